@@ -1,0 +1,21 @@
+import tailwindcss from '@tailwindcss/vite'
+import react from '@vitejs/plugin-react'
+import { defineConfig } from 'vite'
+
+/** The page: what the program's window shows. */
+export default defineConfig({
+  root: 'src/renderer',
+  base: './',
+  plugins: [react(), tailwindcss()],
+  json: { namedExports: false }, // hands texts to the browser as JSON, which it reads ten times faster
+  worker: { format: 'es' },
+  build: {
+    outDir: '../../dist/renderer',
+    emptyOutDir: true,
+    target: 'chrome120',
+    modulePreload: { polyfill: false },
+    assetsInlineLimit: 0,
+    chunkSizeWarningLimit: 4000,
+    sourcemap: true,
+  },
+})
