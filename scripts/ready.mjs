@@ -1,0 +1,80 @@
+// Makes this machine ready and runs one of the program's commands. Uses nothing that must be installed first.
+// When everything is in place this costs a few milliseconds.
+import { spawnSync } from 'node:child_process'
+import { createHash } from 'node:crypto'
+import { existsSync, readFileSync, writeFileSync } from 'node:fs'
+import { fileURLToPath } from 'node:url'
+import { findChromium, findProgram } from './chromium.mjs'
+
+const root = fileURLToPath(new URL('..', import.meta.url))
+process.chdir(root)
+
+const [command = 'start', ...rest] = process.argv.slice(2)
+const names = ['start', 'test', 'check', 'dev', 'try', 'bench', 'soak']
+if (!names.includes(command)) fail(`There is no command "${command}". Known: ${names.join(', ')}.`)
+
+const [major = 0, minor = 0] = process.versions.node.split('.').map(Number)
+if (major < 20 || (major === 20 && minor < 19))
+  fail(`Parlane needs Node.js 20.19 or newer; this is ${process.version}.`)
+
+installPackages()
+installPrograms(command)
+const { commands } = await import('./commands.mjs')
+await commands[command](rest)
+
+/** Installs the npm packages when the lock file is not the one that they came from. */
+function installPackages() {
+  const stamp = 'node_modules/.parlane-packages'
+  const wanted = createHash('sha256').update(readFileSync('package-lock.json')).digest('hex')
+  if (existsSync(stamp) && readFileSync(stamp, 'utf8') === wanted) return
+  console.log('Installing the npm packages …')
+  // On Windows npm is a script, which only a shell starts.
+  const shell = process.platform === 'win32'
+  const { status } = spawnSync('npm', [existsSync('node_modules') ? 'install' : 'ci', '--no-progress'], {
+    stdio: 'inherit',
+    shell,
+  })
+  if (status !== 0) fail('The npm packages could not be installed. Is the network there? Run the command again.')
+  writeFileSync(stamp, wanted)
+}
+
+/** Installs missing system programs where that is allowed, or says which command does it. */
+function installPrograms(command) {
+  if (command === 'check') return
+  const needed = []
+  if (!findChromium()) needed.push('chromium')
+  if (process.platform === 'linux') {
+    const extra = { zenity: 'zenity' }
+    if (command === 'test') {
+      Object.assign(extra, {
+        Xvfb: 'xvfb',
+        openbox: 'openbox',
+        wmctrl: 'wmctrl',
+        xdotool: 'xdotool',
+        import: 'imagemagick',
+        xauth: 'xauth',
+      })
+    }
+    for (const [program, debianPackage] of Object.entries(extra)) if (!findProgram(program)) needed.push(debianPackage)
+  }
+  if (!needed.length) return
+
+  const debian = findProgram('apt-get')
+  if (debian && process.getuid?.() === 0) {
+    console.log(`Installing ${needed.join(', ')} with apt-get …`)
+    const options = { stdio: 'inherit', env: { ...process.env, DEBIAN_FRONTEND: 'noninteractive' } }
+    spawnSync('apt-get', ['update', '-qq'], options)
+    spawnSync('apt-get', ['install', '-y', '-qq', '--no-install-recommends', ...needed], options)
+    if (findChromium()) return
+  }
+  const advice = debian
+    ? `sudo apt-get install ${needed.join(' ')}`
+    : 'install Chromium, Google Chrome or Microsoft Edge, or name one in PARLANE_BROWSER'
+  if (!findChromium()) fail(`Parlane draws its window with an installed browser. Please type: ${advice}`)
+  console.log(`For everything to work, type: ${advice}`)
+}
+
+function fail(message) {
+  console.error(message)
+  process.exit(1)
+}
