@@ -1,0 +1,82 @@
+import type { AskedFor, Ending } from './wire-formats/wire-format'
+
+/** What the service does for one request: a text, steps, or a refusal before the first word. */
+export type Reply = string | Step[] | ScriptedReply | Refusal
+
+export interface ScriptedReply {
+  steps: Step[]
+  /** Milliseconds between two pieces. */
+  pace?: number
+  ending?: Partial<Ending>
+}
+
+export interface Refusal {
+  status: number
+  /** Text goes out as a page of HTML, everything else as JSON; without a body, the format's own error record. */
+  body?: unknown
+  headers?: Record<string, string>
+}
+
+/**
+ * A text is sent in pieces of a word each, a list piece by piece. `raw` goes out as it is. 'stall' sends nothing more
+ * and keeps the connection, 'break' cuts it, 'end' closes the answer without its usual ending. As the first step they
+ * act before any header.
+ */
+export type Step =
+  | { text: string | string[] }
+  | { reasoning: string | string[] }
+  | { toolCall: string; input?: unknown; id?: string }
+  | { picture: string; mediaType?: string }
+  | { pause: number }
+  | { raw: string }
+  | { error: string; status?: number }
+  | 'stall'
+  | 'break'
+  | 'end'
+
+/** Answers as a model would, so that somebody who tries the program sees everything it can draw. */
+export function friendlyReply({ modelId, messages, toolNames }: AskedFor): Reply {
+  const last = messages.at(-1)
+  const question = messages.findLast(message => message.role === 'user')?.text ?? ''
+  const asked = messages.map(message => message.text).join('\n')
+
+  if (question.includes('give this conversation a name')) {
+    const topic = /```\s*([^\n]+)/.exec(question)?.[1] ?? 'A chat'
+    return topic.split(/\s+/).slice(0, 6).join(' ')
+  }
+  if (/"?suggest"?/.test(asked) && /JSON/i.test(asked) && question.startsWith('User message:')) {
+    return '{"suggest": false, "reason": ""}'
+  }
+  if (last?.role === 'tool') return `The tool answered:\n\n\`\`\`\n${last.text.slice(0, 2000)}\n\`\`\``
+
+  // "call web_search {"query":"tides"}" makes the model use that tool.
+  const call = /^call ([\w-]+)\s*(\{.*\})?\s*$/s.exec(question.trim())
+  if (call?.[1] && toolNames.includes(call[1])) {
+    return [{ text: `I'll use ${call[1]}.` }, { toolCall: call[1], input: call[2] ?? '{}' }]
+  }
+
+  const answer: Step = { text: friendlyText(question, last?.pictures ?? 0) }
+  const thinks = /deepseek|reason|think/i.test(modelId)
+  const thought = 'The question asks for an example. I show a little of everything, then say what I was asked.'
+  return { steps: thinks ? [{ reasoning: thought }, answer] : [answer], pace: 12 }
+}
+
+const friendlyText = (question: string, pictures: number) => `You asked:
+
+> ${question.trim().slice(0, 500).replaceAll('\n', '\n> ') || '(nothing)'}
+${pictures ? `\nI also got ${pictures === 1 ? 'a picture' : `${pictures} pictures`}.\n` : ''}
+I'm a **stand-in** that runs on this machine, so here is a little of everything.
+
+\`\`\`ts
+export const greet = (name: string) => \`Hello, \${name}!\`
+\`\`\`
+
+| Shape | Area |
+|---|---|
+| square | $a^2$ |
+| circle | $\\pi r^2$ |
+
+And a formula on its own line:
+
+$$\\int_0^1 x^2 \\, dx = \\frac{1}{3}$$
+`

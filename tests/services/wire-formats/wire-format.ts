@@ -1,0 +1,53 @@
+/** How one published API reads a request and writes an answer. */
+export interface WireFormat {
+  /** Whether a request to this path speaks the format. */
+  speaks(path: string): boolean
+  read(path: string, body: RequestBody): AskedFor
+  /** Frames of one streamed answer; the writer remembers what is open. */
+  stream(asked: AskedFor): FrameWriter
+  whole(asked: AskedFor, parts: AnswerPart[], ending: Ending): unknown
+  error(status: number, message: string): unknown
+}
+
+export type RequestBody = Record<string, unknown>
+
+export interface AskedFor {
+  modelId: string
+  stream: boolean
+  messages: AskedMessage[]
+  toolNames: string[]
+}
+
+export interface AskedMessage {
+  role: 'system' | 'user' | 'assistant' | 'tool'
+  text: string
+  pictures: number
+}
+
+export type AnswerPart =
+  | { type: 'text' | 'reasoning'; text: string }
+  | { type: 'tool-call'; id: string; name: string; input: string }
+  | { type: 'picture'; mediaType: string; base64: string }
+
+export interface Ending {
+  reason: 'stop' | 'tool-calls' | 'length'
+  inputTokens: number
+  outputTokens: number
+}
+
+export interface FrameWriter {
+  begin(): string
+  part(part: AnswerPart): string
+  error(status: number, message: string): string
+  end(ending: Ending): string
+}
+
+export const dataFrame = (data: unknown) => `data: ${JSON.stringify(data)}\n\n`
+
+export const namedFrame = (data: { type: string } & Record<string, unknown>) =>
+  `event: ${data.type}\ndata: ${JSON.stringify(data)}\n\n`
+
+export const asList = (value: unknown): RequestBody[] =>
+  Array.isArray(value) ? value.filter(entry => typeof entry === 'object' && entry !== null) : []
+
+export const asText = (value: unknown) => (typeof value === 'string' ? value : '')
