@@ -7,10 +7,13 @@ import { setTimeout as wait } from 'node:timers/promises'
 import { pathToFileURL } from 'node:url'
 import { catalogue, geminiModelList, modelList } from './catalogue'
 import { friendlyReply, type Refusal, type Reply, type ScriptedReply, type Step } from './replies'
+import { anthropic } from './wire-formats/anthropic'
+import { gemini } from './wire-formats/gemini'
 import { openAIChat } from './wire-formats/openai-chat'
+import { openAIResponses } from './wire-formats/openai-responses'
 import type { AnswerPart, AskedFor, Ending, RequestBody, WireFormat } from './wire-formats/wire-format'
 
-const FORMATS: WireFormat[] = [openAIChat]
+const FORMATS: WireFormat[] = [openAIChat, openAIResponses, anthropic, gemini]
 
 export interface ModelServiceOptions {
   port?: number

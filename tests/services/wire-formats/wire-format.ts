@@ -25,7 +25,8 @@ export interface AskedMessage {
 }
 
 export type AnswerPart =
-  | { type: 'text' | 'reasoning'; text: string }
+  | { type: 'text'; text: string }
+  | { type: 'reasoning'; text: string }
   | { type: 'tool-call'; id: string; name: string; input: string }
   | { type: 'picture'; mediaType: string; base64: string }
 
@@ -51,3 +52,14 @@ export const asList = (value: unknown): RequestBody[] =>
   Array.isArray(value) ? value.filter(entry => typeof entry === 'object' && entry !== null) : []
 
 export const asText = (value: unknown) => (typeof value === 'string' ? value : '')
+
+/** Makes one part of each run of text or reasoning pieces. */
+export function joinPieces(parts: AnswerPart[]): AnswerPart[] {
+  const joined: AnswerPart[] = []
+  for (const part of parts) {
+    const last = joined.at(-1)
+    if ((part.type === 'text' || part.type === 'reasoning') && last?.type === part.type) last.text += part.text
+    else joined.push({ ...part })
+  }
+  return joined
+}
