@@ -88,17 +88,19 @@ export const FileMutationApprovalStatsSchema = z.object({
 export type FileMutationApprovalStats = z.infer<typeof FileMutationApprovalStatsSchema>
 
 export const ImageGenerationApprovalDetailsSchema = z.object({
-  kind: z.literal('image_generation'),
+  type: z.literal('image_generation'),
   provider: z.string(),
   modelId: z.string(),
   prompt: z.string(),
   count: z.number(),
   aspectRatio: z.string().optional(),
   style: z.enum(['vivid', 'natural']).optional(),
+  /** Who is paid for the images: "provider" is an outside one. */
+  billing: z.string().optional(),
 })
 export type ImageGenerationApprovalDetails = z.infer<typeof ImageGenerationApprovalDetailsSchema>
 
-export const AppActionApprovalDetailsSchema = z.discriminatedUnion('kind', [ImageGenerationApprovalDetailsSchema])
+export const AppActionApprovalDetailsSchema = z.discriminatedUnion('type', [ImageGenerationApprovalDetailsSchema])
 export type AppActionApprovalDetails = z.infer<typeof AppActionApprovalDetailsSchema>
 
 /** Why a tool call waits for a decision. */

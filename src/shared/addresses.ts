@@ -1,0 +1,50 @@
+// Every address outside this machine that the program itself names, and the environment variable that moves it.
+// New ones get a row here and are read as `addresses.NAME`.
+
+interface Address {
+  readonly variable: string
+  readonly standard: string
+}
+
+const ADDRESSES = {
+  /** The API of Orvenna's model service, and the firm's site with its sign-in page. */
+  orvennaOrigin: { variable: 'PARLANE_ORVENNA_ORIGIN', standard: 'https://api.orvenna.example' },
+  orvennaSite: { variable: 'PARLANE_ORVENNA_SITE', standard: 'https://orvenna.example' },
+
+  /** The hosted service of Parlane's maker: its API with two alternates, and the web site with the account pages. */
+  apiOrigin: { variable: 'PARLANE_API_ORIGIN', standard: 'https://api.parlane.example' },
+  alternateApiOrigin: { variable: 'PARLANE_ALTERNATE_API_ORIGIN', standard: 'https://api-2.parlane.example' },
+  lastApiOrigin: { variable: 'PARLANE_LAST_API_ORIGIN', standard: 'https://api-3.parlane.example' },
+  siteOrigin: { variable: 'PARLANE_SITE_ORIGIN', standard: 'https://parlane.example' },
+  /** Fetches a web page and answers its title and text. */
+  linkFetchOrigin: { variable: 'PARLANE_LINK_FETCH_ORIGIN', standard: 'https://pages.parlane.example' },
+  /** Passes requests on to services that refuse those of a page. */
+  requestProxyOrigin: { variable: 'PARLANE_REQUEST_PROXY_ORIGIN', standard: 'https://proxy.parlane.example' },
+  /** Draws HTML that it receives by message. */
+  previewPage: { variable: 'PARLANE_PREVIEW_PAGE', standard: 'https://preview.parlane.example' },
+  supportEmail: { variable: 'PARLANE_SUPPORT_EMAIL', standard: 'support@parlane.example' },
+
+  /** Publishes pages. */
+  loftwellApiOrigin: { variable: 'PARLANE_LOFTWELL_API_ORIGIN', standard: 'https://api.loftwell.example' },
+  loftwellSite: { variable: 'PARLANE_LOFTWELL_SITE', standard: 'https://loftwell.example' },
+} satisfies Record<string, Address>
+
+export type Addresses = Readonly<Record<keyof typeof ADDRESSES, string>>
+
+declare global {
+  /** A page has no environment: the main process hands it the table in a script that runs before the bundle. */
+  var parlaneAddresses: Addresses | undefined
+}
+
+/** The table as the environment has it. Addresses end without a slash, so that a path can follow. */
+export function readAddresses(environment: Readonly<Record<string, string | undefined>>): Addresses {
+  const read = ({ variable, standard }: Address) => (environment[variable] || standard).replace(/\/+$/, '')
+  return Object.fromEntries(Object.entries(ADDRESSES).map(([name, address]) => [name, read(address)])) as Addresses
+}
+
+export const addresses: Addresses = globalThis.parlaneAddresses ?? readAddresses(processEnvironment())
+
+function processEnvironment() {
+  const { process } = globalThis as { process?: { env?: Record<string, string | undefined> } }
+  return process?.env ?? {}
+}

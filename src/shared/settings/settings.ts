@@ -1,0 +1,214 @@
+import { z } from 'zod'
+import { lenient } from '../lenient'
+import { CustomProviderBaseInfoSchema, ProviderSettingsSchema } from '../providers/provider-records'
+import { InterfaceColorPresetSchema, InterfaceColorsSchema } from './interface-colors'
+import { LANGUAGES } from './languages'
+import { GlobalSessionSettingsSchema, MEMORY_STATE_TOKEN_MAX_CHARS } from './session-settings'
+import { ShortcutSettingSchema } from './shortcuts'
+
+export const Theme = { Dark: 0, Light: 1, System: 2 } as const
+export type Theme = (typeof Theme)[keyof typeof Theme]
+
+export const ModelSelectionSchema = z.object({ provider: z.string(), model: z.string() })
+export type ModelSelection = z.infer<typeof ModelSelectionSchema>
+
+export const DefaultModelSelectionSchema = lenient(ModelSelectionSchema)
+
+// Extensions
+
+export const DocumentParserConfigSchema = z.object({
+  type: z.enum(['none', 'local', 'parlane-ai', 'mineru']),
+  mineru: z.object({ apiToken: z.string() }).optional(),
+})
+export type DocumentParserConfig = z.infer<typeof DocumentParserConfigSchema>
+
+const WebSearchSettingsSchema = z.object({
+  /** "build-in" is the search of the hosted service. */
+  provider: z.enum(['build-in', 'bing', 'tavily', 'bocha', 'querit', 'searxng']).catch('build-in'),
+  tavilyApiKey: z.string().optional(),
+  bochaApiKey: z.string().optional(),
+  queritApiKey: z.string().optional(),
+  queritMaxResults: z.number().optional(),
+  queritTimeRange: z.string().nullish(),
+  searxngBaseUrl: z.string().optional(),
+})
+export type WebSearchSettings = z.infer<typeof WebSearchSettingsSchema>
+export type WebSearchProvider = WebSearchSettings['provider']
+
+const KnowledgeBaseModelSchema = z.object({ modelId: z.string(), providerId: z.string() }).nullish()
+
+export const ExtensionSettingsSchema = z.object({
+  webSearch: WebSearchSettingsSchema,
+  /** Stored but not read: retrieval takes `defaultEmbeddingModel` and `defaultRerankModel`. */
+  knowledgeBase: z
+    .object({ models: z.object({ embedding: KnowledgeBaseModelSchema, rerank: KnowledgeBaseModelSchema }) })
+    .optional(),
+  /** Absent: the default of the platform. */
+  documentParser: DocumentParserConfigSchema.optional(),
+})
+export type ExtensionSettings = z.infer<typeof ExtensionSettingsSchema>
+
+// MCP servers
+
+export const MCPTransportConfigSchema = z.discriminatedUnion('type', [
+  z.object({
+    type: z.literal('stdio'),
+    command: z.string(),
+    args: z.array(z.string()),
+    env: z.record(z.string(), z.string()).optional(),
+  }),
+  z.object({
+    type: z.literal('http'),
+    url: z.string(),
+    headers: z.record(z.string(), z.string()).optional(),
+  }),
+])
+export type MCPTransportConfig = z.infer<typeof MCPTransportConfigSchema>
+
+export const MCPServerConfigSchema = z.object({
+  id: z.string(),
+  name: z.string(),
+  enabled: z.boolean(),
+  protocolMode: lenient(z.enum(['auto', 'legacy'])),
+  transport: MCPTransportConfigSchema,
+})
+export type MCPServerConfig = z.infer<typeof MCPServerConfigSchema>
+
+export const MCPOAuthStateSchema = z.object({
+  clientInformation: z.record(z.string(), z.unknown()).optional(),
+  tokens: z.record(z.string(), z.unknown()).optional(),
+  codeVerifier: z.string().optional(),
+})
+export type MCPOAuthState = z.infer<typeof MCPOAuthStateSchema>
+
+export const MCPSettingsSchema = z.object({
+  servers: z.array(MCPServerConfigSchema),
+  enabledBuiltinServers: z.array(z.string()),
+  /** By server id. */
+  oauth: lenient(z.record(z.string(), MCPOAuthStateSchema)),
+})
+export type MCPSettings = z.infer<typeof MCPSettingsSchema>
+
+// Skills
+
+export const DEFAULT_ENABLED_BUILTIN_SKILL_NAMES = ['parlane-product-info', 'loftwell'] as const
+
+export const SkillSettingsSchema = z.object({
+  enabledSkillNames: z.array(z.string()).default(() => [...DEFAULT_ENABLED_BUILTIN_SKILL_NAMES]),
+  /** Translates names, descriptions and error messages of skills into the interface language. */
+  translationEnabled: z.boolean().default(true),
+  builtinDefaultsInitialized: z.boolean().default(false),
+  /** Skills that were switched on once by default, so that one which the user turned off stays off. */
+  appliedDefaultBuiltinSkillNames: z.array(z.string()).default(() => [...DEFAULT_ENABLED_BUILTIN_SKILL_NAMES]),
+})
+export type SkillSettings = z.infer<typeof SkillSettingsSchema>
+
+export function createDefaultSkillSettings(): SkillSettings {
+  return {
+    enabledSkillNames: [...DEFAULT_ENABLED_BUILTIN_SKILL_NAMES],
+    translationEnabled: true,
+    builtinDefaultsInitialized: true,
+    appliedDefaultBuiltinSkillNames: [...DEFAULT_ENABLED_BUILTIN_SKILL_NAMES],
+  }
+}
+
+// Published pages
+
+export const LoftwellPublicationSchema = z.object({
+  slug: z.string(),
+  url: z.string(),
+  visibility: z.enum(['unlisted', 'public']),
+  uniqueId: z.string().optional(),
+  /** Milliseconds since the epoch. */
+  updatedAt: z.number(),
+})
+export type LoftwellPublication = z.infer<typeof LoftwellPublicationSchema>
+
+/** Everything that the user can set. The values of a new record are in `createDefaultSettings`. */
+export const SettingsSchema = GlobalSessionSettingsSchema.extend({
+  // Providers and models
+  /** The credential that requests to the hosted service carry. */
+  serviceKey: z.string().optional(),
+  /** By provider id. */
+  providers: lenient(z.record(z.string(), ProviderSettingsSchema)),
+  customProviders: lenient(z.array(CustomProviderBaseInfoSchema)),
+  favoritedModels: lenient(z.array(ModelSelectionSchema)),
+  defaultChatModel: lenient(ModelSelectionSchema),
+  /** Names chats and threads, and is asked whether a first message calls for agent mode. */
+  threadNamingModel: lenient(ModelSelectionSchema),
+  /** Turns a question into search terms. */
+  searchTermConstructionModel: lenient(ModelSelectionSchema),
+  /** Reads the text out of images for models that see none. */
+  ocrModel: lenient(ModelSelectionSchema),
+  defaultEmbeddingModel: DefaultModelSelectionSchema,
+  defaultRerankModel: DefaultModelSelectionSchema,
+
+  // Chats
+  showWordCount: lenient(z.boolean(), () => false),
+  showTokenCount: lenient(z.boolean(), () => false),
+  showTokenUsed: lenient(z.boolean(), () => true),
+  showModelName: lenient(z.boolean(), () => true),
+  showMessageTimestamp: lenient(z.boolean(), () => false),
+  showFirstTokenLatency: lenient(z.boolean(), () => false),
+  showAvatar: lenient(z.boolean(), () => true),
+  hideSystemPromptMessage: lenient(z.boolean(), () => false),
+  messageLayout: lenient(z.enum(['left', 'bubble']), () => 'bubble' as const),
+  autoScrollNewMessagesToTop: z.boolean().default(false),
+  enableMarkdownRendering: z.boolean().default(true),
+  enableMermaidRendering: z.boolean().default(true),
+  enableLaTeXRendering: z.boolean().default(true),
+  /** Adds the current model and the conversation's start to the system prompt. */
+  injectDefaultMetadata: z.boolean().default(true),
+  autoPreviewArtifacts: z.boolean().default(false),
+  autoCollapseCodeBlock: z.boolean().default(true),
+  pasteLongTextAsAFile: z.boolean().default(true),
+  autoGenerateTitle: z.boolean().default(true),
+  autoCompaction: z.boolean().default(true),
+  /** The share of the context window at which compaction starts. */
+  compactionThreshold: z.number().min(0.4).max(0.9).default(0.6),
+  /** Absent or blank: the built-in prompt. */
+  compactionPrompt: z.string().optional(),
+  pauseOnToolCallLimit: z.boolean().default(true),
+  /** The system message of a new chat; empty means none. */
+  defaultPrompt: z.string().optional(),
+  /** Absent counts as on. */
+  memoryEnabled: lenient(z.boolean()),
+  /** New whenever memory is switched on or off. */
+  memoryStateToken: lenient(z.string().max(MEMORY_STATE_TOKEN_MAX_CHARS)),
+
+  // Appearance and application
+  theme: z.enum(Theme),
+  interfaceColors: InterfaceColorsSchema,
+  interfaceColorPresets: z.array(InterfaceColorPresetSchema).default(() => []),
+  language: z.enum(LANGUAGES),
+  /** The language has been taken from the system once. */
+  languageInited: z.boolean().optional(),
+  fontSize: z.number().catch(14),
+  spellCheck: z.boolean().optional(),
+  /** Absent counts as "home". */
+  startupPage: z.enum(['home', 'session']).optional(),
+  proxy: z.string().optional(),
+  allowReportingAndTracking: z.boolean().optional(),
+  /** Avatars and the background are storage keys; empty means none. */
+  userAvatarKey: z.string().optional(),
+  defaultAssistantAvatarKey: z.string().optional(),
+  backgroundImageKey: z.string().optional(),
+  backgroundImageOpacity: z.number().min(0).max(1).catch(0.16),
+  autoLaunch: z.boolean().default(false),
+  autoUpdate: z.boolean().default(true),
+  betaUpdate: z.boolean().default(false),
+  parlaneAIDesktopPromptDismissed: z.boolean().default(false),
+  shortcuts: ShortcutSettingSchema,
+
+  // Extensions, tools and publishing
+  extension: ExtensionSettingsSchema,
+  mcp: MCPSettingsSchema,
+  skills: SkillSettingsSchema.catch(createDefaultSkillSettings),
+  /** Kept with the e-mail address of the account that it was made for. */
+  loftwellPublishKey: lenient(z.object({ email: z.string(), key: z.string() })),
+  /** The published page of each artifact. */
+  loftwellSlugs: lenient(z.record(z.string(), z.string())),
+  /** By session id. */
+  loftwellSessionPublications: lenient(z.record(z.string(), z.array(LoftwellPublicationSchema))),
+})
+export type Settings = z.infer<typeof SettingsSchema>
