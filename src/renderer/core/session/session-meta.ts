@@ -1,0 +1,61 @@
+// The session's entry in the session list, and which writes may touch what.
+import type { Session, SessionMeta, SessionMetaRecord } from '../../../shared/session/session'
+
+/** What the list shows of a session. */
+export const sessionMetaKeys = [
+  'id',
+  'name',
+  'starred',
+  'hidden',
+  'archivedAt',
+  'assistantAvatarKey',
+  'picUrl',
+  'backgroundImage',
+  'type',
+] as const satisfies readonly (keyof Session)[]
+
+/** Written only together with the messages. */
+export const sessionMessageDataKeys = [
+  'messages',
+  'threads',
+  'messageForksHash',
+  'compactionPoints',
+] as const satisfies readonly (keyof Session)[]
+
+type SessionMessageDataKey = (typeof sessionMessageDataKeys)[number]
+
+/**
+ * A field that the session holds without a value is copied as such: the list store merges field by field, so it clears
+ * the stored one, while a missing field leaves it alone.
+ */
+export function projectSessionMeta(session: Session): SessionMeta {
+  const { id, name } = session
+  const own = sessionMetaKeys.filter(key => Object.hasOwn(session, key)).map(key => [key, session[key]])
+  return { ...Object.fromEntries(own), id, name }
+}
+
+/** Also clears the mark of a session that was archived without being loaded. */
+export function projectSessionMetaUpdate(session: Session): SessionMeta {
+  return { ...projectSessionMeta(session), recoveryArchived: undefined }
+}
+
+export function createSessionMetaRecord(session: Session, sortOrder: number, createdAt: number): SessionMetaRecord {
+  return { ...projectSessionMeta(session), sortOrder, createdAt }
+}
+
+export function hasSessionMetaFields(patch: Partial<Session>): boolean {
+  return sessionMetaKeys.some(key => Object.hasOwn(patch, key))
+}
+
+/** What an update of the metadata alone may see. */
+export function getSessionMetadataSnapshot(session: Session): Omit<Session, SessionMessageDataKey> {
+  const { messages, threads, messageForksHash, compactionPoints, ...metadata } = session
+  return metadata
+}
+
+export function assertNoMessageDataUpdate(patch: object): void {
+  const key = sessionMessageDataKeys.find(name => Object.hasOwn(patch, name))
+  if (key) {
+    throw new Error(`updateSession cannot update "${key}". Use updateSessionWithMessages for message data.`)
+  }
+}
