@@ -1,0 +1,62 @@
+// What a model object needs of the process it runs in. Each process builds its own record.
+import type { OAuthCredentials } from '../../providers/provider-records'
+
+export interface ModelDependencies {
+  storage: {
+    /** Stores a data URL and gives its storage key. */
+    saveImage: (kind: string, dataUrl: string) => Promise<string>
+    /** A data URL or web address; the empty text when there is no such picture. */
+    getImage: (storageKey: string) => Promise<string>
+  }
+  request: {
+    /** For the program's hosted service, whose errors have codes of their own. */
+    fetchWithOptions: HostedServiceFetch
+    /** For every other service. A status of failure is thrown as an `ApiError`. */
+    apiRequest: (request: ApiRequest) => Promise<Response>
+  }
+  sentry: CrashReporter
+  getRemoteConfig: () => RemoteConfig | Promise<RemoteConfig>
+  /** Only where people can sign in to a provider. */
+  oauth?: OAuthCredentialStore
+  /** Absent counts as "desktop". */
+  platformType?: PlatformType
+}
+
+export type PlatformType = 'desktop' | 'web' | 'mobile'
+
+export type HostedServiceFetch = (
+  url: string | URL | Request,
+  init?: RequestInit,
+  options?: { retry?: number; parseParlaneRemoteError?: boolean },
+) => Promise<Response>
+
+export interface ApiRequest {
+  url: string
+  method?: string
+  headers?: Record<string, string>
+  body?: RequestInit['body']
+  signal?: AbortSignal
+  /** Repeats after a failed connection; a status of failure is never repeated here. */
+  retry?: number
+  useProxy?: boolean
+}
+
+export interface CrashReporter {
+  captureException: (error: unknown) => void
+  withScope: (callback: (scope: CrashReportScope) => void) => void
+}
+
+export interface CrashReportScope {
+  setTag: (name: string, value: string) => void
+  setExtra: (name: string, value: unknown) => void
+}
+
+export interface RemoteConfig {
+  setting_parlaneai_first?: boolean
+}
+
+export interface OAuthCredentialStore {
+  refreshCredential: (oauthProviderId: string, credential: OAuthCredentials) => Promise<OAuthCredentials>
+  persistCredential: (settingsProviderId: string, credential: OAuthCredentials) => Promise<void> | void
+  clearCredential: (settingsProviderId: string) => Promise<void> | void
+}
