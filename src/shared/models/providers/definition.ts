@@ -1,0 +1,71 @@
+// What the definition of a built-in provider says beyond its name and settings, and what a model object is to its callers.
+import type { EmbeddingModelV3 } from '@ai-sdk/provider'
+import type { ModelMessage } from 'ai'
+import type { ModelApiStyle, ProviderModelInfo, ProviderSettings } from '../../providers/provider-records'
+import type { MessageContentPart } from '../../session/message'
+import type { ToolUseScope } from '../../session/model-call'
+import type { SessionSettings } from '../../settings/session-settings'
+import type { Settings } from '../../settings/settings'
+import type { ChatCallOptions, ChatResult, ChatStreamPart, PaintRequest } from '../classes/model-call'
+import type { ModelDependencies } from '../classes/model-dependencies'
+
+declare module '../../providers/registry' {
+  interface ProviderDefinition {
+    /** Only builds the object: nothing is sent, and missing settings show when the first request fails. */
+    createModel: (context: ModelCreationContext) => ModelObject
+    /** The text that names a model of this provider to the user. */
+    getDisplayName?: (
+      modelId: string,
+      settings: ProviderSettings | undefined,
+      sessionType: string | undefined,
+    ) => string | Promise<string>
+    /** The provider's key in the public catalogue of models. */
+    modelsDevProviderId?: string
+    /** Models of that catalogue which the program offers when the provider lists none itself. */
+    curatedModelIds?: readonly string[]
+  }
+}
+
+/** To list a provider's models, `settings` needs only provider and model, and `globalSettings` only `providers`. */
+export interface ModelCreationContext {
+  settings: Partial<SessionSettings>
+  globalSettings: Partial<Settings>
+  config: { uuid: string }
+  dependencies: ModelDependencies
+  /** The user's settings for the provider, with a sign-in that it shares with another. */
+  providerSetting: ProviderSettings
+  /** Empty while the user is signed in: the provider's own address then applies. */
+  formattedApiHost: string
+  formattedApiPath: string
+  /** Completed from the provider's default list and the catalogue. */
+  model: ProviderModelInfo
+  /** The key, or the access token of a sign-in. */
+  effectiveApiKey: string
+}
+
+/** One model of one provider, ready to be called any number of times. */
+export interface ModelObject {
+  readonly name: string
+  readonly modelId: string
+  readonly apiStyle?: ModelApiStyle
+
+  /** Some models can use tools, but not well enough for every scope. */
+  isSupportToolUse: (scope?: ToolUseScope) => boolean
+  isSupportVision: () => boolean
+  isSupportReasoning: () => boolean
+  /** Without it the system text goes out as a user message. */
+  isSupportSystemMessage: () => boolean
+
+  chat: (messages: ModelMessage[], options: ChatCallOptions) => Promise<ChatResult>
+  chatStream: (messages: ModelMessage[], options: ChatCallOptions) => AsyncIterable<ChatStreamPart>
+  /** Gives data URLs; the callback gets each one as soon as it is there. */
+  paint: (
+    request: PaintRequest,
+    signal?: AbortSignal,
+    onImage?: (dataUrl: string) => unknown | Promise<unknown>,
+  ) => Promise<string[]>
+  normalizeCompletedResponse: (parts: MessageContentPart[], finishReason: string | undefined) => MessageContentPart[]
+  getTextEmbeddingModel: (options: ChatCallOptions) => EmbeddingModelV3 | undefined
+  /** Absent where the service has no list of its models. */
+  listModels?: () => Promise<ProviderModelInfo[]>
+}
