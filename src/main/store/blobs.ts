@@ -1,0 +1,60 @@
+// Texts too large for the settings file, such as pictures and parsed documents: one file each.
+import { readdir, readFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import { blobFileName, blobKey, isHashedName } from './blob-names'
+import { type FileWriter, isUnfinishedFile } from './file-writer'
+
+const KEY_SUFFIX = '.key'
+
+export class Blobs {
+  private readonly folder: string
+
+  constructor(
+    userData: string,
+    private readonly files: FileWriter,
+  ) {
+    this.folder = join(userData, 'parlane-blobs')
+  }
+
+  /** Null when there is none. */
+  async getStoreBlob(key: string): Promise<string | null> {
+    const path = this.path(key)
+    await this.files.settled(path)
+    return readIfThere(path)
+  }
+
+  /** Resolves when the text is on disk. */
+  async setStoreBlob(key: string, text: string): Promise<void> {
+    const path = this.path(key)
+    if (isHashedName(blobFileName(key))) await this.files.write(path + KEY_SUFFIX, () => key)
+    await this.files.write(path, () => text)
+  }
+
+  async delStoreBlob(key: string): Promise<void> {
+    const path = this.path(key)
+    await this.files.write(path, null)
+    if (isHashedName(blobFileName(key))) await this.files.write(path + KEY_SUFFIX, null)
+  }
+
+  async listStoreBlobKeys(): Promise<string[]> {
+    const names = await readdir(this.folder).catch(orNothingIfMissing)
+    const blobs = (names ?? []).filter(name => !isUnfinishedFile(name) && !name.endsWith(KEY_SUFFIX))
+    const keys = await Promise.all(
+      blobs.map(name => (isHashedName(name) ? readIfThere(join(this.folder, name + KEY_SUFFIX)) : blobKey(name))),
+    )
+    return keys.filter(key => key !== null)
+  }
+
+  private path(key: string): string {
+    return join(this.folder, blobFileName(key))
+  }
+}
+
+function readIfThere(path: string): Promise<string | null> {
+  return readFile(path, 'utf8').catch(orNothingIfMissing)
+}
+
+function orNothingIfMissing(error: NodeJS.ErrnoException): null {
+  if (error.code === 'ENOENT') return null
+  throw error
+}

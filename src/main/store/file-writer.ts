@@ -1,0 +1,75 @@
+import { mkdir, open, rename, rm } from 'node:fs/promises'
+import { basename, dirname, join } from 'node:path'
+
+/** The text of the file, asked for when its turn has come; null removes the file. */
+type Content = (() => string) | null
+
+interface Change {
+  content: Content
+  started: boolean
+  done: Promise<void>
+}
+
+/**
+ * Replaces whole files so that a crash leaves the old or the new text, never a part.
+ * Each file has one write at a time; of those that wait only the latest is done, and it answers for all of them.
+ */
+export class FileWriter {
+  private readonly latest = new Map<string, Change>()
+
+  /** Resolves when this text or a later one is on disk. */
+  write(path: string, content: Content): Promise<void> {
+    const previous = this.latest.get(path)
+    if (previous && !previous.started) {
+      previous.content = content
+      return previous.done
+    }
+    const change: Change = { content, started: false, done: Promise.resolve() }
+    const turn = previous ? previous.done.catch(() => {}) : Promise.resolve()
+    change.done = turn
+      .then(() => {
+        change.started = true
+        return replaceFile(path, change.content)
+      })
+      .finally(() => {
+        if (this.latest.get(path) === change) this.latest.delete(path)
+      })
+    this.latest.set(path, change)
+    return change.done
+  }
+
+  /** Resolves when nothing is being written to the file, or to any file. */
+  async settled(path?: string): Promise<void> {
+    const changes = path === undefined ? [...this.latest.values()] : [this.latest.get(path)]
+    await Promise.allSettled(changes.map(change => change?.done))
+  }
+}
+
+/** Where the new text of a file is written before it takes the old one's place. */
+export function unfinishedPath(path: string): string {
+  return join(dirname(path), `.${basename(path)}.writing`)
+}
+
+/** Tells what a crash left of a write. */
+export function isUnfinishedFile(name: string): boolean {
+  return name.startsWith('.') && name.endsWith('.writing')
+}
+
+async function replaceFile(path: string, content: Content): Promise<void> {
+  if (!content) return rm(path, { force: true })
+  const unfinished = unfinishedPath(path)
+  await mkdir(dirname(path), { recursive: true, mode: 0o700 })
+  try {
+    const file = await open(unfinished, 'w', 0o600)
+    try {
+      await file.writeFile(content())
+      await file.datasync()
+    } finally {
+      await file.close()
+    }
+    await rename(unfinished, path)
+  } catch (error) {
+    await rm(unfinished, { force: true }).catch(() => {}) // the write's own failure is the one to tell
+    throw error
+  }
+}

@@ -1,0 +1,66 @@
+// The key that encrypts secrets lives in the system's key store, else in a file that only its owner can read.
+import { randomBytes } from 'node:crypto'
+import { readFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import { getLogger } from '../logging/logger'
+import { FileWriter } from './file-writer'
+
+const KEY_LENGTH = 32
+/** A locked key store asks for its password meanwhile. */
+const KEY_STORE_TIME_LIMIT = 20_000
+
+const log = getLogger('secret-key')
+
+/** The keys of this folder's secrets: the first one encrypts, the others only open what they once encrypted. */
+export async function loadSecretKeys(folder: string, useKeyStore: boolean): Promise<Uint8Array[]> {
+  const [stored, filed] = await Promise.all([useKeyStore ? keyFromStore() : null, keyFromFile(folder)])
+  const keys = [stored, filed].filter(key => key !== null)
+  return keys.length ? keys : [await createKeyFile(folder)]
+}
+
+async function keyFromStore(): Promise<Uint8Array | null> {
+  try {
+    const { AsyncEntry } = await import('@napi-rs/keyring')
+    // Any other Linux store forgets everything when the machine restarts.
+    const entry = new AsyncEntry('Parlane', 'settings', { linux: { store: 'secret-service' } })
+    const known = decodeKey(await withinLimit(entry.getPassword()))
+    if (known) return known
+    const created = randomBytes(KEY_LENGTH)
+    await withinLimit(entry.setPassword(created.toString('base64')))
+    // Another copy may have been first.
+    return decodeKey(await withinLimit(entry.getPassword()))
+  } catch (error) {
+    log.info(`no key from the system's key store: ${error instanceof Error ? error.message : error}`)
+    return null
+  }
+}
+
+async function keyFromFile(folder: string): Promise<Uint8Array | null> {
+  try {
+    return decodeKey(await readFile(keyFile(folder), 'utf8'))
+  } catch (error) {
+    if (error instanceof Error && 'code' in error && error.code === 'ENOENT') return null
+    throw error // a new key would hide every secret
+  }
+}
+
+async function createKeyFile(folder: string): Promise<Uint8Array> {
+  const key = randomBytes(KEY_LENGTH)
+  await new FileWriter().write(keyFile(folder), () => key.toString('base64'))
+  return key
+}
+
+const keyFile = (folder: string) => join(folder, 'secret.key')
+
+function decodeKey(text: string | null): Uint8Array | null {
+  const key = Buffer.from(text ?? '', 'base64')
+  return key.length === KEY_LENGTH ? key : null
+}
+
+async function withinLimit<T>(work: Promise<T>): Promise<T> {
+  let timer: NodeJS.Timeout | undefined
+  const limit = new Promise<never>((_, reject) => {
+    timer = setTimeout(() => reject(new Error('it did not answer in time')), KEY_STORE_TIME_LIMIT)
+  })
+  return Promise.race([work, limit]).finally(() => clearTimeout(timer))
+}
