@@ -27,6 +27,13 @@ const ADDRESSES = {
   /** Publishes pages. */
   loftwellApiOrigin: { variable: 'PARLANE_LOFTWELL_API_ORIGIN', standard: 'https://api.loftwell.example' },
   loftwellSite: { variable: 'PARLANE_LOFTWELL_SITE', standard: 'https://loftwell.example' },
+
+  /** Providers whose published hosts people type in several forms; bare resource names belong to the last one. */
+  openaiApiOrigin: { variable: 'PARLANE_OPENAI_API_ORIGIN', standard: 'https://api.openai.com' },
+  anthropicApiOrigin: { variable: 'PARLANE_ANTHROPIC_API_ORIGIN', standard: 'https://api.anthropic.com' },
+  openrouterOrigin: { variable: 'PARLANE_OPENROUTER_ORIGIN', standard: 'https://openrouter.ai' },
+  xaiApiOrigin: { variable: 'PARLANE_XAI_API_ORIGIN', standard: 'https://api.x.ai' },
+  azureOpenaiDomain: { variable: 'PARLANE_AZURE_OPENAI_DOMAIN', standard: 'openai.azure.com' },
 } satisfies Record<string, Address>
 
 export type Addresses = Readonly<Record<keyof typeof ADDRESSES, string>>

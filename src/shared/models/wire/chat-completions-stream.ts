@@ -1,0 +1,38 @@
+// Some services go on sending after the end marker of a chat completion, which the SDK takes for a broken reply.
+import { getSseEventData, watchFrames, withBody } from './event-frames'
+
+type Fetch = typeof globalThis.fetch
+
+/** Ends streamed chat completions at their end marker. The address must still be the SDK's own. */
+export function createOpenAIChatCompletionSseFetch(fetchFunction: Fetch = globalThis.fetch): Fetch {
+  return async (url, init) => maybeWrapOpenAIChatCompletionSseResponse(url, init, await fetchFunction(url, init))
+}
+
+export function maybeWrapOpenAIChatCompletionSseResponse(
+  url: string | URL | Request,
+  init: RequestInit | undefined,
+  response: Response,
+): Response {
+  if (!response.ok || !response.body || !isChatCompletionsUrl(url) || !hasStreamingRequestBody(init)) return response
+  return withBody(response, wrapOpenAIChatCompletionSse(response.body))
+}
+
+export function wrapOpenAIChatCompletionSse(body: ReadableStream<Uint8Array>): ReadableStream<Uint8Array> {
+  return watchFrames(body, (frame, complete) => complete && getSseEventData(frame) === '[DONE]')
+}
+
+export function isChatCompletionsUrl(url: string | URL | Request): boolean {
+  const text = url instanceof Request ? url.url : String(url)
+  const path = URL.canParse(text) ? new URL(text).pathname : text.replace(/[?#].*$/s, '')
+  return path.replace(/\/+$/, '').endsWith('/chat/completions')
+}
+
+export function hasStreamingRequestBody(init: RequestInit | undefined): boolean {
+  if (typeof init?.body !== 'string') return false
+  try {
+    return JSON.parse(init.body)?.stream === true
+  } catch {
+    // A body that is no JSON is none of the SDK's chat requests.
+    return false
+  }
+}

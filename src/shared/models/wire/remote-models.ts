@@ -1,0 +1,77 @@
+// The list of models that a service itself gives, in OpenAI's form with what routers add to it.
+import { z } from 'zod'
+import { ApiError } from '../../errors/errors'
+import { lenient } from '../../lenient'
+import type { ModelCapability, ProviderModelInfo } from '../../providers/provider-records'
+import type { ModelDependencies } from '../classes/model-dependencies'
+
+const TIME_LIMIT_MS = 30_000
+
+interface RemoteModelsOptions {
+  apiHost: string
+  apiKey: string
+  useProxy?: boolean
+  /** May replace the authorisation. */
+  extraHeaders?: Record<string, string>
+  customFetch?: typeof globalThis.fetch
+}
+
+/** Fails when the answer holds no list; what to offer then is up to the caller. */
+export async function fetchRemoteModels(
+  { apiHost, apiKey, useProxy, extraHeaders, customFetch }: RemoteModelsOptions,
+  { request }: Pick<ModelDependencies, 'request'>,
+): Promise<ProviderModelInfo[]> {
+  const url = `${apiHost}/models`
+  const headers = { Authorization: `Bearer ${apiKey}`, ...extraHeaders }
+  const signal = AbortSignal.timeout(TIME_LIMIT_MS)
+  const response = await (customFetch
+    ? customFetch(url, { method: 'GET', headers, signal })
+    : request.apiRequest({ url, method: 'GET', headers, signal, useProxy }))
+  const reply: unknown = await response.json()
+  const list = ModelListSchema.safeParse(reply)
+  if (!list.success) throw new ApiError(JSON.stringify(reply))
+  return list.data.data.flatMap(entry => {
+    const model = ModelSchema.safeParse(entry)
+    return model.success ? toModelInfo(model.data) : []
+  })
+}
+
+const ModelListSchema = z.object({ data: z.array(z.unknown()) })
+
+/** Prices are texts, "0" for what costs nothing or isn't there. */
+const PriceSchema = z.union([z.string(), z.number()])
+const ModelSchema = z.object({
+  id: z.string(),
+  name: lenient(z.string()),
+  context_length: lenient(z.number()),
+  architecture: lenient(z.object({ input_modalities: lenient(z.array(z.string())) })),
+  pricing: lenient(z.object({ web_search: lenient(PriceSchema), internal_reasoning: lenient(PriceSchema) })),
+  supported_parameters: lenient(z.array(z.string())),
+})
+type RemoteModel = z.infer<typeof ModelSchema>
+
+function toModelInfo(model: RemoteModel): ProviderModelInfo {
+  const capabilities = model.architecture ? readCapabilities(model) : []
+  return {
+    modelId: model.id,
+    type: 'chat',
+    ...(model.name && { nickname: model.name }),
+    ...(model.context_length && { contextWindow: model.context_length }),
+    ...(capabilities.length && { capabilities }),
+  }
+}
+
+function readCapabilities({ architecture, pricing, supported_parameters }: RemoteModel): ModelCapability[] {
+  const capabilities: ModelCapability[] = []
+  if (architecture?.input_modalities?.includes('image')) capabilities.push('vision')
+  if (isPriced(pricing?.web_search)) capabilities.push('web_search')
+  const reasons = ['reasoning', 'include_reasoning', 'reasoning_effort']
+  if (isPriced(pricing?.internal_reasoning) || supported_parameters?.some(name => reasons.includes(name))) {
+    capabilities.push('reasoning')
+  }
+  return capabilities
+}
+
+function isPriced(price: string | number | undefined): boolean {
+  return price !== undefined && String(price) !== '0'
+}
