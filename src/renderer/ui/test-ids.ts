@@ -1,0 +1,177 @@
+/**
+ * The names under which tools outside the program find its controls, whatever their text, look or place. They are a
+ * contract: changing a name or its meaning needs a new version.
+ *
+ * A control carries its name as `data-testid={TestId.chat.send}`, a shared component takes it as a property.
+ */
+export const AUTOMATION_CONTRACT_VERSION = '1.7.6'
+
+/** On the document's root element, from before the first screen is drawn. */
+export const AUTOMATION_CONTRACT_VERSION_ATTRIBUTE = 'data-automation-contract-version'
+
+export const TestId = {
+  /** The input box and its bars. */
+  chat: {
+    messageInput: 'message-input',
+    send: 'message-send',
+    stop: 'message-stop',
+    queuedMessageEnqueue: 'queued-message-enqueue',
+    attachmentMenuTrigger: 'attachment-menu-trigger',
+    attachmentSelectImage: 'attachment-select-image',
+    attachmentSelectFile: 'attachment-select-file',
+    attachmentImageInput: 'attachment-image-input',
+    attachmentFileInput: 'attachment-file-input',
+    webSearchToggle: 'web-search-toggle',
+    queuedMessageBar: 'queued-message-bar',
+    queuedMessageItem: 'queued-message-item',
+    queuedMessageRemove: 'queued-message-remove',
+    queuedMessageSteer: 'queued-message-steer',
+    queuedMessageEdit: 'queued-message-edit',
+    queuedMessageSendNow: 'queued-message-send-now',
+    queuedMessageClear: 'queued-message-clear',
+    newThread: 'new-thread-button',
+    rollbackThread: 'rollback-thread-button',
+    sessionSettings: 'session-settings-trigger',
+  },
+  /** The model selector. */
+  model: {
+    selectorTrigger: 'model-selector-trigger',
+    selectorPanel: 'model-selector-panel',
+    searchInput: 'model-search-input',
+    option: 'model-option',
+    optionName: 'model-option-name',
+  },
+  /** The agent mode controls of the input box. */
+  agent: {
+    modeTrigger: 'agent-mode-trigger',
+    modePanel: 'agent-mode-panel',
+    modePanelBack: 'agent-mode-panel-back',
+    modeChat: 'agent-mode-chat',
+    modeWork: 'agent-mode-work',
+    approvalStatusTrigger: 'agent-approval-status-trigger',
+    approvalStatusMenu: 'agent-approval-status-menu',
+    workingDirStatusTrigger: 'agent-working-dir-status-trigger',
+    workingDirStatusMenu: 'agent-working-dir-status-menu',
+  },
+  /** The thinking-effort control. */
+  reasoning: {
+    trigger: 'reasoning-control-trigger',
+    menu: 'reasoning-control-menu',
+    level: (level: string) => `reasoning-level-${level}`,
+  },
+  sidebar: {
+    root: 'sidebar',
+    newChat: 'new-chat-button',
+    newImage: 'new-image-button',
+    settingsTrigger: 'settings-trigger',
+    sessionItem: 'session-item',
+    sessionTitle: 'session-title',
+    sessionPin: 'session-pin',
+    sessionArchive: 'session-archive',
+    collapse: 'sidebar-collapse',
+  },
+  /** The session page's header, its menu, the thread history and the search dialog. */
+  session: {
+    searchTrigger: 'session-search-trigger',
+    searchInput: 'session-search-input',
+    searchCurrent: 'session-search-current',
+    searchAll: 'session-search-all',
+    headerMenuTrigger: 'session-header-menu-trigger',
+    headerMenu: 'session-header-menu',
+    threadHistory: 'session-thread-history',
+    threadHistoryDrawer: 'session-thread-history-drawer',
+    export: 'session-export',
+    duplicate: 'session-duplicate',
+    widthToggle: 'session-width-toggle',
+    clearMessages: 'session-clear-messages',
+    clearMessagesConfirm: 'session-clear-messages-confirm',
+    delete: 'session-delete',
+    deleteConfirm: 'session-delete-confirm',
+  },
+  /** The message list. */
+  message: {
+    item: 'message-item',
+    content: 'message-content',
+    actionBar: 'message-action-bar',
+    actionBarRetry: 'message-action-bar-retry',
+    actionBarRetryBelow: 'message-action-bar-retry-below',
+    actionBarEdit: 'message-action-bar-edit',
+    actionBarCopy: 'message-action-bar-copy',
+    actionMore: 'message-action-more',
+    actionMenu: 'message-action-menu',
+    actionMenuRetry: 'message-action-menu-retry',
+    actionMenuRetryBelow: 'message-action-menu-retry-below',
+    actionMenuEdit: 'message-action-menu-edit',
+    actionMenuCopy: 'message-action-menu-copy',
+    actionQuote: 'message-action-quote',
+    actionDelete: 'message-action-delete',
+    actionDeleteConfirm: 'message-action-delete-confirm',
+    deleteConfirmation: 'message-delete-confirmation',
+    errorTips: 'message-error-tips',
+    errorRetry: 'message-error-retry',
+    threadLabel: 'thread-label',
+    forkGroup: 'message-fork-group',
+    forkPrevious: 'message-fork-previous',
+    forkCounter: 'message-fork-counter',
+    forkNext: 'message-fork-next',
+    forkDelete: 'message-fork-delete',
+    forkDeleteConfirm: 'message-fork-delete-confirm',
+  },
+  /** The pending-action bar of a paused tool call. */
+  toolCall: {
+    approve: 'tool-call-approve',
+    deny: 'tool-call-deny',
+    continue: 'tool-call-continue',
+    dontAskAgain: 'tool-call-dont-ask-again',
+    dontAskAgainSession: 'tool-call-dont-ask-again-session',
+    dontAskAgainGlobal: 'tool-call-dont-ask-again-global',
+    actionBar: 'tool-call-action-bar',
+    actionBarView: 'tool-call-action-bar-view',
+    actionBarProgress: 'tool-call-action-bar-progress',
+  },
+  /** The settings screens and the session settings. */
+  settings: {
+    pauseOnToolCallLimitSwitch: 'settings-pause-on-tool-call-limit',
+    sessionPauseOnToolCallLimitSwitch: 'session-settings-pause-on-tool-call-limit',
+    providerName: 'settings-provider-name',
+    providerApiMode: 'settings-provider-api-mode',
+    providerApiKey: 'settings-provider-api-key',
+    providerApiHost: 'settings-provider-api-host',
+    providerApiPath: 'settings-provider-api-path',
+    providerAzureEndpoint: 'settings-provider-azure-endpoint',
+    providerAzureApiVersion: 'settings-provider-azure-api-version',
+    providerCheck: 'settings-provider-check',
+    providerDelete: 'settings-provider-delete',
+    providerModelNew: 'settings-provider-model-new',
+    providerModelReset: 'settings-provider-model-reset',
+    providerModelFetch: 'settings-provider-model-fetch',
+    providerModelList: 'settings-provider-model-list',
+    providerModelItem: 'settings-provider-model-item',
+    providerModelEdit: 'settings-provider-model-edit',
+    providerModelDelete: 'settings-provider-model-delete',
+    close: 'settings-close',
+    navChat: 'settings-nav-chat',
+    navGeneral: 'settings-nav-general',
+    navDefaultModels: 'settings-nav-default-models',
+    defaultPrompt: 'settings-default-prompt',
+    temperature: 'settings-temperature',
+    topP: 'settings-top-p',
+    maxContext: 'settings-max-context',
+    defaultChatModel: 'settings-default-chat-model',
+    sessionName: 'session-settings-name',
+    sessionPrompt: 'session-settings-prompt',
+    sessionTemperature: 'session-settings-temperature',
+    sessionTopP: 'session-settings-top-p',
+    sessionMaxTokens: 'session-settings-max-tokens',
+    sessionMaxContext: 'session-settings-max-context',
+    sessionClaudePromptCacheTTL: 'session-settings-claude-prompt-cache-ttl',
+    sessionSave: 'session-settings-save',
+    clearSessionListKeep: 'clear-session-list-keep-count',
+    clearSessionListConfirm: 'clear-session-list-confirm',
+  },
+} as const
+
+/** Stand beside a name and say which record the control is for. */
+export const AutomationAdjacentAttr = {
+  modelId: 'data-model-id',
+} as const
