@@ -1,8 +1,6 @@
 // The few records that the main process itself must read, in "config.json" of the user-data folder.
 import { randomUUID } from 'node:crypto'
 import { mkdirSync, readFileSync } from 'node:fs'
-import { createDefaultSettings } from '../../shared/settings/default-settings'
-import type { Settings } from '../../shared/settings/settings'
 import { getLogger } from '../logging/logger'
 import { Backups } from './backups'
 import { Blobs } from './blobs'
@@ -18,17 +16,14 @@ const log = getLogger('store-node')
 /** The program's one store; nothing asks for it before `openStore` has set it. */
 export let store: Store
 
-/** Opens the folder's store with the keys of its secrets. */
+/** Opens the folder's store with the keys of its secrets, and makes copies of its settings from now on. */
 export function openStore(folder: string, keys: readonly Uint8Array[]): Store {
   mkdirSync(folder, { recursive: true, mode: 0o700 })
   store = new Store(folder, new SecretBox(keys))
   log.info('init store, config path:', store.path)
+  void store.encryptOldFiles().then(() => store.backups.runAutomaticPass())
+  store.backups.start()
   return store
-}
-
-/** The settings as the page stored them, or fresh ones. */
-export function getSettings(): Settings {
-  return (store.get('settings') as Settings | undefined) ?? createDefaultSettings()
 }
 
 /** The record that identifies this installation. */
@@ -47,6 +42,7 @@ export class Store {
   private readonly files = new FileWriter()
   private readonly secretFields: SecretFields
   private readonly listeners = new Set<Listener>()
+  private readonly hadPlainSecret: boolean
   private content: Content
 
   constructor(
@@ -62,9 +58,7 @@ export class Store {
     this.backups.restoreIfNeeded()
     const file = readRecord(this.path)
     this.content = this.secretFields.open(file)
-    const secured = hasPlainSecret(file) ? this.encryptOldFiles() : Promise.resolve()
-    void secured.then(() => this.backups.runAutomaticPass())
-    this.backups.start()
+    this.hadPlainSecret = hasPlainSecret(file)
   }
 
   /** The value under the key; an entry that can't be decrypted counts as absent, and so does null. */
@@ -103,6 +97,21 @@ export class Store {
     return this.files.settled()
   }
 
+  /** Earlier versions wrote secrets in clear text, into the copies too. */
+  async encryptOldFiles(): Promise<void> {
+    if (!this.hadPlainSecret) return
+    try {
+      for (const { filepath } of this.backups.getBackups()) {
+        const copy = readRecord(filepath)
+        if (!hasPlainSecret(copy)) continue
+        await this.files.write(filepath, () => toText(new SecretFields(this.secrets).seal(copy)))
+      }
+      await this.save()
+    } catch (error) {
+      log.error('Failed to encrypt old settings:', error)
+    }
+  }
+
   private change(content: Content): Promise<void> {
     const previous = this.content
     this.content = content
@@ -117,20 +126,6 @@ export class Store {
     } catch (error) {
       log.error('Failed to write config.json:', error)
       throw error
-    }
-  }
-
-  /** Earlier versions wrote secrets in clear text, into the copies too. */
-  private async encryptOldFiles(): Promise<void> {
-    try {
-      for (const { filepath } of this.backups.getBackups()) {
-        const copy = readRecord(filepath)
-        if (!hasPlainSecret(copy)) continue
-        await this.files.write(filepath, () => toText(new SecretFields(this.secrets).seal(copy)))
-      }
-      await this.save()
-    } catch (error) {
-      log.error('Failed to encrypt old settings:', error)
     }
   }
 }
