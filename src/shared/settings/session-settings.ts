@@ -165,3 +165,8 @@ export type SessionSettings = z.infer<typeof SessionSettingsSchema>
 export function resolveCommandApprovalMode(settings: SessionSettings): CommandApprovalMode {
   return settings.commandApprovalMode ?? (settings.agentFullAccess === true ? 'full_access' : 'smart')
 }
+
+/** What a chat goes by where neither it nor the application's settings say otherwise. */
+export function chatSessionSettings() {
+  return { maxContextMessageCount: Number.MAX_SAFE_INTEGER } satisfies SessionSettings
+}
