@@ -35,7 +35,9 @@ function stripCodeFence(text: string): string {
   return trimmed.slice(opening.length, -3).trim()
 }
 
+/** An object within prose. One out of a list would leave the others behind. */
 function extractJsonObject(text: string): string | undefined {
+  if (text.startsWith('[')) return undefined
   const start = text.indexOf('{')
   const end = text.lastIndexOf('}')
   return start >= 0 && end > start ? text.slice(start, end + 1) : undefined
