@@ -2,12 +2,15 @@
 import type { Message } from '../../../shared/session/message'
 import type { Session, SessionThread } from '../../../shared/session/session'
 import { indexOfMessage } from './message-list'
-import { forkTailStartIndex } from './reachable-messages'
+import { forkTailStartIndex, getFork } from './reachable-messages'
 
 export interface MessageLocation {
   list: Message[]
   index: number
 }
+
+/** To be laid over the session: a field that it names replaces the session's, also without a value. */
+export type SessionMessagesPatch = Partial<Pick<Session, 'messages' | 'threads' | 'messageForksHash'>>
 
 /** Which of a session's lists is meant. */
 export type ListPlace =
@@ -27,6 +30,11 @@ export function findMessageLocation(session: Session, messageId: string): Messag
   return found && { list: found.list, index: found.index }
 }
 
+export function findMessage(session: Session, messageId: string): Message | undefined {
+  const location = findMessageLocation(session, messageId)
+  return location?.list[location.index]
+}
+
 function* messageLists(session: Session): Generator<{ list: Message[]; place: ListPlace }> {
   yield { list: session.messages, place: { kind: 'main' } }
   for (const [index, thread] of (session.threads ?? []).entries()) {
@@ -39,17 +47,17 @@ function* messageLists(session: Session): Generator<{ list: Message[]; place: Li
   }
 }
 
-/** The session with one of its lists replaced; all others stay the same objects. */
-export function replaceMessageList(session: Session, place: ListPlace, messages: Message[]): Session {
-  if (place.kind === 'main') return { ...session, messages }
+/** What changes in the session when one of its lists does; all other lists stay the same objects. */
+export function patchMessageList(session: Session, place: ListPlace, messages: Message[]): SessionMessagesPatch {
+  if (place.kind === 'main') return { messages }
   if (place.kind === 'thread') {
-    const threads = session.threads?.map((thread, index) => (index === place.index ? { ...thread, messages } : thread))
-    return { ...session, threads }
+    const { threads = [] } = session
+    return { threads: threads.map((thread, index) => (index === place.index ? { ...thread, messages } : thread)) }
   }
-  const fork = session.messageForksHash?.[place.anchorId]
-  if (!fork) return session
+  const fork = getFork(session.messageForksHash, place.anchorId)
+  if (!fork) return {}
   const lists = fork.lists.map((branch, index) => (index === place.index ? { ...branch, messages } : branch))
-  return { ...session, messageForksHash: { ...session.messageForksHash, [place.anchorId]: { ...fork, lists } } }
+  return { messageForksHash: { ...session.messageForksHash, [place.anchorId]: { ...fork, lists } } }
 }
 
 export interface MessageContext {

@@ -7,6 +7,7 @@
  * edits move messages, and other lists that share the notes may hold them elsewhere.
  */
 import type { Message } from '../../../shared/session/message'
+import { changeItems } from './change-items'
 
 type Places = Map<string, number>
 
@@ -32,7 +33,7 @@ export function insertMessageAt(list: Message[], index: number, message: Message
 /** Changes every message with this id. Without one, or when the change gives the message back, the list stays itself. */
 export function changeMessage(list: Message[], messageId: string, change: (message: Message) => Message): Message[] {
   const places = notePlaces(list)
-  if (!places) return sharePlaces(places, changeEach(list, messageId, change))
+  if (!places) return changeItems(list, message => (message.id === messageId ? change(message) : message))
   const index = indexOfMessage(list, messageId)
   const message = list[index]
   if (!message) return list
@@ -40,9 +41,12 @@ export function changeMessage(list: Message[], messageId: string, change: (messa
   return changed === message ? list : sharePlaces(places, list.with(index, changed))
 }
 
-function changeEach(list: Message[], messageId: string, change: (message: Message) => Message): Message[] {
-  const next = list.map(message => (message.id === messageId ? change(message) : message))
-  return next.some((message, index) => message !== list[index]) ? next : list
+/** Without the message, or the list itself when it has none with this id. */
+export function removeMessage(list: Message[], messageId: string): Message[] {
+  if (indexOfMessage(list, messageId) < 0) return list
+  const places = placesOfLists.get(list)
+  const remaining = list.filter(message => message.id !== messageId)
+  return places ? sharePlaces(places, remaining) : remaining
 }
 
 function notePlaces(list: readonly Message[]): Places | null {

@@ -58,3 +58,9 @@ export class MessageAnchorNotFoundError extends Error {
     super(`Anchor message ${anchorMessageId} not found in session ${sessionId}`)
   }
 }
+
+/** The guard of every change of a session that may have been deleted meanwhile. */
+export function requireSession(session: Session | null | undefined, sessionId: string): Session {
+  if (!session) throw new Error(`session ${sessionId} not found`)
+  return session
+}
