@@ -1,0 +1,136 @@
+import { expect, test } from 'vitest'
+import { createDefaultSettings } from '../../../shared/settings/default-settings'
+import {
+  decodePersistedSettings,
+  encodePersistedSettings,
+  mergeSettingsWithDefaults,
+  migrateSettings,
+  repairSettings,
+  SETTINGS_PERSIST_VERSION,
+} from './stored-settings'
+
+const defaults = createDefaultSettings()
+
+test('the version is stored beside the settings', () => {
+  const stored = JSON.parse(JSON.stringify(encodePersistedSettings(defaults)))
+  expect(stored).toMatchObject({ __version: SETTINGS_PERSIST_VERSION, fontSize: 14 })
+  const decoded = decodePersistedSettings(stored)
+  expect(decoded?.version).toBe(SETTINGS_PERSIST_VERSION)
+  expect(mergeSettingsWithDefaults(decoded?.settings)).toEqual(defaults)
+})
+
+test.each([
+  [{}, 0],
+  [{ __version: '6' }, 0],
+  [{ __version: 7 }, 7],
+  [[], undefined],
+  [null, undefined],
+  ['{}', undefined],
+])('%j has version %s', (value, version) => expect(decodePersistedSettings(value)?.version).toBe(version))
+
+test('stored settings lie over the defaults, lists whole and records key by key', () => {
+  const server = { id: 'a', name: 'A', enabled: true, transport: { type: 'http', url: 'http://a.test' } }
+  const merged = mergeSettingsWithDefaults({
+    customProviders: [],
+    providers: { mine: { apiKey: 'k' }, orvenna: { apiKey: 'o' } },
+    mcp: { servers: [server] },
+    interfaceColorPresets: { 0: 'not a list' },
+  })
+  expect(merged).toMatchObject({
+    customProviders: [],
+    providers: { mine: { apiKey: 'k' }, orvenna: { ...defaults.providers?.orvenna, apiKey: 'o' } },
+    mcp: { servers: [server], enabledBuiltinServers: [] },
+    // Not a list, so the record is invalid and stays as it was merged.
+    interfaceColorPresets: { 0: 'not a list' },
+  })
+})
+
+test.each([
+  // [what the build wrote, its version, whether this is a desktop, what it means now]
+  [{ shortcuts: { inpubBoxSendMessage: 'Ctrl+Enter' } }, 0, true, { shortcuts: { inputBoxSendMessage: 'Ctrl+Enter' } }],
+  [{ shortcuts: { inpubBoxSendMessage: 'Ctrl+Enter' } }, 1, true, { shortcuts: { inputBoxSendMessage: 'Enter' } }],
+  [{ skills: null }, 2, true, { skills: defaults.skills }],
+  [
+    { extension: { documentParser: { type: 'none' } } },
+    4,
+    false,
+    { extension: { documentParser: { type: 'parlane-ai' } } },
+  ],
+  [{ extension: { documentParser: { type: 'none' } } }, 4, true, { extension: { documentParser: { type: 'none' } } }],
+  [{ extension: { documentParser: { type: 'none' } } }, 5, false, { extension: { documentParser: { type: 'none' } } }],
+  [{}, 5, true, { extension: { documentParser: { type: 'local' } } }],
+  [{}, 5.5, false, { extension: { documentParser: { type: 'parlane-ai' } } }],
+  [{ mcp: { enabledBuiltinServers: ['a', 'sequentialthinking'] } }, 5, true, { mcp: { enabledBuiltinServers: ['a'] } }],
+  [
+    { mcp: { enabledBuiltinServers: ['sequentialthinking'] } },
+    7,
+    true,
+    { mcp: { enabledBuiltinServers: ['sequentialthinking'] } },
+  ],
+])('%j of version %s (desktop: %s) becomes %j', (stored, version, isDesktopLike, expected) => {
+  expect(migrateSettings(stored, version, isDesktopLike)).toMatchObject(expected)
+})
+
+test('a migration refuses what it cannot read', () => {
+  expect(() => migrateSettings({ theme: 'pink' }, 3, true)).toThrow()
+})
+
+test('a repair takes out what is wrong, names it and keeps the rest', () => {
+  const http = { type: 'http', url: 'http://a.test' }
+  const server = (id: string, transport: unknown) => ({ id, name: id, enabled: true, transport })
+  const stored = {
+    fontSize: 20,
+    theme: 'pink',
+    providers: { openai: { apiKey: 'secret', models: [{ modelId: 'm' }, {}] }, broken: null },
+    customProviders: [
+      { id: 'nameless', isCustom: true },
+      { id: 'mine', name: 'Mine', isCustom: true },
+    ],
+    shortcuts: { quickToggle: 'F1', newChat: 'mod+j' },
+    extension: { webSearch: { tavilyApiKey: 'secret', queritMaxResults: '9' } },
+    mcp: {
+      servers: [
+        server('typeless', {}),
+        server('a', http),
+        server('missing', undefined),
+        server('b', { ...http, headers: { good: 'h', bad: 1 } }),
+        server('c', http),
+      ],
+    },
+  }
+  const { settings, dropped } = repairSettings(stored, mergeSettingsWithDefaults)
+
+  expect([...dropped].sort()).toEqual([
+    'customProviders.0',
+    'extension.webSearch.queritMaxResults',
+    'mcp.servers.0',
+    'mcp.servers.2',
+    'mcp.servers.3.transport.headers.bad',
+    'providers.broken',
+    'providers.openai.models.1',
+    'shortcuts.quickToggle',
+    'theme',
+  ])
+  expect(settings).toMatchObject({
+    fontSize: 20,
+    theme: defaults.theme,
+    providers: { openai: { apiKey: 'secret', models: [{ modelId: 'm' }] } },
+    customProviders: [{ id: 'mine' }],
+    shortcuts: { quickToggle: defaults.shortcuts.quickToggle, newChat: 'mod+j' },
+    extension: { webSearch: { tavilyApiKey: 'secret', queritMaxResults: 5 } },
+  })
+  expect(settings.mcp.servers.map(({ id }) => id)).toEqual(['a', 'b', 'c'])
+  expect(settings.mcp.servers[1]?.transport).toEqual({ ...http, headers: { good: 'h' } })
+})
+
+test('whatever stands in a field, the settings load', () => {
+  const wrong = [null, 0, '', 'x', [], [null], {}, { x: null }, true]
+  for (const field of Object.keys(defaults)) {
+    for (const value of wrong) {
+      for (const bringForward of [mergeSettingsWithDefaults, (stored: object) => migrateSettings(stored, 0, true)]) {
+        const { settings } = repairSettings({ fontSize: 20, [field]: value }, bringForward)
+        if (field !== 'fontSize') expect(settings.fontSize, `${field} of ${JSON.stringify(value)}`).toBe(20)
+      }
+    }
+  }
+})

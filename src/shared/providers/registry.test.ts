@@ -1,0 +1,36 @@
+import { afterEach, expect, test, vi } from 'vitest'
+import { ModelProviderType, ProviderModelInfoSchema } from './provider-records'
+import {
+  defineProvider,
+  getAllProviders,
+  getProviderDefinition,
+  getSystemProviders,
+  providerRegistry,
+} from './registry'
+
+afterEach(() => providerRegistry.clear())
+
+test('a second definition of a provider takes the place of the first, with a warning', () => {
+  const warn = vi.spyOn(console, 'warn').mockImplementation(() => {})
+  const [first, other, second] = ['a', 'b', 'a'].map((id, index) => ({
+    id,
+    name: `${id}${index}`,
+    type: ModelProviderType.OpenAI,
+    createModel: () => {
+      throw new Error('No model is needed here')
+    },
+  }))
+  for (const definition of [first!, other!, second!]) expect(defineProvider(definition)).toBe(definition)
+
+  expect(getAllProviders()).toEqual([second, other])
+  expect(getProviderDefinition('a')).toBe(second)
+  expect(getSystemProviders().map(({ name }) => name)).toEqual(['a2', 'b1'])
+  expect(getSystemProviders()[0]).not.toHaveProperty('createModel')
+  expect(warn.mock.calls).toEqual([['Provider "a" is already registered. Overwriting.']])
+})
+
+test('one unknown capability empties the list, since the others may rest on it', () => {
+  const stored = { modelId: 'm', capabilities: ['vision', 'audio'], labels: 'new', contextWindow: '8k' }
+  expect(ProviderModelInfoSchema.parse(stored)).toEqual({ modelId: 'm', capabilities: [], labels: [] })
+  expect(ProviderModelInfoSchema.safeParse({ nickname: 'M' }).success).toBe(false)
+})
