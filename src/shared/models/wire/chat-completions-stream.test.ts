@@ -48,6 +48,9 @@ test.each([
   ['https://a.example/v1/responses', { stream: true }, 200, false],
   ['https://a.example/v1/chat/completions', { stream: 'true' }, 200, false],
   ['https://a.example/v1/chat/completions', {}, 200, false],
+  ['https://a.example/v1/chat/completions', { stream: true, stream_options: { include_usage: true } }, 200, true],
+  ['https://a.example/v1/chat/completions', { stream: true, temperature: 1 }, 200, true],
+  ['https://a.example/v1/chat/completions', { tools: [{ stream: true }] }, 200, false],
   ['https://a.example/v1/chat/completions', { stream: true }, 503, false],
 ])('%s with %j and status %d is cut: %s', async (url, body, status, cut) => {
   const answer = async () => new Response('data: [DONE]\n\n', { status, headers: { 'x-request-id': 'r1' } })

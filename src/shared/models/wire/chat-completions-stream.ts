@@ -29,6 +29,8 @@ export function isChatCompletionsUrl(url: string | URL | Request): boolean {
 
 export function hasStreamingRequestBody(init: RequestInit | undefined): boolean {
   if (typeof init?.body !== 'string') return false
+  // The SDK writes the field last. To parse a conversation full of pictures takes longer than a frame.
+  if (/"stream":true(?:,"stream_options":{[^{}]*})?}$/.test(init.body.slice(-200))) return true
   try {
     return JSON.parse(init.body)?.stream === true
   } catch {
