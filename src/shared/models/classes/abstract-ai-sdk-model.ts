@@ -1,0 +1,370 @@
+import {
+  APICallError,
+  type EmbeddingModelV3,
+  type ImageModelV3,
+  type LanguageModelV3,
+  type ProviderV3,
+} from '@ai-sdk/provider'
+import {
+  generateImage,
+  type LanguageModelMiddleware,
+  type ModelMessage,
+  type PrepareStepFunction,
+  RetryError,
+  simulateStreamingMiddleware,
+  stepCountIs,
+  streamText,
+  type ToolSet,
+  wrapLanguageModel,
+} from 'ai'
+import { ApiError, NetworkError } from '../../errors/errors'
+import { ParlaneAIAPIError } from '../../errors/hosted-service-errors'
+import type { ModelApiStyle } from '../../providers/provider-records'
+import type { MessageContentPart } from '../../session/message'
+import type { ToolUseScope } from '../../session/model-call'
+import { sanitizeCallSettings } from '../generation/call-settings'
+import { normalizeCompletedResponse } from '../generation/completed-response'
+import { isExpectedGenerationError } from '../generation/expected-errors'
+import { stopWhenPersistentToolCallPause } from '../generation/pause-errors'
+import { repairToolCallJson } from '../generation/repair-tool-call'
+import { createMidRunToolResultRelief } from '../generation/tool-result-relief'
+import type { ModelObject } from '../providers/definition'
+import { getReasoningControlCapabilities } from '../reasoning/capabilities'
+import { isKimiFixedSamplingModel } from '../reasoning/model-families'
+import { stripReasoningProviderOptions } from '../reasoning/provider-options'
+import { wrapOpenAICompatibleNonStreamingModel } from '../wire/non-streaming'
+import type {
+  CallSettings,
+  ChatCallOptions,
+  ChatResult,
+  ChatStreamPart,
+  ModelOptions,
+  PaintRequest,
+} from './model-call'
+import type { ModelDependencies } from './model-dependencies'
+import { describeErrorBody, extractStreamErrorMessage, readStatus } from './provider-errors'
+import { EMPTY_REPLY, finishDurations, processStreamChunk, pushPart } from './reply-parts'
+import { withRetries } from './retries'
+import { StatusQueue } from './status-queue'
+
+/**
+ * One model of one provider. Subclasses say how the provider is reached and which settings it takes; asking, retrying,
+ * tools and errors are the same for all. An object keeps nothing between calls.
+ */
+export abstract class AbstractAISDKModel<Options extends ModelOptions = ModelOptions> implements ModelObject {
+  /** Names the provider in errors. */
+  readonly name: string = 'AI SDK Model'
+  readonly modelId: string
+
+  constructor(
+    readonly options: Options,
+    protected readonly dependencies: ModelDependencies,
+  ) {
+    this.modelId = options.model.modelId
+  }
+
+  static isSupportTextEmbedding(): boolean {
+    return false
+  }
+
+  protected abstract getProvider(options: ChatCallOptions): ProviderV3
+  protected abstract getChatModel(options: ChatCallOptions): LanguageModelV3
+  /** Keys and tokens: an error text that quotes one is shown without it. */
+  protected abstract getSecrets(): (string | undefined)[]
+
+  get apiStyle(): ModelApiStyle | undefined {
+    return this.options.model.apiStyle
+  }
+
+  isSupportToolUse(_scope?: ToolUseScope): boolean {
+    return this.options.model.capabilities?.includes('tool_use') ?? false
+  }
+
+  isSupportVision(): boolean {
+    return this.options.model.capabilities?.includes('vision') ?? false
+  }
+
+  isSupportReasoning(): boolean {
+    return this.options.model.capabilities?.includes('reasoning') ?? false
+  }
+
+  isSupportSystemMessage(): boolean {
+    return true
+  }
+
+  getTextEmbeddingModel(options: ChatCallOptions): EmbeddingModelV3 | undefined {
+    return this.getProvider(options).embeddingModel?.(this.modelId)
+  }
+
+  normalizeCompletedResponse(parts: MessageContentPart[], finishReason: string | undefined): MessageContentPart[] {
+    return normalizeCompletedResponse(parts, finishReason, this.modelId)
+  }
+
+  /** Delivers the reply as it arrives. Whoever stops reading ends the request. */
+  chatStream(messages: ModelMessage[], options: ChatCallOptions): AsyncGenerator<ChatStreamPart, void> {
+    return this.streamReply(messages, options, this.composePrepareStep(options))
+  }
+
+  /** Gives the finished reply; `onResultChange` follows it as it grows. */
+  async chat(messages: ModelMessage[], options: ChatCallOptions): Promise<ChatResult> {
+    try {
+      return await this._callChatCompletion(messages, options)
+    } catch (error) {
+      throw await this.explainFailure(error, messages.length, options)
+    }
+  }
+
+  async paint(
+    { prompt, num }: PaintRequest,
+    signal?: AbortSignal,
+    onImage?: (dataUrl: string) => unknown | Promise<unknown>,
+  ): Promise<string[]> {
+    const model = this.getImageModel()
+    if (!model) throw new ApiError('Provider doesnt support image generation')
+    const { images } = await this.explainErrors(() =>
+      generateImage({ model, prompt, n: num, abortSignal: signal, maxRetries: 0 }),
+    )
+    const urls = images.map(({ mediaType, base64 }) => `data:${mediaType};base64,${base64}`)
+    for (const url of urls) await onImage?.(url)
+    return urls
+  }
+
+  protected getImageModel(): ImageModelV3 | undefined {
+    return undefined
+  }
+
+  protected getCallSettings(_options: ChatCallOptions): CallSettings {
+    return {}
+  }
+
+  protected resolveCallSettings(options: ChatCallOptions): CallSettings {
+    const { model } = this.options
+    const canSteer = !model.providerId || getReasoningControlCapabilities(model.providerId, model).supported
+    const providerOptions = canSteer ? options.providerOptions : stripReasoningProviderOptions(options.providerOptions)
+    const settings = this.getCallSettings({ ...options, providerOptions })
+    if (!isKimiFixedSamplingModel(this.modelId, model.providerId)) return sanitizeCallSettings(settings)
+    const { maxOutputTokens, providerOptions: sent, system } = settings
+    return sanitizeCallSettings({ maxOutputTokens, providerOptions: sent, system })
+  }
+
+  /** A reply that comes whole is replayed as a stream. */
+  protected prepareChatModel(model: LanguageModelV3): LanguageModelV3 {
+    const reachable = wrapLanguageModel({ model, middleware: PASS_PICTURE_ADDRESSES })
+    if (this.options.stream !== false) return reachable
+    if (this.apiStyle === 'openai') return wrapOpenAICompatibleNonStreamingModel(reachable)
+    return wrapLanguageModel({ model: reachable, middleware: simulateStreamingMiddleware() })
+  }
+
+  private async _callChatCompletion(messages: ModelMessage[], options: ChatCallOptions): Promise<ChatResult> {
+    let reply = EMPTY_REPLY
+    try {
+      for await (const part of this.streamReply(messages, options, undefined)) {
+        if (part.type === 'status') {
+          options.onStatusChange?.(part.status)
+          continue
+        }
+        // The reader of a whole reply has no use for half of one.
+        if (part.type === 'abort') throw new DOMException('The request was stopped.', 'AbortError')
+        if (part.type === 'finish') return this.finalizeResult(reply.parts, part, options)
+
+        const now = Date.now()
+        if (part.type !== 'file') reply = processStreamChunk(reply, part, now)
+        else if (part.file.mediaType.startsWith('image/') && part.file.base64) {
+          const dataUrl = `data:${part.file.mediaType};base64,${part.file.base64}`
+          const storageKey = await this.dependencies.storage.saveImage('response', dataUrl)
+          reply = pushPart(reply, { type: 'image', storageKey }, now)
+        }
+        options.onResultChange?.({ contentParts: reply.parts })
+      }
+      throw new ApiError(`Error from ${this.name}: The reply ended too early`)
+    } catch (error) {
+      options.onResultChange?.({ contentParts: finishDurations(reply.parts, Date.now()) })
+      throw error
+    } finally {
+      options.onStatusChange?.(null)
+    }
+  }
+
+  private finalizeResult(
+    parts: MessageContentPart[],
+    { totalUsage: usage, finishReason }: Extract<ChatStreamPart, { type: 'finish' }>,
+    options: ChatCallOptions,
+  ): ChatResult {
+    const contentParts = this.normalizeCompletedResponse(finishDurations(parts, Date.now()), finishReason)
+    options.onResultChange?.({ contentParts, tokenCount: usage.outputTokens, tokensUsed: usage.totalTokens })
+    return { contentParts, usage, finishReason }
+  }
+
+  private async *streamReply(
+    messages: ModelMessage[],
+    options: ChatCallOptions,
+    prepareStep: PrepareStepFunction<ToolSet> | undefined,
+  ): AsyncGenerator<ChatStreamPart, void> {
+    const statuses = new StatusQueue()
+    const call = new AbortController()
+    const unfollow = follow(options.signal, call)
+    const { maxSteps, tools } = options
+    const { fullStream } = streamText({
+      model: withRetries(this.prepareChatModel(this.getChatModel(options)), status =>
+        statuses.push({ ...status, error: this.hideSecrets(status.error) }),
+      ),
+      messages,
+      tools,
+      prepareStep,
+      stopWhen: [...(maxSteps ? [stepCountIs(maxSteps)] : []), stopWhenPersistentToolCallPause()],
+      experimental_repairToolCall: repairToolCallJson,
+      ...this.resolveCallSettings(options),
+      abortSignal: call.signal,
+      maxRetries: 0,
+      allowSystemInMessages: true,
+      experimental_include: { requestBody: false },
+      onError: () => {}, // It arrives as a part, below.
+    })
+    const parts = fullStream[Symbol.asyncIterator]()
+    let next = parts.next()
+    let isEmpty = true
+    try {
+      for (;;) {
+        for (let status = statuses.shift(); status; status = statuses.shift()) yield { type: 'status', status }
+        // A retry is told while its delay is still running.
+        const change = statuses.waitForChange(statuses.getVersion())
+        const result = await Promise.race([next, change.done])
+        change.cancel()
+        if (!result) continue
+        if (result.done) return
+        next = parts.next()
+
+        const part = result.value
+        if (part.type === 'error') {
+          // The connection that a stop has cut may come back as an error.
+          if (call.signal.aborted) return yield { type: 'abort' }
+          this.handleError(part.error)
+        }
+        isEmpty &&= !hasContent(part)
+        if (part.type === 'finish' && isEmpty) {
+          throw new ApiError(
+            `Error from ${this.name}: The reply is empty (${part.rawFinishReason ?? part.finishReason})`,
+          )
+        }
+        yield part
+      }
+    } finally {
+      unfollow()
+      call.abort(new DOMException('Nobody reads the reply any more.', 'AbortError'))
+      next.catch(() => {}) // How the rest ends matters to nobody, here and in the next line.
+      await parts.return?.().catch(() => {})
+    }
+  }
+
+  /** The caller's hook, followed by the clearing of old tool results and the report of what is sent. */
+  private composePrepareStep(options: ChatCallOptions): PrepareStepFunction<ToolSet> | undefined {
+    const { prepareStep, contextPressure, onRequestResolved, tools = {} } = options
+    if (!contextPressure && !onRequestResolved) return prepareStep
+    const relieve = contextPressure && createMidRunToolResultRelief(contextPressure)
+    const callSettings = this.resolveCallSettings(options)
+    return async step => {
+      const prepared = await prepareStep?.(step)
+      const messages = prepared?.messages ?? step.messages
+      const relieved = relieve?.(messages)
+      const active = prepared?.activeTools?.map(String)
+      await onRequestResolved?.({
+        callSettings,
+        modelMessages: relieved ?? messages,
+        tools: active ? Object.fromEntries(Object.entries(tools).filter(([name]) => active.includes(name))) : tools,
+        stream: this.options.stream !== false,
+      })
+      return relieved ? { ...prepared, messages: relieved } : prepared
+    }
+  }
+
+  /** Always throws: the failure in the program's own terms, without keys and without markup. */
+  handleError(error: unknown, suffix = ''): never {
+    if (
+      RetryError.isInstance(error) &&
+      (error.lastError instanceof ApiError || APICallError.isInstance(error.lastError))
+    ) {
+      return this.handleError(error.lastError, suffix)
+    }
+    if (APICallError.isInstance(error)) {
+      const body = this.sanitizeResponseBody(error.statusCode, error.responseBody)
+      throw new ApiError(`Error from ${this.name}${suffix}`, this.hideSecrets(body), error.statusCode)
+    }
+    if (error instanceof ApiError) {
+      const body =
+        error.responseBody && this.hideSecrets(this.sanitizeResponseBody(readStatus(error), error.responseBody))
+      if (body !== error.responseBody) error.responseBody = body
+      throw error
+    }
+    if (error instanceof ParlaneAIAPIError || error instanceof NetworkError) throw error
+    throw new ApiError(`Error from ${this.name}${suffix}: ${this.hideSecrets(extractStreamErrorMessage(error))}`)
+  }
+
+  /** For calls of the SDK that throw their failures. */
+  protected async explainErrors<T>(call: () => Promise<T>): Promise<T> {
+    try {
+      return await call()
+    } catch (error) {
+      if (error instanceof Error && error.name === 'AbortError') throw error
+      return this.handleError(error)
+    }
+  }
+
+  sanitizeResponseBody(status: number | undefined, body: string | undefined): string {
+    return describeErrorBody(status, body)
+  }
+
+  protected hideSecrets(text: string): string
+  protected hideSecrets(text: string | undefined): string | undefined
+  protected hideSecrets(text: string | undefined): string | undefined {
+    return this.getSecrets().reduce((shown, secret) => (secret ? shown?.replaceAll(secret, '***') : shown), text)
+  }
+
+  private async explainFailure(error: unknown, messageCount: number, options: ChatCallOptions): Promise<unknown> {
+    if (error instanceof ApiError && `${error.message}${error.responseBody}`.includes(PICTURES_REFUSED)) {
+      const { setting_parlaneai_first: isHostedFirst } = await this.dependencies.getRemoteConfig()
+      const name = isHostedFirst ? 'model_not_support_image' : 'model_not_support_image_2'
+      return ParlaneAIAPIError.fromCodeName('model_not_support_image', name) ?? error
+    }
+    if (!options.signal?.aborted && !isExpectedGenerationError(error)) this.report(error, messageCount)
+    return error
+  }
+
+  private report(error: unknown, messageCount: number) {
+    const { providerId } = this.options.model
+    this.dependencies.sentry.withScope(scope => {
+      scope.setTag('component', 'ai-provider')
+      scope.setTag('operation', 'chat_completion')
+      scope.setTag('error_domain', 'ai-provider')
+      scope.setTag('error_operation', 'chat_completion')
+      scope.setTag('error_priority', 'high')
+      scope.setTag('error_handled', 'true')
+      scope.setTag('provider_name', providerId?.startsWith('custom-provider-') ? 'custom' : (providerId ?? 'unknown'))
+      scope.setExtra('messageCount', messageCount)
+      this.dependencies.sentry.captureException(error)
+    })
+  }
+}
+
+// The SDK's warnings are for those who write a program with it, and they go to the console.
+globalThis.AI_SDK_LOG_WARNINGS = false
+
+const PICTURES_REFUSED = 'Invalid content type. image_url is only supported by certain models.'
+
+/** The service fetches pictures itself; otherwise the SDK would, and it refuses addresses of this machine. */
+const PASS_PICTURE_ADDRESSES: LanguageModelMiddleware = {
+  specificationVersion: 'v3',
+  overrideSupportedUrls: async ({ model }) => ({ ...(await model.supportedUrls), 'image/*': [/^https?:\/\//] }),
+}
+
+function hasContent(part: ChatStreamPart): boolean {
+  if (part.type === 'text-delta' || part.type === 'reasoning-delta') return part.text !== ''
+  return part.type === 'tool-input-start' || part.type === 'tool-call' || part.type === 'file'
+}
+
+/** The SDK knows a stop by the name of its reason; callers give reasons of all kinds. */
+function follow(signal: AbortSignal | undefined, call: AbortController): () => void {
+  const stop = () => call.abort(new DOMException('The request was stopped.', 'AbortError'))
+  if (signal?.aborted) stop()
+  else signal?.addEventListener('abort', stop, { once: true })
+  return () => signal?.removeEventListener('abort', stop)
+}

@@ -1,0 +1,94 @@
+import type { LanguageModelV3, LanguageModelV3StreamPart, LanguageModelV3StreamResult } from '@ai-sdk/provider'
+import { wrapLanguageModel } from 'ai'
+import { RETRY_CONFIG } from '../generation/retry-config'
+import type { RetryingStatus } from './model-call'
+import { extractStreamErrorMessage, isRetryableStatusError } from './provider-errors'
+
+/** Asks again after a passing failure, as long as nothing of the reply has arrived. */
+export function withRetries(model: LanguageModelV3, onRetry: (status: RetryingStatus) => void): LanguageModelV3 {
+  return wrapLanguageModel({
+    model,
+    middleware: {
+      specificationVersion: 'v3',
+      wrapGenerate: ({ doGenerate, params }) => retry(doGenerate, onRetry, params.abortSignal),
+      wrapStream: ({ doStream, params }) =>
+        retry(async () => openStream(await doStream()), onRetry, params.abortSignal),
+    },
+  })
+}
+
+async function retry<T>(
+  ask: () => PromiseLike<T>,
+  onRetry: (status: RetryingStatus) => void,
+  signal: AbortSignal | undefined,
+): Promise<T> {
+  const { MAX_ATTEMPTS, INITIAL_DELAY_MS, BACKOFF_FACTOR } = RETRY_CONFIG
+  let delay: number = INITIAL_DELAY_MS
+  for (let attempt = 1; ; attempt++) {
+    try {
+      return await ask()
+    } catch (error) {
+      if (attempt === MAX_ATTEMPTS || signal?.aborted || !isRetryableStatusError(error)) throw error
+      onRetry({
+        type: 'retrying',
+        attempt: attempt + 1,
+        maxAttempts: MAX_ATTEMPTS,
+        error: extractStreamErrorMessage(error),
+      })
+    }
+    await wait(delay, signal)
+    delay *= BACKOFF_FACTOR
+  }
+}
+
+/** These say nothing yet: a reply that fails after them can be asked for again. */
+const PRELUDE = new Set<LanguageModelV3StreamPart['type']>([
+  'stream-start',
+  'response-metadata',
+  'raw',
+  'text-start',
+  'reasoning-start',
+])
+
+/** Reads up to the first part that says something, and throws it when it is a passing failure. */
+async function openStream(result: LanguageModelV3StreamResult): Promise<LanguageModelV3StreamResult> {
+  const reader = result.stream.getReader()
+  const opening: LanguageModelV3StreamPart[] = []
+  for (;;) {
+    const { done, value } = await reader.read()
+    if (done) break
+    if (value.type === 'error' && isRetryableStatusError(value.error)) {
+      reader.cancel().catch(() => {}) // The failure that counts is the one thrown here.
+      throw value.error
+    }
+    opening.push(value)
+    if (!PRELUDE.has(value.type)) break
+  }
+  const stream = new ReadableStream<LanguageModelV3StreamPart>({
+    start(controller) {
+      for (const part of opening) controller.enqueue(part)
+    },
+    async pull(controller) {
+      const { done, value } = await reader.read()
+      if (done) controller.close()
+      else controller.enqueue(value)
+    },
+    cancel: reason => reader.cancel(reason),
+  })
+  return { ...result, stream }
+}
+
+function wait(milliseconds: number, signal: AbortSignal | undefined): Promise<void> {
+  return new Promise((resolve, reject) => {
+    const stop = () => {
+      clearTimeout(timer)
+      reject(signal?.reason)
+    }
+    const timer = setTimeout(() => {
+      signal?.removeEventListener('abort', stop)
+      resolve()
+    }, milliseconds)
+    if (signal?.aborted) stop()
+    else signal?.addEventListener('abort', stop, { once: true })
+  })
+}

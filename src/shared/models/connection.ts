@@ -1,0 +1,100 @@
+import { ApiError, NetworkError } from '../errors/errors'
+import { withBody } from './wire/event-frames'
+
+/** A model may think for long before its first word. A connection that is silent for longer is given up. */
+export const SILENCE_LIMIT_MS = 15 * 60_000
+
+interface ConnectionOptions {
+  url: string
+  signal?: AbortSignal
+  silenceLimitMs?: number
+}
+
+/**
+ * Sends one request and watches over its answer until that is read: a failed, lost or silent connection ends in a
+ * `NetworkError`, a stop in an `AbortError`. `send` has to hand the signal on.
+ */
+export async function openConnection(
+  { url, signal, silenceLimitMs = SILENCE_LIMIT_MS }: ConnectionOptions,
+  send: (signal: AbortSignal) => Promise<Response>,
+): Promise<Response> {
+  const connection = new AbortController()
+  const origin = originOf(url)
+  const stop = () => connection.abort(new DOMException('The request was stopped.', 'AbortError'))
+  if (signal?.aborted) stop()
+  else signal?.addEventListener('abort', stop, { once: true })
+  const silence = watchSilence(silenceLimitMs, () => {
+    connection.abort(new NetworkError('The service does not answer', origin))
+  })
+  const close = () => {
+    silence.end()
+    signal?.removeEventListener('abort', stop)
+  }
+  const explain = (error: unknown) => {
+    close()
+    if (connection.signal.aborted) return connection.signal.reason
+    return error instanceof ApiError ? error : new NetworkError(describe(error), origin)
+  }
+
+  let response: Response
+  try {
+    response = await send(connection.signal)
+  } catch (error) {
+    throw explain(error)
+  }
+  if (!response.body) {
+    close()
+    return response
+  }
+
+  const reader = response.body.getReader()
+  const body = new ReadableStream<Uint8Array>(
+    {
+      async pull(controller) {
+        try {
+          const { done, value } = await reader.read()
+          silence.interrupt()
+          if (!done) return controller.enqueue(value)
+          close()
+          controller.close()
+        } catch (error) {
+          controller.error(explain(error))
+        }
+      },
+      cancel(reason) {
+        close()
+        return reader.cancel(reason)
+      },
+    },
+    // Nothing waits in a queue, since a failure would drop it.
+    { highWaterMark: 0 },
+  )
+  return withBody(response, body)
+}
+
+/** One timer for many signs of life: each only notes its time. */
+function watchSilence(limit: number, onLimit: () => void) {
+  let lastSign = Date.now()
+  let timer = setTimeout(check, limit)
+  function check() {
+    const rest = lastSign + limit - Date.now()
+    if (rest <= 0) onLimit()
+    else timer = setTimeout(check, rest)
+  }
+  return {
+    interrupt: () => {
+      lastSign = Date.now()
+    },
+    end: () => clearTimeout(timer),
+  }
+}
+
+export function originOf(url: string): string {
+  return URL.canParse(url) ? new URL(url).origin : 'unknown'
+}
+
+/** Node says only "fetch failed" and keeps the reason in the cause. */
+function describe(error: unknown): string {
+  if (!(error instanceof Error)) return String(error)
+  return error.cause instanceof Error && error.cause.message ? error.cause.message : error.message
+}

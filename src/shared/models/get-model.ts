@@ -1,0 +1,73 @@
+import { ORVENNA_PROVIDER, ORVENNA_PROVIDER_ID } from '../providers/orvenna'
+import type { ProviderBaseInfo, ProviderModelInfo, ProviderSettings } from '../providers/provider-records'
+import { getProviderDefinition, getSystemProviders } from '../providers/registry'
+import type { SessionSettings } from '../settings/session-settings'
+import type { Settings } from '../settings/settings'
+import type { ModelDependencies } from './classes/model-dependencies'
+import { hasActiveSignIn, mergeSharedOAuthProviderSettings, resolveEffectiveApiKey } from './provider-credentials'
+import { createCustomProviderModel } from './providers/custom-provider'
+import type { ModelObject } from './providers/definition'
+import { enrichModelFromRegistry } from './registry/model-registry'
+import { mergeProviderModelCapabilities, withReasoningApiStyle } from './registry/model-settings'
+
+/** Makes the model object for the provider and model that a session has chosen. */
+export function getModel(
+  settings: Partial<SessionSettings>,
+  globalSettings: Partial<Settings>,
+  config: { uuid: string },
+  dependencies: ModelDependencies,
+): ModelObject {
+  const { providerSetting, formattedApiHost, providerBaseInfo } = getProviderSettings(settings, globalSettings)
+  const { id, type } = providerBaseInfo
+  const context = {
+    settings,
+    providerSetting,
+    formattedApiHost,
+    formattedApiPath: providerSetting.apiPath || providerBaseInfo.defaultSettings?.apiPath || '',
+    model: withReasoningApiStyle(getModelConfig(settings, globalSettings, id), type, id),
+    effectiveApiKey: resolveEffectiveApiKey(providerSetting, dependencies.platformType ?? 'desktop'),
+  }
+  const definition = getProviderDefinition(id)
+  if (definition) return definition.createModel({ ...context, globalSettings, config, dependencies })
+  if (providerBaseInfo.isCustom) return createCustomProviderModel(context, type, dependencies)
+  throw new Error(`Cannot find model with provider: ${id}`)
+}
+
+export function getProviderSettings(
+  { provider }: Partial<SessionSettings>,
+  globalSettings: Partial<Settings>,
+): { providerSetting: ProviderSettings; formattedApiHost: string; providerBaseInfo: ProviderBaseInfo } {
+  if (!provider) throw new Error('Model provider must not be empty.')
+  const providerBaseInfo = findProvider(provider, globalSettings)
+  if (!providerBaseInfo) throw new Error(`Cannot find model with provider: ${provider}`)
+
+  let providerSetting = mergeSharedOAuthProviderSettings(provider, globalSettings.providers)
+  if (provider === ORVENNA_PROVIDER_ID) {
+    // Imported settings may name another host, which must not get the user's key.
+    const { apiHost, apiPath } = ORVENNA_PROVIDER.defaultSettings ?? {}
+    providerSetting = { ...providerSetting, apiHost, apiPath }
+  }
+  // A sign-in is valid at the provider's own address only.
+  const userHost = hasActiveSignIn(providerSetting) ? undefined : providerSetting.apiHost
+  const formattedApiHost = (userHost || providerBaseInfo.defaultSettings?.apiHost || '').trim()
+  return { providerSetting, formattedApiHost, providerBaseInfo }
+}
+
+/** What is known of the model: by the user, by the provider's default list and by the catalogue. */
+export function getModelConfig(
+  { modelId = '' }: Partial<SessionSettings>,
+  globalSettings: Partial<Settings>,
+  providerId: string,
+): ProviderModelInfo {
+  const find = (models: ProviderModelInfo[] | undefined) => models?.find(model => model.modelId === modelId)
+  const stored = find(globalSettings.providers?.[providerId]?.models)
+  const standard = find(findProvider(providerId, globalSettings)?.defaultSettings?.models)
+  const model = mergeProviderModelCapabilities(stored, standard) ?? { modelId }
+  return { ...enrichModelFromRegistry(model, providerId), providerId }
+}
+
+/** Built-in providers come first, so that none of the user's takes the place of one. */
+function findProvider(id: string, { customProviders = [] }: Partial<Settings>): ProviderBaseInfo | undefined {
+  if (id === ORVENNA_PROVIDER_ID) return ORVENNA_PROVIDER
+  return [...getSystemProviders(), ...customProviders].find(provider => provider.id === id)
+}

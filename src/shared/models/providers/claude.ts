@@ -1,0 +1,50 @@
+import type { ModelOptions } from '../classes/model-call'
+import { isClaudeAdaptiveThinkingModel } from '../reasoning/model-families'
+import { AnthropicFormatModel } from './anthropic-format-model'
+
+export interface ClaudeOptions extends ModelOptions {
+  claudeApiKey: string
+  claudeApiHost: string
+  promptCacheTTL?: '5m' | '1h'
+}
+
+/** Anthropic's own service. */
+export class Claude extends AnthropicFormatModel<ClaudeOptions> {
+  override readonly name = 'Claude'
+
+  protected getAccess() {
+    return { apiHost: this.options.claudeApiHost, apiKey: this.options.claudeApiKey }
+  }
+
+  protected override getCacheLifetime() {
+    return this.options.promptCacheTTL
+  }
+
+  protected override getFetch(): typeof globalThis.fetch {
+    const send = super.getFetch()
+    return (url, init) => send(url, { ...init, body: showThinking(this.modelId, init?.body) })
+  }
+}
+
+/** Asks for a summary of the thinking, which newer models keep to themselves otherwise. */
+export function showThinking(modelId: string, body: RequestInit['body']): RequestInit['body'] {
+  const request = typeof body === 'string' ? parseRecord(body) : undefined
+  if (!request) return body
+  const isAdaptive =
+    isClaudeAdaptiveThinkingModel(modelId) && typeof asRecord(request.output_config)?.effort === 'string'
+  const thinking = isAdaptive ? { type: 'adaptive' } : asRecord(request.thinking)
+  if (!thinking || thinking.type === 'disabled' || 'display' in thinking) return body
+  return JSON.stringify({ ...request, thinking: { ...thinking, display: 'summarized' } })
+}
+
+function parseRecord(text: string): Record<string, unknown> | undefined {
+  try {
+    return asRecord(JSON.parse(text))
+  } catch {
+    return undefined // Not one of the SDK's requests: it goes out as it is.
+  }
+}
+
+function asRecord(value: unknown): Record<string, unknown> | undefined {
+  return typeof value === 'object' && value !== null && !Array.isArray(value) ? { ...value } : undefined
+}

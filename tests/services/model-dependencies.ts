@@ -1,0 +1,32 @@
+import type { ModelDependencies } from '../../src/shared/models/classes/model-dependencies'
+import { openConnection } from '../../src/shared/models/connection'
+
+/** What a model object needs, over this process's own requests, with a record of what it stored and reported. */
+export function createTestDependencies({ silenceLimitMs }: { silenceLimitMs?: number } = {}) {
+  const images = new Map<string, string>()
+  const reported: unknown[] = []
+  const dependencies: ModelDependencies = {
+    storage: {
+      saveImage: async (kind, dataUrl) => {
+        const key = `picture:${kind}:${images.size}`
+        images.set(key, dataUrl)
+        return key
+      },
+      getImage: async key => images.get(key) ?? '',
+    },
+    request: {
+      fetchWithOptions: () => Promise.reject(new Error('No hosted service in this test')),
+      apiRequest: ({ url, method, headers, body, signal }) =>
+        openConnection({ url, signal, silenceLimitMs }, connection =>
+          fetch(url, { method, headers, body, signal: connection }),
+        ),
+    },
+    sentry: {
+      captureException: error => void reported.push(error),
+      withScope: callback => callback({ setTag: () => {}, setExtra: () => {} }),
+    },
+    getRemoteConfig: () => ({}),
+    platformType: 'desktop',
+  }
+  return { dependencies, images, reported }
+}
