@@ -2,17 +2,20 @@
 // A new family gets a file beside this one and a line in each of the two lists.
 import { type ApplicationEvents, applicationChannels } from './application-channels'
 import type { Channel } from './channel'
+import { type FrameEvents, frameChannels } from './frame-channels'
+import type { McpEvents } from './mcp-channels'
 import { storeChannels } from './store-channels'
 import { type WindowEvents, windowChannels } from './window-channels'
 
 const channels = {
   ...applicationChannels,
+  ...frameChannels,
   ...storeChannels,
   ...windowChannels,
 }
 
 /** What the main process sends to the page on its own: event name → payload. */
-export interface Events extends ApplicationEvents, WindowEvents {}
+export interface Events extends ApplicationEvents, FrameEvents, McpEvents, WindowEvents {}
 export type EventName = keyof Events
 
 /** What the page can ask of the main process: channel name → function. */

@@ -1,0 +1,33 @@
+/** With Control or Command these stay what they are: editing, closing the window, zooming. */
+const KEPT = 'acvxyzw+-=0'
+const DEBUG = 'ri'
+
+/**
+ * What the page leaves, the browser takes: it would open its own search bar, print dialog or a second window.
+ * The page gets every key first, and sees it as nobody else's.
+ */
+export function keepBrowserKeysAway(debug: boolean): void {
+  const belongsToBrowser = (event: KeyboardEvent) => {
+    if (/^F\d+$/.test(event.key)) return event.key !== 'F11' && !(debug && event.key === 'F12')
+    const letter = event.key.toLowerCase()
+    if (!(event.ctrlKey || event.metaKey) || letter.length !== 1) return false
+    return !KEPT.includes(letter) && !(debug && DEBUG.includes(letter))
+  }
+  addEventListener(
+    'keydown',
+    event => {
+      if (!belongsToBrowser(event)) return
+      // A key that is stopped on its way has been used, and never arrives below.
+      for (const stop of ['stopPropagation', 'stopImmediatePropagation'] as const) {
+        event[stop] = () => {
+          event.preventDefault()
+          KeyboardEvent.prototype[stop].call(event)
+        }
+      }
+    },
+    true,
+  )
+  addEventListener('keydown', event => {
+    if (belongsToBrowser(event)) event.preventDefault()
+  })
+}

@@ -1,0 +1,93 @@
+// Where the system draws no frame, the page's title bar moves the window and its edges resize it.
+import type { Edge } from '../shared/channels/frame-channels'
+import type { Connection } from './connection'
+
+const CONTROLS = '[data-controls], button, a, input, textarea, select, [contenteditable], [role="button"]'
+
+export function replaceFrame({ invoke, on }: Connection): void {
+  const edges = drawEdges()
+  on('frame:mode', mode => {
+    edges.hidden = mode !== 'normal'
+  })
+
+  /** The window follows as fast as it can: only the latest place of the pointer counts. */
+  let pointer: { x: number; y: number } | null = null
+  let dragging = false
+  async function drag(edge: Edge | '', start: PointerEvent) {
+    dragging = true
+    await invoke('frame:grab', edge, start.screenX, start.screenY)
+    while (dragging || pointer) {
+      const target = pointer
+      pointer = null
+      if (target) await invoke('frame:drag', target.x, target.y)
+      else await new Promise(requestAnimationFrame)
+    }
+  }
+
+  addEventListener(
+    'pointerdown',
+    event => {
+      const edge = edgeOf(event)
+      if (event.button !== 0 || dragging || (edge === undefined && !onTitleBar(event))) return
+      document.documentElement.setPointerCapture(event.pointerId)
+      void drag(edge ?? '', event)
+    },
+    true,
+  )
+  addEventListener(
+    'pointermove',
+    event => {
+      if (dragging) pointer = { x: event.screenX, y: event.screenY }
+    },
+    true,
+  )
+  for (const event of ['pointerup', 'pointercancel']) {
+    addEventListener(
+      event,
+      () => {
+        dragging = false
+      },
+      true,
+    )
+  }
+  // Dragging selects no text, and a field keeps its cursor.
+  addEventListener('mousedown', event => {
+    if (dragging) event.preventDefault()
+  })
+  addEventListener('dblclick', event => {
+    if (onTitleBar(event)) void invoke('frame:toggle-maximized')
+  })
+}
+
+function onTitleBar({ target }: Event): boolean {
+  return target instanceof Element && target.closest('[data-titlebar]') !== null && target.closest(CONTROLS) === null
+}
+
+const EDGES: Record<Edge, string> = {
+  n: 'top:0; left:8px; right:8px; height:4px; cursor:n-resize',
+  e: 'right:0; top:8px; bottom:8px; width:4px; cursor:e-resize',
+  s: 'bottom:0; left:8px; right:8px; height:4px; cursor:s-resize',
+  w: 'left:0; top:8px; bottom:8px; width:4px; cursor:w-resize',
+  ne: 'top:0; right:0; width:8px; height:8px; cursor:ne-resize',
+  se: 'bottom:0; right:0; width:8px; height:8px; cursor:se-resize',
+  sw: 'bottom:0; left:0; width:8px; height:8px; cursor:sw-resize',
+  nw: 'top:0; left:0; width:8px; height:8px; cursor:nw-resize',
+}
+
+/** Thin strips along the window's edges, above everything in the page. */
+function drawEdges(): HTMLElement {
+  const frame = document.createElement('div')
+  for (const [edge, style] of Object.entries(EDGES)) {
+    const strip = document.createElement('div')
+    strip.dataset.edge = edge
+    strip.style.cssText = `position:fixed; z-index:2147483647; touch-action:none; ${style}`
+    frame.append(strip)
+  }
+  document.documentElement.append(frame)
+  return frame
+}
+
+function edgeOf({ target }: Event): Edge | undefined {
+  const edge = target instanceof HTMLElement ? target.dataset.edge : undefined
+  return edge !== undefined && edge in EDGES ? (edge as Edge) : undefined
+}

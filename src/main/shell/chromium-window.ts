@@ -1,0 +1,293 @@
+// The program's window: a browser window without its frame.
+import { setTimeout } from 'node:timers/promises'
+import type { EventName, Events } from '../../shared/channels/channels'
+import type { Edge, MenuEntry, MenuTarget, PageState, WindowMode } from '../../shared/channels/frame-channels'
+import type { Reply } from '../../shared/channels/message'
+import { Browser, hasDisplay } from './browser'
+import { setBrowserProxy } from './browser-proxy'
+import type { WindowBounds } from './devtools-pipe'
+import { Emitter } from './emitter'
+import { guardPage } from './guard-page'
+import type { X11Display, X11Window } from './linux/x11'
+import { type PageServer, SECRET_COOKIE } from './page-server'
+import type { Display, Rect, ShellOptions, ShellWindow, ShellWindowEvents, WindowOptions } from './shell'
+import { type Drag, dragTo, isMoved, placeUnder } from './window-drag'
+
+const FLUSH_WITHIN_MS = 2000
+const CLOSE_WITHIN_MS = 2000
+
+export interface WindowHost {
+  options: ShellOptions
+  server: PageServer
+  openOutside(url: string): void
+  themeReported(dark: boolean): void
+}
+
+export class ChromiumWindow extends Emitter<ShellWindowEvents> implements ShellWindow {
+  /** When neither maximised nor in full screen. */
+  bounds: Rect = { x: 0, y: 0, width: 0, height: 0 }
+  mode: WindowMode = 'normal'
+  focused = false
+  visible = true
+
+  private readonly browser: Browser
+  private id = 0
+  /** Only on an X display. */
+  private native: X11Window | null = null
+  private displays: Display[] = []
+  private minimum = { width: 0, height: 0 }
+  private drag: Drag | null = null
+  private page: { send(message: Reply): void; reported: boolean } | null = null
+  private pageHasFlushed = () => {}
+  private closing: Promise<void> | null = null
+  private readonly menus = new Map<number, (choice: number) => void>()
+  private lastMenu = 0
+
+  /** The browser starts at once, as it takes longest. Its page waits until `open` has prepared the window. */
+  constructor(private readonly host: WindowHost) {
+    super()
+    host.server.hold()
+    this.browser = new Browser(host.options, host.server.port)
+    this.browser.on('event', event => {
+      if (event.method === 'Target.targetCrashed' && event.params.targetId === this.browser.page) {
+        this.emit('crashed', event.params.status, event.params.errorCode)
+      }
+      // On macOS a browser outlives its last window.
+      if (event.method === 'Target.targetDestroyed' && event.params.targetId === this.browser.page) {
+        this.browser.send('Browser.close').catch(() => {})
+      }
+    })
+    void this.browser.ended.then(() => this.gone())
+  }
+
+  async open(options: WindowOptions, x11: X11Display | null): Promise<void> {
+    const { host, browser } = this
+    this.minimum = { width: options.minWidth, height: options.minHeight }
+    await browser.started
+    const [native, { windowId }, { screenInfos }] = await Promise.all([
+      hasDisplay() ? x11?.adopt(browser.pid, options.minWidth, options.minHeight) : null,
+      browser.send('Browser.getWindowForTarget', { targetId: browser.page }),
+      browser.sendToPage('Emulation.getScreenInfos'),
+      guardPage(browser, {
+        title: options.title,
+        openOutside: host.openOutside,
+        cookies: [
+          { name: SECRET_COOKIE, value: host.server.secret, hidden: true },
+          { name: 'frame', value: x11 ? 'custom' : 'native' },
+          { name: 'debug', value: String(host.options.debug ?? false) },
+        ],
+      }),
+    ])
+    this.native = native ?? null
+    this.id = windowId
+    this.displays = screenInfos.map(screen => ({
+      id: screen.id,
+      bounds: { x: screen.left, y: screen.top, width: screen.width, height: screen.height },
+      workArea: { x: screen.availLeft, y: screen.availTop, width: screen.availWidth, height: screen.availHeight },
+    }))
+    const { mode, ...place } = options.place(this.displays)
+    await this.setBounds(place)
+    await this.refresh()
+    if (mode !== 'normal') await this.setMode(mode)
+    host.server.release()
+  }
+
+  async setMode(mode: WindowMode): Promise<void> {
+    if (this.native?.managed === false) return this.setModeUnmanaged(this.native, mode)
+    // The browser goes between two special modes only by way of the normal one.
+    const steps: WindowMode[] = this.mode === 'normal' || mode === 'normal' ? [mode] : ['normal', mode]
+    for (const windowState of steps) {
+      await this.browser.send('Browser.setWindowBounds', { windowId: this.id, bounds: { windowState } })
+    }
+    for (let tries = 0; tries < 40; tries++) {
+      await this.refresh()
+      if (this.mode === mode) return
+      await setTimeout(25) // the window manager acts in its own time
+    }
+  }
+
+  /** Without a window manager nobody minimises or maximises: place and visibility have to do. */
+  private async setModeUnmanaged(native: X11Window, mode: WindowMode): Promise<void> {
+    if (mode === 'minimized') native.hide()
+    else native.show()
+    const whole = mode === 'maximized' || mode === 'fullscreen' ? this.displays[0]?.bounds : undefined
+    await this.setBrowserBounds(whole ?? this.bounds)
+    this.setKnownMode(mode)
+  }
+
+  async show(): Promise<void> {
+    if (this.mode === 'minimized') await this.setMode('normal')
+    this.native?.show()
+    await this.browser.sendToPage('Page.bringToFront')
+    this.visible = true
+    this.send('frame:report-again')
+  }
+
+  async hide(): Promise<void> {
+    if (this.native) this.native.hide()
+    else await this.setMode('minimized')
+    this.visible = false
+    this.setFocused(false)
+  }
+
+  close(): Promise<void> {
+    this.closing ??= this.closeOnce()
+    return this.closing
+  }
+
+  private async closeOnce(): Promise<void> {
+    const { browser } = this
+    const endsWithin = (time: number) => Promise.race([browser.ended.then(() => true), setTimeout(time, false)])
+    await this.refresh().catch(() => {}) // the last known place is good enough
+    if (this.page) {
+      const flushed = new Promise<void>(resolve => {
+        this.pageHasFlushed = resolve
+      })
+      this.send('window:closing')
+      await Promise.race([flushed, endsWithin(FLUSH_WITHIN_MS)])
+    }
+    // This way the page also gets its "pagehide".
+    browser.sendToPage('Page.close').catch(() => {})
+    if (await endsWithin(CLOSE_WITHIN_MS)) return
+    browser.send('Browser.close').catch(() => {})
+    if (await endsWithin(CLOSE_WITHIN_MS)) return
+    browser.kill()
+    await browser.ended
+  }
+
+  async reload(): Promise<void> {
+    await this.browser.sendToPage('Page.reload')
+  }
+
+  async openDevTools(): Promise<void> {
+    await this.browser.send('Target.openDevTools', { targetId: this.browser.page })
+  }
+
+  async edit(command: string): Promise<void> {
+    await this.browser.sendToPage('Input.dispatchKeyEvent', { type: 'rawKeyDown', commands: [command] })
+  }
+
+  popup(entries: (MenuEntry | null)[], x: number, y: number): Promise<number> {
+    const menu = ++this.lastMenu
+    return new Promise(resolve => {
+      this.menus.set(menu, resolve)
+      this.send('frame:show-menu', menu, entries, x, y)
+    })
+  }
+
+  send<Name extends EventName>(event: Name, ...payload: Events[Name]): void {
+    this.page?.send({ event, payload })
+  }
+
+  setProxy(rules: string | null): Promise<void> {
+    return setBrowserProxy(this.browser, this.host.options.userData, rules)
+  }
+
+  // What the page tells of itself; the shell passes it on.
+
+  connect(send: (message: Reply) => void): { closed(): void } {
+    const page = { send, reported: false }
+    this.page = page
+    return {
+      closed: () => {
+        if (this.page === page) this.page = null
+      },
+    }
+  }
+
+  async report(state: PageState): Promise<void> {
+    this.host.themeReported(state.dark)
+    if (this.page && !this.page.reported) {
+      this.page.reported = true
+      this.send('frame:mode', this.mode)
+      this.emit('ready')
+    }
+    if (this.visible) this.setFocused(state.focused)
+    await this.refresh()
+  }
+
+  async grab(edge: Edge | '', x: number, y: number): Promise<void> {
+    await this.refresh()
+    this.drag = { start: this.bounds, edge, pointer: { x, y } }
+  }
+
+  async dragTo(x: number, y: number): Promise<void> {
+    if (!this.drag || this.mode === 'fullscreen') return
+    if (this.mode === 'maximized') {
+      if (!isMoved(this.drag, x, y)) return
+      await this.setMode('normal')
+      this.drag = { ...this.drag, start: placeUnder(this.drag.pointer, this.bounds, this.displays) }
+    }
+    await this.setBrowserBounds(dragTo(this.drag, x, y, this.minimum))
+  }
+
+  toggleMaximized(): Promise<void> {
+    return this.setMode(this.mode === 'maximized' ? 'normal' : 'maximized')
+  }
+
+  showContextMenu(target: MenuTarget): void {
+    this.emit('menu', target)
+  }
+
+  chooseInMenu(menu: number, choice: number): void {
+    this.menus.get(menu)?.(choice)
+    this.menus.delete(menu)
+  }
+
+  /** The page keeps the file under a number; only the browser knows its path. */
+  async filePath(file: number): Promise<string> {
+    const expression = `parlaneFile(${Number(file)})`
+    const { result } = await this.browser.sendToPage('Runtime.evaluate', { expression })
+    if (!result.objectId) return ''
+    return (await this.browser.sendToPage('DOM.getFileInfo', { objectId: result.objectId })).path
+  }
+
+  flushed(): void {
+    this.pageHasFlushed()
+  }
+
+  private async setBounds({ x, y, width, height }: Partial<Rect>): Promise<void> {
+    if (this.mode !== 'normal') await this.setMode('normal')
+    await this.setBrowserBounds({
+      x,
+      y,
+      width: width && Math.max(width, this.minimum.width),
+      height: height && Math.max(height, this.minimum.height),
+    })
+  }
+
+  private async setBrowserBounds({ x, y, width, height }: Partial<Rect>): Promise<void> {
+    const bounds: Partial<WindowBounds> = { left: x, top: y, width, height }
+    await this.browser.send('Browser.setWindowBounds', { windowId: this.id, bounds })
+  }
+
+  /** No event tells of a window that was moved or maximised, so it is asked whenever the page reports. */
+  private async refresh(): Promise<void> {
+    const { bounds } = await this.browser.send('Browser.getWindowBounds', { windowId: this.id })
+    const mode = this.native?.managed === false ? this.mode : bounds.windowState
+    if (mode === 'normal') this.bounds = { x: bounds.left, y: bounds.top, width: bounds.width, height: bounds.height }
+    this.setKnownMode(mode)
+  }
+
+  private setKnownMode(mode: WindowMode): void {
+    if (mode === this.mode) return
+    this.mode = mode
+    this.send('frame:mode', mode)
+    this.emit('mode', mode)
+  }
+
+  private setFocused(focused: boolean): void {
+    if (focused === this.focused) return
+    this.focused = focused
+    this.emit(focused ? 'focus' : 'blur')
+  }
+
+  private gone(): void {
+    for (const choose of this.menus.values()) choose(-1)
+    this.page = null
+    this.visible = false
+    this.setFocused(false)
+    this.host.server.release()
+    this.emit('closed')
+  }
+}

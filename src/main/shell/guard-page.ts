@@ -1,0 +1,82 @@
+// Sets up a new page before it loads, and keeps the window on it from then on.
+import type { Browser } from './browser'
+import type { PausedRequest } from './devtools-pipe'
+import { PAUSED_REQUESTS, PageRequests } from './page-requests'
+import { ORIGIN } from './page-server'
+
+export interface PageSetup {
+  /** Readable for the page, unless `hidden`. */
+  cookies: { name: string; value: string; hidden?: boolean }[]
+  /** A title that the page cannot change. */
+  title?: string
+  openOutside(url: string): void
+}
+
+const PERMISSIONS = ['clipboard-read', 'clipboard-write', 'notifications', 'persistent-storage']
+
+export async function guardPage(browser: Browser, { cookies, title, openOutside }: PageSetup): Promise<void> {
+  const requests = new PageRequests()
+  browser.on('event', event => {
+    switch (event.method) {
+      case 'Target.attachedToTarget': {
+        // A window of its own is never wanted; its address comes with "Page.windowOpen".
+        const { targetId, url } = event.params.targetInfo
+        const handled = url.startsWith('devtools:')
+          ? browser.send('Runtime.runIfWaitingForDebugger', undefined, event.params.sessionId)
+          : browser.send('Target.closeTarget', { targetId })
+        handled.catch(() => {}) // it has closed by itself
+        break
+      }
+      case 'Page.windowOpen':
+        openOutside(event.params.url)
+        break
+      case 'Fetch.requestPaused':
+        answer(event.params, event.params.frameId === browser.page).catch(() => {}) // the page has given it up
+    }
+  })
+
+  async function answer(paused: PausedRequest, fromMainFrame: boolean): Promise<void> {
+    const { requestId } = paused
+    const verdict = requests.judge(paused, fromMainFrame)
+    switch (verdict.kind) {
+      case 'pass':
+        return browser.sendToPage('Fetch.continueRequest', { requestId })
+      case 'leave':
+        openOutside(paused.request.url)
+        return browser.sendToPage('Fetch.failRequest', { requestId, errorReason: 'Aborted' })
+      case 'readable': {
+        const { status: responseCode, headers: responseHeaders } = verdict
+        return browser.sendToPage('Fetch.continueResponse', { requestId, responseCode, responseHeaders })
+      }
+      case 'allowed':
+        return browser.sendToPage('Fetch.fulfillRequest', {
+          requestId,
+          responseCode: 204,
+          responseHeaders: verdict.headers,
+        })
+    }
+  }
+
+  await Promise.all([
+    browser.send('Storage.setCookies', {
+      cookies: cookies.map(({ name, value, hidden }) => ({
+        url: ORIGIN,
+        sameSite: 'Strict',
+        name,
+        value,
+        httpOnly: hidden,
+      })),
+    }),
+    ...PERMISSIONS.map(name =>
+      browser.send('Browser.setPermission', { permission: { name }, setting: 'granted', origin: ORIGIN }),
+    ),
+    browser.sendToPage('Page.enable'), // for "Page.windowOpen"
+    browser.sendToPage('Fetch.enable', { patterns: PAUSED_REQUESTS }),
+    title && browser.sendToPage('Page.addScriptToEvaluateOnNewDocument', { source: fixTitle(title) }),
+  ])
+}
+
+const fixTitle = (title: string) => `addEventListener('DOMContentLoaded', () => {
+  document.title = ${JSON.stringify(title)}
+  Object.defineProperty(document, 'title', { get: () => ${JSON.stringify(title)}, set() {} })
+})`

@@ -1,0 +1,116 @@
+// One running copy for each user-data folder. A second start hands its arguments over and ends.
+import { createHash } from 'node:crypto'
+import { mkdir, rm, stat } from 'node:fs/promises'
+import { connect, createServer, type Server } from 'node:net'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { setTimeout } from 'node:timers/promises'
+
+export interface InstanceLock {
+  release(): void
+}
+
+const ANSWER_WITHIN_MS = 5000
+const GUARD_LEFT_BEHIND_MS = 5000
+
+/** Gives the lock, or null when a running copy has taken the arguments. */
+export async function lockInstance(
+  userData: string,
+  args: string[],
+  onSecondStart: (args: string[]) => void,
+): Promise<InstanceLock | null> {
+  await mkdir(userData, { recursive: true, mode: 0o700 })
+  const path = await socketPath(userData)
+  for (let tries = 0; tries < 500; tries++) {
+    if (await handOver(path, args)) return null
+    const lock = await takeLock(path, onSecondStart)
+    if (lock) return lock
+    await setTimeout(20) // another start is at it: soon it answers, or has given up
+  }
+  throw new Error(`Parlane cannot take its lock ${path}.`)
+}
+
+/** True when a running copy has taken the arguments, false when there is none. */
+function handOver(path: string, args: string[]): Promise<boolean> {
+  return new Promise((resolve, reject) => {
+    const socket = connect(path, () => socket.end(JSON.stringify(args)))
+    socket.setTimeout(ANSWER_WITHIN_MS, () => {
+      socket.destroy()
+      reject(new Error('Parlane runs already, but does not answer.'))
+    })
+    socket.once('data', () => resolve(true)).once('error', () => resolve(false))
+  })
+}
+
+/**
+ * Null when another start is taking the lock at this moment. The socket of a copy that crashed must be removed first,
+ * and a folder, which only one can create, guards removal and listening: otherwise two starts at once both succeed.
+ */
+async function takeLock(path: string, onSecondStart: (args: string[]) => void): Promise<InstanceLock | null> {
+  if (process.platform === 'win32') return listen(path, onSecondStart) // a pipe ends with its process
+  const guard = `${path}.guard`
+  try {
+    await mkdir(guard)
+  } catch {
+    const age = Date.now() - (await stat(guard).catch(() => ({ mtimeMs: Date.now() }))).mtimeMs
+    if (age > GUARD_LEFT_BEHIND_MS) await rm(guard, { recursive: true, force: true })
+    return null
+  }
+  try {
+    if (await answers(path)) return null
+    await rm(path, { force: true })
+    return await listen(path, onSecondStart)
+  } finally {
+    await rm(guard, { recursive: true, force: true })
+  }
+}
+
+function answers(path: string): Promise<boolean> {
+  return new Promise(resolve => {
+    const socket = connect(path, () => {
+      socket.destroy()
+      resolve(true)
+    })
+    socket.once('error', () => resolve(false))
+  })
+}
+
+async function listen(path: string, onSecondStart: (args: string[]) => void): Promise<InstanceLock | null> {
+  const server: Server = createServer({ allowHalfOpen: true }, socket => {
+    let text = ''
+    socket.setEncoding('utf8')
+    socket.on('data', data => {
+      text += data
+    })
+    socket.on('error', () => {}) // the other start has gone
+    socket.on('end', () => {
+      const args = readArguments(text)
+      socket.end('taken')
+      if (args) onSecondStart(args)
+    })
+  })
+  const listening = await new Promise<boolean>(resolve => {
+    server.once('error', () => resolve(false)).listen(path, () => resolve(true))
+  })
+  return listening ? { release: () => void server.close() } : null
+}
+
+function readArguments(text: string): string[] | null {
+  try {
+    const args: unknown = JSON.parse(text)
+    return Array.isArray(args) ? args.map(String) : null
+  } catch {
+    return null // somebody only looked whether we answer
+  }
+}
+
+/** A socket's path holds about 100 bytes: for a longer one the system's run-time folder has to do. */
+async function socketPath(userData: string): Promise<string> {
+  const name = `parlane-${createHash('sha256').update(userData).digest('hex').slice(0, 16)}`
+  if (process.platform === 'win32') return `\\\\.\\pipe\\${name}`
+  const inside = join(userData, 'instance.sock')
+  if (Buffer.byteLength(inside) < 100) return inside
+  const folder = process.env.XDG_RUNTIME_DIR ?? join(tmpdir(), `parlane-${process.getuid?.()}`)
+  await mkdir(folder, { recursive: true, mode: 0o700 })
+  return join(folder, `${name}.sock`)
+}

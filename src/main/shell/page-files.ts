@@ -1,0 +1,63 @@
+// The files of the page as answers to its browser.
+import { readFile, stat } from 'node:fs/promises'
+import type { IncomingMessage, OutgoingHttpHeaders } from 'node:http'
+import { extname, join, normalize } from 'node:path'
+
+export interface Answer {
+  status: number
+  headers?: OutgoingHttpHeaders
+  body?: string | Buffer
+}
+
+export async function answerFile(folder: string, path: string, request: IncomingMessage): Promise<Answer> {
+  // Normalised as an absolute path it cannot climb out of the folder.
+  const file = join(folder, normalize(decodeURIComponent(path)), path.endsWith('/') ? 'index.html' : '')
+  const found = await stat(file).catch(() => null)
+  if (!found?.isFile()) return { status: 404 }
+  // The tag lets the browser keep the compiled code of unchanged scripts.
+  const etag = `"${found.size}-${found.mtimeMs}"`
+  const headers = { ...pageHeaders(extname(file)), etag }
+  if (request.headers['if-none-match'] === etag) return { status: 304, headers }
+  return { status: 200, headers, body: await readFile(file) }
+}
+
+export function pageHeaders(extension: string): OutgoingHttpHeaders {
+  return {
+    'cache-control': 'no-cache',
+    'content-security-policy': POLICY,
+    'content-type': TYPES[extension] ?? 'application/octet-stream',
+    'cross-origin-resource-policy': 'same-origin',
+    'x-content-type-options': 'nosniff',
+  }
+}
+
+/** Only the program's own scripts run in the page; what it shows and asks may come from anywhere. */
+const POLICY = [
+  "default-src 'self'",
+  "script-src 'self' 'wasm-unsafe-eval'",
+  "style-src 'self' 'unsafe-inline'",
+  "worker-src 'self' blob:",
+  'img-src * data: blob:',
+  'media-src * data: blob:',
+  'font-src * data:',
+  'connect-src * data: blob:',
+  'frame-src * data: blob:',
+  "object-src 'none'",
+  "base-uri 'none'",
+  "form-action 'none'",
+  "frame-ancestors 'none'",
+].join('; ')
+
+const TYPES: Record<string, string> = {
+  '.css': 'text/css; charset=utf-8',
+  '.html': 'text/html; charset=utf-8',
+  '.ico': 'image/x-icon',
+  '.js': 'text/javascript; charset=utf-8',
+  '.json': 'application/json',
+  '.mjs': 'text/javascript; charset=utf-8',
+  '.png': 'image/png',
+  '.svg': 'image/svg+xml',
+  '.wasm': 'application/wasm',
+  '.webp': 'image/webp',
+  '.woff2': 'font/woff2',
+}
