@@ -67,6 +67,11 @@ export function enrichModelFromRegistry<T extends ProviderModelInfo>(model: T, p
   }
 }
 
+/** The same list for a provider that the registry doesn't know. */
+export function enrichModelsFromRegistry<T extends ProviderModelInfo>(models: T[], providerId: string): T[] {
+  return getRegistry()[providerId] ? models.map(model => enrichModelFromRegistry(model, providerId)) : models
+}
+
 /** Lists ask for every model at every key of a search, so ids are lower-cased once for each list of models. */
 const indexes = new WeakMap<ProviderModels, Map<string, ModelMetadata>>()
 
