@@ -1,11 +1,12 @@
 // Every format a model can speak, against a service on this machine.
-import { afterAll, afterEach, beforeAll, describe, expect, test, vi } from 'vitest'
+import { afterAll, beforeAll, describe, expect, test, vi } from 'vitest'
 import { z } from 'zod'
 import { createTestDependencies } from '../../../tests/services/model-dependencies'
 import { type ModelService, startModelService } from '../../../tests/services/model-service'
-import { ApiError, NetworkError } from '../errors/errors'
+import type { Reply } from '../../../tests/services/replies'
+import { NetworkError } from '../errors/errors'
 import type { ModelProviderType, ProviderModelInfo } from '../providers/provider-records'
-import type { ChatCallOptions, ChatStreamPart } from './classes/model-call'
+import type { ChatStreamPart } from './classes/model-call'
 import { getModel } from './get-model'
 
 const KEY = 'sk-0123456789-secret'
@@ -17,10 +18,23 @@ beforeAll(async () => {
 })
 afterAll(() => service.close())
 
-function createModel(type: ModelProviderType, more: { stream?: boolean; silenceLimitMs?: number; model?: Partial<ProviderModelInfo>; apiKey?: string, apiHost?: string } = {}) {
+function createModel(
+  type: ModelProviderType,
+  more: {
+    stream?: boolean
+    silenceLimitMs?: number
+    model?: Partial<ProviderModelInfo>
+    apiKey?: string
+    apiHost?: string
+  } = {},
+) {
   const { dependencies, ...seen } = createTestDependencies(more)
   const apiHost = more.apiHost ?? `${service.origin}${type === 'gemini' ? '' : '/v1'}`
-  const modelInfo = { modelId: 'gemini-3-image', capabilities: ['tool_use', 'vision'], ...more.model } as ProviderModelInfo
+  const modelInfo = {
+    modelId: 'gemini-3-image',
+    capabilities: ['tool_use', 'vision'],
+    ...more.model,
+  } as ProviderModelInfo
   const model = getModel(
     { provider: 'mine', modelId: modelInfo.modelId, stream: more.stream },
     {
@@ -58,9 +72,127 @@ describe.each(['openai', 'openai-responses', 'claude', 'gemini'] as const)('%s',
     expect(textOf(parts, 'reasoning-delta')).toBe('Look first.')
     expect(textOf(parts, 'text-delta')).toBe('One moment.A red kite.')
     expect(execute).toHaveBeenCalledWith({ at: 'it' }, expect.anything())
-    expect(service.requests.at(-1)?.asked?.messages.at(-1)).toMatchObject({ role: 'tool', text: expect.stringContaining('a kite') })
-    expect(parts.at(-1)).toMatchObject({ type: 'finish', finishReason: 'stop', totalUsage: { outputTokens: expect.any(Number) } })
+    expect(service.requests.at(-1)?.asked?.messages.at(-1)).toMatchObject({
+      role: 'tool',
+      text: expect.stringContaining('a kite'),
+    })
+    expect(parts.at(-1)).toMatchObject({
+      type: 'finish',
+      finishReason: 'stop',
+      totalUsage: { outputTokens: expect.any(Number) },
+    })
     const last = parts.findLast(part => part.type === 'finish-step')
     expect(last?.usage).toMatchObject({ inputTokens: 30, outputTokens: 4 })
   })
+
+  test('pictures in the question reach the service, as data and as an address', async () => {
+    const { model } = createModel(type)
+    const address = 'http://127.0.0.1:9/kite.png'
+    const content = [
+      { type: 'text' as const, text: 'What is on these?' },
+      { type: 'image' as const, image: PICTURE, mediaType: 'image/png' },
+      { type: 'image' as const, image: address, mediaType: 'image/png' },
+    ]
+    service.script('Two kites.')
+    await read(model.chatStream([{ role: 'user', content }], {}))
+    const sent = JSON.stringify(service.requests.at(-1)?.body)
+    expect(sent).toContain(PICTURE)
+    expect(sent).toContain(address)
+  })
+
+  test.each([
+    ['an AbortError', undefined],
+    ['a time', 1234],
+  ])('a stop with %s as its reason ends the stream and the request', async (_, reason) => {
+    const { model } = createModel(type)
+    service.script([{ text: ['The beginning', ' of it'] }, 'stall'])
+    const stop = new AbortController()
+    const parts: ChatStreamPart[] = []
+    for await (const part of model.chatStream(question, { signal: stop.signal })) {
+      parts.push(part)
+      if (textOf(parts, 'text-delta') === 'The beginning of it') stop.abort(reason)
+    }
+    expect(parts.at(-1)?.type).toBe('abort')
+    expect(await service.requests.at(-1)?.ended).toMatchObject({ how: 'left' })
+  })
+
+  test('a reader that goes away ends the request', async () => {
+    const { model } = createModel(type)
+    service.script([{ text: ['The beginning', ' of it'] }, 'stall'])
+    for await (const part of model.chatStream(question, {})) if (part.type === 'text-delta') break
+    expect(await service.requests.at(-1)?.ended).toMatchObject({ how: 'left' })
+  })
+
+  test('a lost connection keeps what had arrived', async () => {
+    const { model } = createModel(type)
+    service.script([{ text: ['The beginning', ' of it'] }, { pause: 20 }, 'break'])
+    const parts: ChatStreamPart[] = []
+    const reading = async () => {
+      for await (const part of model.chatStream(question, {})) parts.push(part)
+    }
+    await expect(reading()).rejects.toThrow(NetworkError)
+    expect(textOf(parts, 'text-delta')).toBe('The beginning of it')
+  })
+
+  const page = '  <!DOCTYPE html><html><body>nginx</body></html>'
+  test.each<[string, Reply, RegExp]>([
+    ['an HTML error page', { status: 418, body: page }, /HTTP 418 - The server returned an HTML error page/],
+    ['an error that quotes the key', { status: 400, body: { error: { message: `Bad key ${KEY}` } } }, /Bad key \*{3}/],
+    ['an error event', [{ text: 'Well' }, { error: `Overloaded, ${KEY}`, status: 503 }], /Overloaded, \*{3}/],
+    ['a malformed event', [{ text: 'Well' }, { raw: 'data: {"half": \n\n' }], /JSON parsing failed/],
+    ['an empty reply', [], /The reply is empty/],
+    ['silence', ['stall'], /^Network Error: The service does not answer/],
+    ['silence after a word', [{ text: 'Well' }, 'stall'], /^Network Error: The service does not answer/],
+    ['a refused connection', ['break'], /^Network Error: /],
+  ])('%s is told as what it is, once, and leaves nothing open', async (_, reply, told) => {
+    const { model } = createModel(type, { silenceLimitMs: 200 })
+    service.script(reply)
+    const before = service.requests.length
+    const error = await read(model.chatStream(question, {})).catch(error => error)
+    const text = `${error.message} ${error.responseBody}`
+    expect(text).toMatch(told)
+    expect(text).not.toMatch(new RegExp(`${KEY}|nginx`))
+    expect(service.requests.length).toBe(before + 1)
+    await service.requests.at(-1)?.ended
+  })
+})
+
+test.each<[string, Reply]>([
+  ['before the reply', { status: 503 }],
+  ['as its first event', [{ error: 'Overloaded', status: 503 }]],
+])('a passing failure %s is tried again and told', async (_, failure) => {
+  const { model } = createModel('openai')
+  service.script(failure)
+  service.script('Here it is.')
+  const parts = await read(model.chatStream(question, {}))
+  expect(parts.filter(part => part.type === 'status')).toEqual([
+    { type: 'status', status: { type: 'retrying', attempt: 2, maxAttempts: 5, error: expect.any(String) } },
+  ])
+  expect(textOf(parts, 'text-delta')).toBe('Here it is.')
+})
+
+test('a stop ends the waiting for the next try', async () => {
+  const { model } = createModel('openai')
+  const stop = new AbortController()
+  service.script({ status: 503 })
+  const before = service.requests.length
+  const parts: ChatStreamPart[] = []
+  for await (const part of model.chatStream(question, { signal: stop.signal })) {
+    parts.push(part)
+    if (part.type === 'status') stop.abort()
+  }
+  expect(parts.at(-1)?.type).toBe('abort')
+  expect(service.requests.length).toBe(before + 1)
+})
+
+test('a picture in the reply is stored and becomes a part of it', async () => {
+  const { model, images } = createModel('gemini')
+  service.script([{ text: 'Here: ' }, { picture: PICTURE }])
+  const { contentParts } = await model.chat(question, {})
+  const [storageKey, dataUrl] = [...images][0] ?? []
+  expect(contentParts).toEqual([
+    { type: 'text', text: 'Here: ' },
+    { type: 'image', storageKey },
+  ])
+  expect(dataUrl).toBe(`data:image/png;base64,${PICTURE}`)
 })

@@ -17,7 +17,7 @@ import {
   type ToolSet,
   wrapLanguageModel,
 } from 'ai'
-import { ApiError, NetworkError } from '../../errors/errors'
+import { ApiError, BaseError, NetworkError } from '../../errors/errors'
 import { ParlaneAIAPIError } from '../../errors/hosted-service-errors'
 import type { ModelApiStyle } from '../../providers/provider-records'
 import type { MessageContentPart } from '../../session/message'
@@ -221,7 +221,9 @@ export abstract class AbstractAISDKModel<Options extends ModelOptions = ModelOpt
       onError: () => {}, // It arrives as a part, below.
     })
     const parts = fullStream[Symbol.asyncIterator]()
-    let next = parts.next()
+    // A connection that is lost on the way is thrown, all else is a part.
+    const nextPart = () => parts.next().catch(error => ({ done: false, value: { type: 'error', error } }) as const)
+    let next = nextPart()
     let isEmpty = true
     try {
       for (;;) {
@@ -232,7 +234,7 @@ export abstract class AbstractAISDKModel<Options extends ModelOptions = ModelOpt
         change.cancel()
         if (!result) continue
         if (result.done) return
-        next = parts.next()
+        next = nextPart()
 
         const part = result.value
         if (part.type === 'error') {
@@ -251,8 +253,7 @@ export abstract class AbstractAISDKModel<Options extends ModelOptions = ModelOpt
     } finally {
       unfollow()
       call.abort(new DOMException('Nobody reads the reply any more.', 'AbortError'))
-      next.catch(() => {}) // How the rest ends matters to nobody, here and in the next line.
-      await parts.return?.().catch(() => {})
+      await parts.return?.().catch(() => {}) // How the rest ends matters to nobody.
     }
   }
 
@@ -279,6 +280,8 @@ export abstract class AbstractAISDKModel<Options extends ModelOptions = ModelOpt
 
   /** Always throws: the failure in the program's own terms, without keys and without markup. */
   handleError(error: unknown, suffix = ''): never {
+    // What the connection itself reports says more than what the SDK makes of it.
+    if (APICallError.isInstance(error) && error.cause instanceof BaseError) return this.handleError(error.cause, suffix)
     if (
       RetryError.isInstance(error) &&
       (error.lastError instanceof ApiError || APICallError.isInstance(error.lastError))
