@@ -112,6 +112,7 @@ test('writes follow each other, and one that fails holds up none', async () => {
   const { service, log } = createService(storage)
   await service.hydrate()
   const cause = new Error('disk full')
+  cause.cause = cause
   storage.write.mockImplementationOnce(async () => {}).mockRejectedValueOnce(new Error('no write', { cause }))
   for (const fontSize of [15, 16, 17]) service.updateSettings({ fontSize })
   const cleared = service.clearPersistedSettings()
@@ -140,6 +141,18 @@ test('a listener that fails keeps no other from hearing, and no change from bein
   await service.flushPersistence()
   expect(heard).toHaveBeenCalledOnce()
   expect(storage.value).toMatchObject({ fontSize: 21 })
+})
+
+test('a change that a listener makes reaches the others after the one that it answers', () => {
+  const { service } = createService(createStorage())
+  const sizes: number[] = []
+  service.subscribe(({ fontSize }) => {
+    if (fontSize > 20) service.updateSettings({ fontSize: 20 })
+  })
+  service.subscribe(({ fontSize }) => sizes.push(fontSize))
+  service.updateSettings({ fontSize: 30 })
+  service.updateSettings({ fontSize: 12 })
+  expect(sizes).toEqual([30, 20, 12])
 })
 
 test('switching memory, and only that, makes a new token', async () => {

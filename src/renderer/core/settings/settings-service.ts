@@ -20,7 +20,7 @@ export interface SettingsStorage {
 }
 
 export interface SettingsLogger {
-  log(level: 'error' | 'warn', message: string, data: Record<string, unknown>): Promise<unknown>
+  log(level: 'error' | 'warn', message: string, data: Record<string, unknown>): unknown
 }
 
 export interface SettingsServiceOptions {
@@ -47,6 +47,8 @@ export class SettingsService {
   private hydration: Promise<Settings> | undefined
   private lastWrite: Promise<void> = Promise.resolve()
   private readonly listeners = new Set<SettingsListener>()
+  /** Records that listeners are still to hear of. */
+  private news: { settings: Settings; previous: Settings }[] = []
 
   constructor(
     private readonly storage: SettingsStorage,
@@ -69,9 +71,10 @@ export class SettingsService {
   /** Throws when the change would make the record invalid; nothing has changed then. */
   updateSettings(change: SettingsChange) {
     if (this.isDisposed) throw disposedError()
-    this.publish(applySettingsChange(this.settings, change))
-    if (this.waitingChanges) this.waitingChanges.push(change)
-    else this.write()
+    const settings = applySettingsChange(this.settings, change)
+    this.waitingChanges?.push(change) // Before the listeners hear, since they may make changes of their own.
+    this.publish(settings)
+    if (!this.waitingChanges) this.write()
   }
 
   /** The listener hears of every new record until the returned function is called. */
@@ -113,8 +116,10 @@ export class SettingsService {
     }
     const changes = this.waitingChanges ?? []
     this.waitingChanges = undefined
-    if (loaded)
-      this.publish(changes.reduce<Settings>((settings, change) => this.repeatChange(settings, change), loaded))
+    if (loaded) {
+      for (const change of changes) loaded = this.repeatChange(loaded, change)
+      this.publish(loaded)
+    }
     if (changes.length) this.write()
     return this.settings
   }
@@ -160,15 +165,22 @@ export class SettingsService {
     }
   }
 
+  /** Every listener hears of every record, in order; a change that a listener makes is told after the present one. */
   private publish(settings: Settings) {
-    const previous = this.settings
+    this.news.push({ settings, previous: this.settings })
     this.settings = settings
-    for (const listener of [...this.listeners]) {
-      try {
-        listener(settings, previous)
-      } catch (error) {
-        this.log('error', 'A listener of the settings failed', describeFailure(error))
-      }
+    if (this.news.length > 1) return
+    for (const { settings, previous } of this.news) {
+      for (const listener of [...this.listeners]) this.tell(listener, settings, previous)
+    }
+    this.news = []
+  }
+
+  private tell(listener: SettingsListener, settings: Settings, previous: Settings) {
+    try {
+      listener(settings, previous)
+    } catch (error) {
+      this.log('error', 'A listener of the settings failed', describeFailure(error))
     }
   }
 
@@ -197,9 +209,10 @@ function describeFailure(error: unknown) {
 }
 
 /** Loggers write plain records, and an error's own fields are lost on the way to one. */
-function describeError(error: unknown, seen: unknown[] = []): unknown {
+function describeError(error: unknown, effects: unknown[] = []): unknown {
   if (!(error instanceof Error)) return error
   const { name, message, stack, cause } = error
-  const isNew = cause !== undefined && cause !== error && !seen.includes(cause)
-  return { name, message, stack, ...(isNew && { cause: describeError(cause, [...seen, error]) }) }
+  const chain = [...effects, error]
+  if (cause === undefined || chain.includes(cause)) return { name, message, stack }
+  return { name, message, stack, cause: describeError(cause, chain) }
 }
