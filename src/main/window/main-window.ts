@@ -1,0 +1,151 @@
+// The program's one window. Closing it leaves the program running: the tray, the shortcut, a second start or a link
+// opens it again.
+import { getLogger } from '../logging/logger'
+import type { Rect, Shell, ShellWindow } from '../shell/shell'
+import type { Store } from '../store/store'
+import { showContextMenu } from './context-menu'
+import { handleDeepLink } from './deep-links'
+import { getState, minHeight, minWidth, saveState, WindowMode } from './window-state'
+
+const log = getLogger('window')
+
+export interface MainWindowParts {
+  shell: Shell
+  store: Pick<Store, 'get' | 'set'>
+  /** A title that the page cannot change. */
+  title?: string
+  /** Holds for the first window only: whoever asks for another wants to see it. */
+  startMinimized: boolean
+  debug: boolean
+  reportError(error: Error, context: CrashContext): void
+}
+
+interface CrashContext {
+  domain: string
+  operation: string
+  priority: 'critical'
+  handled: boolean
+  extras: Record<string, unknown>
+}
+
+interface OpenWindow {
+  window: ShellWindow
+  /** Resolves when the page hears what it is sent. */
+  ready: Promise<void>
+}
+
+export class MainWindow {
+  current: ShellWindow | null = null
+  private opening: Promise<OpenWindow> | null = null
+  private startMinimized: boolean
+  private toggling = false
+
+  constructor(private readonly parts: MainWindowParts) {
+    this.startMinimized = parts.startMinimized
+    parts.shell.on('theme', () => this.current?.send('system-theme-updated'))
+  }
+
+  /** Opens the window, or gives the one that is open. */
+  async createWindow(): Promise<ShellWindow> {
+    return (await this.ensureOpen()).window
+  }
+
+  /** What the tray, the shortcut and a second start do: hides the window when it has the focus, else brings it there. */
+  async showOrHideWindow(): Promise<void> {
+    if (this.toggling) return
+    this.toggling = true
+    try {
+      await this.toggle()
+    } catch (error) {
+      log.error('Failed to show or hide the window:', error)
+    } finally {
+      this.toggling = false
+    }
+  }
+
+  /** Brings the window to the front and its page to what the link names. */
+  async openDeepLink(url: string): Promise<void> {
+    const { window, ready } = await this.ensureOpen()
+    await window.show()
+    await ready
+    handleDeepLink(window, url)
+  }
+
+  private async toggle(): Promise<void> {
+    const window = this.current
+    if (!window) return void (await this.createWindow())
+    if (window.focused && window.mode !== 'minimized') {
+      if (window.mode === 'fullscreen') await window.setMode('normal')
+      return window.hide()
+    }
+    // Hidden first, it comes to the desktop that is in use.
+    if (window.visible && window.mode !== 'minimized') await window.hide()
+    await window.show()
+    window.send('window-show')
+  }
+
+  private ensureOpen(): Promise<OpenWindow> {
+    this.opening ??= this.open().catch(error => {
+      this.opening = null
+      throw error
+    })
+    return this.opening
+  }
+
+  private async open(): Promise<OpenWindow> {
+    const { shell, store, title, debug, reportError } = this.parts
+    const window = await shell.openWindow({
+      title,
+      minWidth,
+      minHeight,
+      place: displays => {
+        const { x, y, width, height, mode } = getState(store, displays)
+        const place: Partial<Rect> = { x, y, width, height }
+        return { ...place, mode: this.startMinimized ? 'minimized' : SHELL_MODES[mode] }
+      },
+    })
+    this.startMinimized = false
+    this.current = window
+    const save = () => {
+      saveState(store, window).catch(error => log.error('Failed to save the place of the window:', error))
+    }
+
+    window.on('focus', () => window.send('window:focused'))
+    window.on('blur', save)
+    window.on('mode', mode => {
+      if (mode !== 'minimized') window.send('window:maximized-changed', mode === 'maximized')
+    })
+    window.on('menu', target => {
+      showContextMenu(window, target, { locale: shell.locale, debug }).catch(error => log.error('Menu failed:', error))
+    })
+    window.on('crashed', (reason, exitCode) => {
+      reportError(new Error(`Renderer process exited unexpectedly: ${reason}`), {
+        domain: 'renderer-process',
+        operation: 'render_process_gone',
+        priority: 'critical',
+        handled: false,
+        extras: { exitCode, reason },
+      })
+    })
+    window.on('closed', () => {
+      save()
+      this.current = null
+      this.opening = null
+    })
+    const ready = new Promise<void>(resolve => {
+      window.on('closed', resolve)
+      window.on('ready', () => {
+        log.info('window: the page is ready')
+        resolve()
+      })
+    })
+    return { window, ready }
+  }
+}
+
+const SHELL_MODES = {
+  [WindowMode.Fullscreen]: 'fullscreen',
+  [WindowMode.Maximized]: 'maximized',
+  [WindowMode.Minimized]: 'minimized',
+  [WindowMode.Normal]: 'normal',
+} as const
