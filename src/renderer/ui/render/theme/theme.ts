@@ -11,6 +11,7 @@ import {
   rem,
   type VariantColorsResolver,
 } from '@mantine/core'
+import { translate } from '../../../locales/translate'
 import { layers } from './layers'
 
 const palettes = ['brand', 'gray', 'success', 'error', 'warning', 'primary', 'secondary', 'tertiary'] as const
@@ -75,6 +76,8 @@ export function createUiKitTheme(scale = 1): MantineThemeOverride {
       NativeSelect: { defaultProps: { size: 'sm' } },
       Switch: { defaultProps: { size: 'sm' } },
       Checkbox: { defaultProps: { size: 'sm', radius: 'sm' } },
+      // A function, so that the label is in the language of the moment.
+      CloseButton: { defaultProps: () => ({ 'aria-label': translate('Close') }) },
       Modal: {
         defaultProps: {
           zIndex: layers.dialog,
@@ -83,7 +86,9 @@ export function createUiKitTheme(scale = 1): MantineThemeOverride {
           transitionProps: { transition: 'pop', duration: 160 },
         },
       },
+      ModalRoot: { defaultProps: { zIndex: layers.dialog } },
       Drawer: { defaultProps: { zIndex: layers.dialog, overlayProps: overlay } },
+      DrawerRoot: { defaultProps: { zIndex: layers.dialog } },
       Combobox: { defaultProps: { shadow: 'md', zIndex: layers.list } },
       Avatar: { defaultProps: { color: 'parlane-secondary' } },
       Popover: { defaultProps: { zIndex: layers.popover, shadow: 'md' } },

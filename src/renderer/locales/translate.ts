@@ -1,0 +1,42 @@
+/**
+ * Texts in the language of the interface.
+ *
+ * Screens call the hook, so that they are drawn again when the language changes:
+ *   const t = useTranslate()
+ *   t('Settings')
+ *   t('{{count}} selected', { count })
+ *   t.any(error.message)
+ * Code outside of components calls `translate` at the moment the text is needed. Texts with links or buttons inside:
+ * `rich-text.tsx`.
+ */
+import { useSyncExternalStore } from 'react'
+import { translationInstance } from './i18n'
+import type { TextKey, TextValues, ValuesOf } from './text-keys'
+
+export interface Translate {
+  <Key extends TextKey>(key: Key, ...values: ValuesOf<Key>): string
+  /** For what only the running program knows: messages of errors and services. A text without a translation stays. */
+  any(text: string, values?: TextValues): string
+}
+
+export const translate = createTranslate()
+
+export function useTranslate(): Translate {
+  return useSyncExternalStore(subscribe, () => current)
+}
+
+/** A new function for each language, so that memoised components notice. */
+let current = createTranslate()
+translationInstance.on('languageChanged', () => {
+  current = createTranslate()
+})
+
+function subscribe(changed: () => void): () => void {
+  translationInstance.on('languageChanged', changed)
+  return () => translationInstance.off('languageChanged', changed)
+}
+
+function createTranslate(): Translate {
+  const any = (text: string, values?: TextValues): string => translationInstance.t(text, { ...values })
+  return Object.assign((key: TextKey, values?: TextValues) => any(key, values), { any })
+}

@@ -1,0 +1,44 @@
+import { Button, type ButtonProps, Group, type GroupProps, Modal, type ModalProps } from '@mantine/core'
+import type { ReactNode } from 'react'
+import { useTranslate } from '../../../locales/translate'
+import { useIsSmallScreen } from '../theme/screen-size'
+import { BottomSheet } from './bottom-sheet'
+import { useIsTopDialog } from './open-dialogs'
+
+type AdaptiveModalProps = Omit<ModalProps, 'closeOnEscape'>
+
+/**
+ * A dialog in the middle of the window, on a small screen a sheet from below. Its buttons stand in
+ * `<AdaptiveModal.Actions>`, the one that leaves without doing anything is `<AdaptiveModal.CloseButton>`.
+ */
+export function AdaptiveModal(props: AdaptiveModalProps) {
+  return useIsSmallScreen() ? <SheetForm {...props} /> : <ModalForm {...props} />
+}
+
+AdaptiveModal.Actions = function Actions(props: GroupProps & { children: ReactNode }) {
+  return <Group justify="flex-end" gap="xs" mt="lg" {...props} />
+}
+
+AdaptiveModal.CloseButton = function CloseButton({
+  children,
+  ...props
+}: ButtonProps & { onClick: () => void; children?: ReactNode }) {
+  const t = useTranslate()
+  return (
+    <Button variant="default" {...props}>
+      {children ?? t('Close')}
+    </Button>
+  )
+}
+
+function ModalForm(props: AdaptiveModalProps) {
+  return <Modal {...props} closeOnEscape={useIsTopDialog(props.opened)} />
+}
+
+function SheetForm({ opened, onClose, onExitTransitionEnd, title, children }: AdaptiveModalProps) {
+  return (
+    <BottomSheet opened={opened} onClose={onClose} onExitTransitionEnd={onExitTransitionEnd} title={title}>
+      {children}
+    </BottomSheet>
+  )
+}

@@ -1,0 +1,36 @@
+import { useLayoutEffect, useState, useSyncExternalStore } from 'react'
+
+/** In the order of opening. */
+let openDialogs: readonly object[] = []
+const listeners = new Set<() => void>()
+
+/**
+ * True while the dialog is open and no other lies above it. Every dialog passes this as `closeOnEscape`: without it one
+ * press of Escape closes them all.
+ */
+export function useIsTopDialog(opened: boolean): boolean {
+  const [dialog] = useState(() => ({}))
+  useLayoutEffect(() => {
+    if (!opened) return
+    change([...openDialogs, dialog])
+    // Leaves the list after the key press that closed it, which would otherwise reach the dialog below as well.
+    return () => void setTimeout(() => change(without(openDialogs, dialog)))
+  }, [opened, dialog])
+  return useSyncExternalStore(subscribe, () => openDialogs.at(-1) === dialog)
+}
+
+function change(next: readonly object[]) {
+  openDialogs = next
+  for (const listener of listeners) listener()
+}
+
+/** Removes one entry: a dialog that was closed and opened again at once stands in the list twice for a moment. */
+function without(dialogs: readonly object[], dialog: object) {
+  const index = dialogs.indexOf(dialog)
+  return dialogs.filter((_, position) => position !== index)
+}
+
+function subscribe(listener: () => void) {
+  listeners.add(listener)
+  return () => void listeners.delete(listener)
+}
