@@ -1,0 +1,32 @@
+import { omit } from 'es-toolkit'
+import { atom, getDefaultStore } from 'jotai'
+
+/** How far the summary of a chat's older messages has come. */
+export interface CompactionUIState {
+  status: 'idle' | 'running' | 'completed' | 'failed'
+  error: string | null
+  /** The summary as far as it has arrived. */
+  streamingText: string
+  summaryMessageId: string | null
+}
+
+const IDLE: CompactionUIState = { status: 'idle', error: null, streamingText: '', summaryMessageId: null }
+
+/** By session id. */
+export const compactionUIStateMapAtom = atom<Readonly<Record<string, CompactionUIState>>>({})
+
+export function getCompactionUIState(sessionId: string): CompactionUIState {
+  return getDefaultStore().get(compactionUIStateMapAtom)[sessionId] ?? IDLE
+}
+
+export function setCompactionUIState(sessionId: string, state: Partial<CompactionUIState>): void {
+  getDefaultStore().set(compactionUIStateMapAtom, map => ({
+    ...map,
+    [sessionId]: { ...(map[sessionId] ?? IDLE), ...state },
+  }))
+}
+
+/** For chats that are deleted. */
+export function dropCompactionUIState(sessionId: string): void {
+  getDefaultStore().set(compactionUIStateMapAtom, map => omit(map, [sessionId]))
+}

@@ -1,0 +1,272 @@
+// What the interface remembers that is no setting: open dialogs, the sidebar, choices for each chat and for the next one.
+import { omit, pick } from 'es-toolkit'
+import { z } from 'zod'
+import { useStore } from 'zustand'
+import { persist } from 'zustand/middleware'
+import { createStore } from 'zustand/vanilla'
+import { lenient } from '../../../shared/lenient'
+import {
+  type AgentModeEntry,
+  AgentModeEntrySchema,
+  COMMAND_APPROVAL_MODES,
+  type CommandApprovalMode,
+} from '../../../shared/settings/session-settings'
+import { keepInLocalStorage } from '../stores/local-storage'
+import { type RealTheme, readInitialTheme } from './initial-theme'
+
+/** The key of the chat that does not exist yet, in maps from a chat's id to a choice. */
+export const NEW_SESSION = 'new'
+
+const KeptSchema = z.object({
+  sessionWebBrowsingMap: lenient(z.record(z.string(), z.boolean())),
+  newSessionWebBrowsingDefault: lenient(z.boolean()),
+  sessionKnowledgeBaseMap: lenient(z.record(z.string(), z.object({ id: z.number(), name: z.string() }))),
+  newSessionCommandApprovalModeDefault: lenient(z.enum(COMMAND_APPROVAL_MODES)),
+  newSessionWorkingDirectoriesDefault: lenient(z.array(z.string())),
+  widthFull: lenient(z.boolean()),
+  showCopilotsInNewSession: lenient(z.boolean()),
+  sidebarWidth: lenient(z.number().nullable()),
+  agentModeSmartSwitchingDefault: lenient(z.boolean()),
+  agentModeLastSelected: lenient(AgentModeEntrySchema.shape.value),
+  promptCacheBreakConfirmDismissed: lenient(z.record(z.string(), z.boolean())),
+})
+const KEPT_FIELDS = KeptSchema.keyof().options
+
+export interface Toast {
+  id: string
+  content: string
+  /** In milliseconds; three seconds without it. */
+  duration?: number
+  action?: ToastAction
+}
+
+export interface ToastAction {
+  label: string
+  /** The settings page that the button opens before it calls `onClick`. */
+  settingsPath?: string
+  onClick?: () => void
+}
+
+export interface ChosenKnowledgeBase {
+  id: number
+  name: string
+}
+
+/** Choices for a chat that does not exist yet. */
+export interface NewSessionState {
+  knowledgeBase?: ChosenKnowledgeBase
+  commandApprovalMode?: CommandApprovalMode
+  agentFullAccess?: boolean
+  workingDirectories?: string[]
+}
+
+export interface PictureShow {
+  picture: { url: string } | { storageKey: string }
+  extraButtons?: { icon: React.ReactNode; onClick(): void }[]
+}
+
+/** The part of the message list's scroller that others use. */
+export interface MessageScroller {
+  scrollToIndex(place: {
+    index: number | 'LAST'
+    align?: 'start' | 'center' | 'end'
+    behavior?: 'auto' | 'smooth'
+  }): void
+}
+
+interface Fields {
+  toasts: Toast[]
+  /** Waits to be put into the input box. */
+  quote: string
+  /** The colours in effect, "System" resolved. */
+  realTheme: RealTheme
+  messageListElement: HTMLElement | null
+  messageScrolling: MessageScroller | null
+  messageScrollingAtTop: boolean
+  messageScrollingAtBottom: boolean
+  showSidebar: boolean
+  openSearchDialog: boolean
+  /** The search dialog lists no commands, only conversations. */
+  searchDialogGlobalOnly: boolean
+  openAboutDialog: boolean
+  inputBoxWebBrowsingMode: boolean
+  sessionWebBrowsingMap: Record<string, boolean>
+  newSessionWebBrowsingDefault?: boolean
+  /** What the chat on screen shows. */
+  currentWebBrowsingDisplay: { sessionId: string; value: boolean }
+  sessionKnowledgeBaseMap: Record<string, ChosenKnowledgeBase>
+  newSessionState: NewSessionState
+  newSessionCommandApprovalModeDefault?: CommandApprovalMode
+  newSessionWorkingDirectoriesDefault?: string[]
+  pictureShow: PictureShow | null
+  /** Messages use the full width. */
+  widthFull: boolean
+  showCopilotsInNewSession: boolean
+  /** Null: follows the size of the window. */
+  sidebarWidth: number | null
+  /** New agent-mode entries start at "auto" rather than "off". */
+  agentModeSmartSwitchingDefault: boolean
+  agentModeLastSelected: AgentModeEntry['value']
+  /** For chats that do not store their own. */
+  sessionAgentModeMap: Record<string, AgentModeEntry>
+  /** By kind of confirmation: not to be asked again. */
+  promptCacheBreakConfirmDismissed: Record<string, boolean>
+}
+
+interface Operations {
+  addToast(content: string, duration?: number, action?: ToastAction): void
+  removeToast(id: string): void
+  setQuote(quote: string): void
+  setMessageListElement(element: HTMLElement | null): void
+  setMessageScrolling(scroller: MessageScroller | null): void
+  setMessageScrollingAtTop(atTop: boolean): void
+  setMessageScrollingAtBottom(atBottom: boolean): void
+  setShowSidebar(show: boolean): void
+  setOpenSearchDialog(open: boolean, globalOnly?: boolean): void
+  setOpenAboutDialog(open: boolean): void
+  setInputBoxWebBrowsingMode(on: boolean): void
+  setPictureShow(picture: PictureShow | null): void
+  setWidthFull(full: boolean): void
+  setShowCopilotsInNewSession(show: boolean): void
+  setSidebarWidth(width: number | null): void
+  setAgentModeSmartSwitchingDefault(on: boolean): void
+  setAgentModeLastSelected(mode: AgentModeEntry['value']): void
+  setNewSessionCommandApprovalModeDefault(mode: CommandApprovalMode | undefined): void
+  setNewSessionWorkingDirectoriesDefault(directories: string[] | undefined): void
+  setNewSessionState(next: NewSessionState | ((current: NewSessionState) => NewSessionState)): void
+  addSessionKnowledgeBase(sessionId: string, knowledgeBase: ChosenKnowledgeBase): void
+  removeSessionKnowledgeBase(sessionId: string): void
+  getSessionWebBrowsing(sessionId: string): boolean | undefined
+  /** Also the choice for chats to come. */
+  setSessionWebBrowsing(sessionId: string, on: boolean): void
+  clearSessionWebBrowsing(sessionId?: string): void
+  updateCurrentWebBrowsingDisplay(sessionId: string, on: boolean): void
+  toggleSessionWebBrowsing(sessionId: string): void
+  /** Of one chat, or of all. */
+  clearSessionAgentMode(sessionId?: string): void
+}
+
+export const uiStore = createStore<Fields & Operations>()(
+  persist(
+    (set, get) => {
+      const setter =
+        <Name extends keyof Fields>(name: Name) =>
+        (value: Fields[Name]) =>
+          set(state => ({ ...state, [name]: value }))
+
+      return {
+        toasts: [],
+        quote: '',
+        realTheme: readInitialTheme(),
+        messageListElement: null,
+        messageScrolling: null,
+        messageScrollingAtTop: false,
+        messageScrollingAtBottom: false,
+        showSidebar: !isSmallScreenViewport(),
+        openSearchDialog: false,
+        searchDialogGlobalOnly: false,
+        openAboutDialog: false,
+        inputBoxWebBrowsingMode: false,
+        sessionWebBrowsingMap: {},
+        currentWebBrowsingDisplay: { sessionId: '', value: false },
+        sessionKnowledgeBaseMap: {},
+        newSessionState: {},
+        pictureShow: null,
+        widthFull: false,
+        showCopilotsInNewSession: false,
+        sidebarWidth: null,
+        agentModeSmartSwitchingDefault: true,
+        agentModeLastSelected: 'on',
+        sessionAgentModeMap: {},
+        promptCacheBreakConfirmDismissed: {},
+
+        setQuote: setter('quote'),
+        setMessageListElement: setter('messageListElement'),
+        setMessageScrolling: setter('messageScrolling'),
+        setMessageScrollingAtTop: setter('messageScrollingAtTop'),
+        setMessageScrollingAtBottom: setter('messageScrollingAtBottom'),
+        setShowSidebar: setter('showSidebar'),
+        setOpenAboutDialog: setter('openAboutDialog'),
+        setInputBoxWebBrowsingMode: setter('inputBoxWebBrowsingMode'),
+        setPictureShow: setter('pictureShow'),
+        setWidthFull: setter('widthFull'),
+        setShowCopilotsInNewSession: setter('showCopilotsInNewSession'),
+        setSidebarWidth: setter('sidebarWidth'),
+        setAgentModeSmartSwitchingDefault: setter('agentModeSmartSwitchingDefault'),
+        setAgentModeLastSelected: setter('agentModeLastSelected'),
+        setNewSessionCommandApprovalModeDefault: setter('newSessionCommandApprovalModeDefault'),
+        setNewSessionWorkingDirectoriesDefault: setter('newSessionWorkingDirectoriesDefault'),
+
+        setOpenSearchDialog: (openSearchDialog, searchDialogGlobalOnly = false) =>
+          set({ openSearchDialog, searchDialogGlobalOnly }),
+
+        addToast: (content, duration, action) =>
+          set(({ toasts }) => ({
+            toasts: [...toasts, { id: `toast:${crypto.randomUUID()}`, content, duration, action }],
+          })),
+        removeToast: id => set(({ toasts }) => ({ toasts: toasts.filter(toast => toast.id !== id) })),
+
+        setNewSessionState: next =>
+          set(({ newSessionState }) => ({
+            newSessionState: typeof next === 'function' ? next(newSessionState) : next,
+          })),
+        addSessionKnowledgeBase: (sessionId, knowledgeBase) =>
+          set(({ sessionKnowledgeBaseMap }) => ({
+            sessionKnowledgeBaseMap: { ...sessionKnowledgeBaseMap, [sessionId]: knowledgeBase },
+          })),
+        removeSessionKnowledgeBase: sessionId =>
+          set(({ sessionKnowledgeBaseMap }) => ({
+            sessionKnowledgeBaseMap: omit(sessionKnowledgeBaseMap, [sessionId]),
+          })),
+        clearSessionAgentMode: sessionId =>
+          set(({ sessionAgentModeMap }) => ({
+            sessionAgentModeMap: sessionId === undefined ? {} : omit(sessionAgentModeMap, [sessionId]),
+          })),
+
+        getSessionWebBrowsing: sessionId => get().sessionWebBrowsingMap[sessionId],
+        setSessionWebBrowsing: (sessionId, value) =>
+          set(({ sessionWebBrowsingMap, currentWebBrowsingDisplay: display }) => ({
+            sessionWebBrowsingMap: updateSessionWebBrowsingMap(sessionWebBrowsingMap, sessionId, value),
+            newSessionWebBrowsingDefault: value,
+            currentWebBrowsingDisplay: display.sessionId === sessionId ? { sessionId, value } : display,
+          })),
+        clearSessionWebBrowsing: (sessionId = NEW_SESSION) =>
+          set(({ sessionWebBrowsingMap, currentWebBrowsingDisplay: display }) => ({
+            sessionWebBrowsingMap: omit(sessionWebBrowsingMap, [sessionId]),
+            currentWebBrowsingDisplay: display.sessionId === sessionId ? { sessionId: '', value: false } : display,
+          })),
+        updateCurrentWebBrowsingDisplay: (sessionId, value) => set({ currentWebBrowsingDisplay: { sessionId, value } }),
+        toggleSessionWebBrowsing: sessionId => {
+          const { currentWebBrowsingDisplay: display, sessionWebBrowsingMap: map } = get()
+          const isOn = display.sessionId === sessionId ? display.value : (map[sessionId] ?? false)
+          get().updateCurrentWebBrowsingDisplay(sessionId, !isOn)
+          get().setSessionWebBrowsing(sessionId, !isOn)
+        },
+      }
+    },
+    {
+      name: 'ui-store',
+      version: 0,
+      storage: keepInLocalStorage(KeptSchema),
+      partialize: state => pick(state, KEPT_FIELDS),
+    },
+  ),
+)
+
+export function useUIStore<Part>(select: (state: Fields & Operations) => Part): Part {
+  return useStore(uiStore, select)
+}
+
+/** A choice made before the chat existed goes with the first choice for a real one. */
+export function updateSessionWebBrowsingMap(
+  map: Readonly<Record<string, boolean>>,
+  sessionId: string,
+  value: boolean,
+): Record<string, boolean> {
+  const others = sessionId === NEW_SESSION ? map : omit(map, [NEW_SESSION])
+  return { ...others, [sessionId]: value }
+}
+
+function isSmallScreenViewport(): boolean {
+  return typeof window !== 'undefined' && window.matchMedia('(max-width: 599.95px)').matches
+}
