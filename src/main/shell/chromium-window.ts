@@ -3,7 +3,7 @@ import { setTimeout } from 'node:timers/promises'
 import type { EventName, Events } from '../../shared/channels/channels'
 import type { Edge, MenuEntry, MenuTarget, PageState, WindowMode } from '../../shared/channels/frame-channels'
 import type { Reply } from '../../shared/channels/message'
-import { Browser, hasDisplay } from './browser'
+import { Browser } from './browser'
 import { setBrowserProxy } from './browser-proxy'
 import type { WindowBounds } from './devtools-pipe'
 import { Emitter } from './emitter'
@@ -19,6 +19,8 @@ const CLOSE_WITHIN_MS = 2000
 export interface WindowHost {
   options: ShellOptions
   server: PageServer
+  /** Null where there is none. */
+  x11: Promise<X11Display | null>
   openOutside(url: string): void
   themeReported(dark: boolean): void
 }
@@ -34,6 +36,7 @@ export class ChromiumWindow extends Emitter<ShellWindowEvents> implements ShellW
   private id = 0
   /** Only on an X display. */
   private native: X11Window | null = null
+  private readonly adopted: Promise<X11Window | null>
   private displays: Display[] = []
   private minimum = { width: 0, height: 0 }
   private drag: Drag | null = null
@@ -48,6 +51,7 @@ export class ChromiumWindow extends Emitter<ShellWindowEvents> implements ShellW
     super()
     host.server.hold()
     this.browser = new Browser(host.options, host.server.port)
+    this.adopted = host.x11.then(x11 => x11?.adopt(this.browser.pid) ?? null)
     this.browser.on('event', event => {
       if (event.method === 'Target.targetCrashed' && event.params.targetId === this.browser.page) {
         this.emit('crashed', event.params.status, event.params.errorCode)
@@ -60,25 +64,27 @@ export class ChromiumWindow extends Emitter<ShellWindowEvents> implements ShellW
     void this.browser.ended.then(() => this.gone())
   }
 
-  async open(options: WindowOptions, x11: X11Display | null): Promise<void> {
+  async open(options: WindowOptions, proxy: string | null | undefined): Promise<void> {
     const { host, browser } = this
     this.minimum = { width: options.minWidth, height: options.minHeight }
     await browser.started
+    const frame = (await host.x11) ? 'custom' : 'native'
     const [native, { windowId }, { screenInfos }] = await Promise.all([
-      hasDisplay() ? x11?.adopt(browser.pid, options.minWidth, options.minHeight) : null,
+      this.adopted,
       browser.send('Browser.getWindowForTarget', { targetId: browser.page }),
       browser.sendToPage('Emulation.getScreenInfos'),
+      proxy !== undefined && this.setProxy(proxy),
       guardPage(browser, {
         title: options.title,
         openOutside: host.openOutside,
         cookies: [
           { name: SECRET_COOKIE, value: host.server.secret, hidden: true },
-          { name: 'frame', value: x11 ? 'custom' : 'native' },
+          { name: 'frame', value: frame },
           { name: 'debug', value: String(host.options.debug ?? false) },
         ],
       }),
     ])
-    this.native = native ?? null
+    this.native = native
     this.id = windowId
     this.displays = screenInfos.map(screen => ({
       id: screen.id,
@@ -86,6 +92,7 @@ export class ChromiumWindow extends Emitter<ShellWindowEvents> implements ShellW
       workArea: { x: screen.availLeft, y: screen.availTop, width: screen.availWidth, height: screen.availHeight },
     }))
     const { mode, ...place } = options.place(this.displays)
+    await native?.setMinimum(options.minWidth, options.minHeight)
     await this.setBounds(place)
     await this.refresh()
     if (mode !== 'normal') await this.setMode(mode)

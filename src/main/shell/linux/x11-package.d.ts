@@ -2,11 +2,16 @@
 declare module 'x11' {
   type Callback<Value = void> = (error: Error | null, value: Value) => void
 
+  type Event =
+    | { name: 'CreateNotify'; wid: number }
+    | { name: 'PropertyNotify'; wid: number; atom: number }
+    | { name: 'KeyPress'; keycode: number; buttons: number }
+
   interface Client {
     display: { min_keycode: number; max_keycode: number }
     eventMask: Record<'PropertyChange' | 'SubstructureNotify', number>
     on(event: 'error', run: (error: Error) => void): void
-    on(event: 'event', run: (event: { name: string; keycode?: number; buttons?: number }) => void): void
+    on(event: 'event', run: (event: Event) => void): void
     terminate(): void
     InternAtom(existing: boolean, name: string, done: Callback<number>): void
     GetProperty(
@@ -37,7 +42,6 @@ declare module 'x11' {
       done: Callback,
     ): void
     UngrabKey(window: number, key: number, modifiers: number): void
-    sync(): Promise<void>
   }
 
   const x11: {

@@ -4,13 +4,14 @@ import x11 from 'x11'
 export interface X11Window {
   /** False without a window manager, where nobody maximises or minimises a window. */
   managed: boolean
+  setMinimum(width: number, height: number): Promise<void>
   show(): void
   hide(): void
 }
 
 export interface X11Display {
-  /** Finds the window of a process and takes its frame off. */
-  adopt(pid: number, minWidth: number, minHeight: number): Promise<X11Window | null>
+  /** Takes the frame off the next window that a process opens, before it can be seen. */
+  adopt(pid: number): Promise<X11Window>
   /** Fails when another program has the key. */
   grabKey(accelerator: string, run: () => void): Promise<void>
   releaseKeys(): void
@@ -18,31 +19,32 @@ export interface X11Display {
 }
 
 export async function connectX11(): Promise<X11Display> {
-  const { client, screen } = await ask<Parameters<Parameters<typeof x11.createClient>[0]>[1]>(done =>
-    x11.createClient(done),
-  )
+  const { client, screen } = await ask<Display>(done => x11.createClient(done))
   const root = screen[0]?.root ?? 0
   client.on('error', () => {}) // the window that it was about has just gone
 
   const atom = (name: string) => ask<number>(done => client.InternAtom(false, name, done))
-  async function numbers(window: number, name: string): Promise<number[]> {
-    const property = await atom(name)
+  async function read(window: number, property: number): Promise<number[]> {
     const { data } = await ask<{ data: Buffer }>(done => client.GetProperty(0, window, property, 0, 0, 4096, done))
     return Array.from({ length: data.length / 4 }, (_, index) => data.readUInt32LE(index * 4))
   }
-  async function setNumbers(window: number, name: string, type: string, values: number[]): Promise<void> {
-    client.ChangeProperty(0, window, await atom(name), await atom(type), 32, values)
-  }
+  const [activeWindow, frameHints, manager, processId, sizeHints, sizeHintsType] = await Promise.all([
+    atom('_NET_ACTIVE_WINDOW'),
+    atom('_MOTIF_WM_HINTS'),
+    atom('_NET_SUPPORTING_WM_CHECK'),
+    atom('_NET_WM_PID'),
+    atom('WM_NORMAL_HINTS'),
+    atom('WM_SIZE_HINTS'),
+  ])
 
-  async function findWindow(pid: number, managed: boolean): Promise<number | null> {
-    const windows = managed
-      ? await numbers(root, '_NET_CLIENT_LIST')
-      : (await ask<{ children: number[] }>(done => client.QueryTree(root, done))).children
-    for (const window of windows) {
-      const [owner] = await numbers(window, '_NET_WM_PID').catch(() => []) // it may have closed meanwhile
-      if (owner === pid) return window
-    }
-    return null
+  /** By process: the window that it opens next. */
+  const expected = new Map<number, (window: number) => void>()
+  /** What to do when a window changes one of its properties. */
+  const changes = new Map<number, (property: number) => void>()
+  async function framed(window: number): Promise<void> {
+    const [pid = 0] = await read(window, processId)
+    expected.get(pid)?.(window)
+    expected.delete(pid)
   }
 
   const firstKey = client.display.min_keycode
@@ -50,37 +52,51 @@ export async function connectX11(): Promise<X11Display> {
     client.GetKeyboardMapping(firstKey, client.display.max_keycode - firstKey + 1, done),
   )
   const grabbed = new Map<string, () => void>()
+
   client.on('event', event => {
-    if (event.name !== 'KeyPress') return
-    const modifiers = (event.buttons ?? 0) & ALL_MODIFIERS & ~(CAPS_LOCK | NUM_LOCK)
-    grabbed.get(`${event.keycode} ${modifiers}`)?.()
+    switch (event.name) {
+      case 'CreateNotify':
+        if (expected.size) client.ChangeWindowAttributes(event.wid, { eventMask: client.eventMask.PropertyChange })
+        break
+      case 'PropertyNotify':
+        changes.get(event.wid)?.(event.atom)
+        // The browser asks for a frame shortly before it shows a window.
+        if (event.atom === frameHints && expected.size) framed(event.wid).catch(() => {}) // it has closed
+        break
+      case 'KeyPress': {
+        const modifiers = event.buttons & ALL_MODIFIERS & ~(CAPS_LOCK | NUM_LOCK)
+        grabbed.get(`${event.keycode} ${modifiers}`)?.()
+      }
+    }
   })
+  client.ChangeWindowAttributes(root, { eventMask: client.eventMask.SubstructureNotify })
 
   return {
-    async adopt(pid, minWidth, minHeight) {
-      const managed = (await numbers(root, '_NET_SUPPORTING_WM_CHECK')).length > 0
-      let window = await findWindow(pid, managed)
-      for (let tries = 0; !window && tries < 200; tries++) {
-        await new Promise(resolve => setTimeout(resolve, 10))
-        window = await findWindow(pid, managed)
-      }
-      if (!window) return null
-      const found = window
-      await setNumbers(found, '_MOTIF_WM_HINTS', '_MOTIF_WM_HINTS', NO_FRAME)
-      const hints = await numbers(found, 'WM_NORMAL_HINTS')
-      if (hints.length === 18) {
-        const [flags = 0] = hints
-        const limited = [flags | HAS_MIN_SIZE, ...hints.slice(1, 5), minWidth, minHeight, ...hints.slice(7)]
-        await setNumbers(found, 'WM_NORMAL_HINTS', 'WM_SIZE_HINTS', limited)
-      }
-      const activate = await atom('_NET_ACTIVE_WINDOW')
+    async adopt(pid) {
+      const window = await new Promise<number>(resolve => expected.set(pid, resolve))
+      client.ChangeProperty(0, window, frameHints, frameHints, 32, NO_FRAME)
+      const managed = (await read(root, manager)).length > 0
       return {
         managed,
-        hide: () => client.UnmapWindow(found),
+        async setMinimum(width, height) {
+          async function limit() {
+            const hints = await read(window, sizeHints)
+            const [flags = 0] = hints
+            if (hints.length !== 18 || (hints[5] === width && hints[6] === height)) return
+            const limited = [flags | HAS_MIN_SIZE, ...hints.slice(1, 5), width, height, ...hints.slice(7)]
+            client.ChangeProperty(0, window, sizeHints, sizeHintsType, 32, limited)
+          }
+          // The browser writes limits of its own again and again.
+          changes.set(window, property => {
+            if (property === sizeHints) limit().catch(() => {}) // it has closed
+          })
+          await limit()
+        },
+        hide: () => client.UnmapWindow(window),
         show() {
-          client.MapWindow(found)
-          if (managed) client.SendClientMessage(root, found, activate, 32, [ASKED_BY_USER, 0, 0, 0, 0])
-          else client.SetInputFocus(found, REVERT_TO_PARENT)
+          client.MapWindow(window)
+          if (managed) client.SendClientMessage(root, window, activeWindow, 32, [ASKED_BY_USER, 0, 0, 0, 0])
+          else client.SetInputFocus(window, REVERT_TO_PARENT)
         },
       }
     },
@@ -102,6 +118,8 @@ export async function connectX11(): Promise<X11Display> {
     close: () => client.terminate(),
   }
 }
+
+type Display = Parameters<Parameters<typeof x11.createClient>[0]>[1]
 
 const SHIFT = 1
 const CAPS_LOCK = 2
