@@ -4,7 +4,10 @@ import type { Invoke } from '../shared/channels/channels'
 export function filePaths(invoke: Invoke): (file: File) => Promise<string> {
   const files = new Map<number, File>()
   let lastFile = 0
-  Object.defineProperty(globalThis, 'parlaneFile', { value: (number: number) => files.get(number) })
+  Object.defineProperty(globalThis, 'parlaneFile', {
+    value: (number: number) => files.get(number),
+    configurable: true, // tests build several bridges
+  })
 
   return async file => {
     const number = ++lastFile

@@ -1,0 +1,66 @@
+import { type DBSchema, type IDBPDatabase, type OpenDBCallbacks, openDB } from 'idb'
+import { DbSchemaTooNewError, useDbSchemaGuardStore } from './schema-guard'
+import { StorageUnreadableError } from './storage-errors'
+
+export interface DatabaseOptions<Schema extends DBSchema> {
+  name: string
+  /** Without one the database opens at the version that it has. */
+  version?: number
+  upgrade: OpenDBCallbacks<Schema>['upgrade']
+  /** An open connection was lost: what was read through it may be out of date. */
+  onLost?(): void
+}
+
+/**
+ * One database of the page, opened when it is first needed and again after the browser or a newer page closed it.
+ * Reports to the guard what a person must know: made by a newer version, blocked, or upgraded elsewhere.
+ */
+export class DatabaseConnection<Schema extends DBSchema> {
+  #opening: Promise<IDBPDatabase<Schema>> | undefined
+
+  constructor(private readonly options: DatabaseOptions<Schema>) {}
+
+  open(): Promise<IDBPDatabase<Schema>> {
+    this.#opening ??= this.#open().catch(error => {
+      this.#opening = undefined
+      throw error
+    })
+    return this.#opening
+  }
+
+  async close(): Promise<void> {
+    const opening = this.#opening
+    this.#forget()
+    const database = await opening
+    database?.close()
+  }
+
+  async #open(): Promise<IDBPDatabase<Schema>> {
+    const { name, version, upgrade } = this.options
+    const guard = useDbSchemaGuardStore.getState()
+    try {
+      const database = await openDB<Schema>(name, version, {
+        upgrade,
+        blocked: () => guard.reportUpgradeBlocked(name),
+        blocking: () => {
+          database.close()
+          this.#forget()
+          guard.reportUpgradedElsewhere(name)
+        },
+        terminated: () => this.#forget(),
+      })
+      guard.clearUpgradeBlocked(name)
+      return database
+    } catch (error) {
+      if (!(error instanceof DOMException)) throw error
+      if (error.name !== 'VersionError') throw new StorageUnreadableError(error)
+      guard.reportSchemaTooNew(name)
+      throw new DbSchemaTooNewError(name, error)
+    }
+  }
+
+  #forget(): void {
+    this.#opening = undefined
+    this.options.onLost?.()
+  }
+}

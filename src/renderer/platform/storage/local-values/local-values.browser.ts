@@ -1,0 +1,84 @@
+import { deleteDB, openDB } from 'idb'
+import { afterEach, expect, test, vi } from 'vitest'
+import { LocalValues } from './local-values'
+
+const names: string[] = []
+const opened: LocalValues[] = []
+
+function open(name = `values-${crypto.randomUUID()}`): LocalValues {
+  const values = new LocalValues(name)
+  names.push(name)
+  opened.push(values)
+  return values
+}
+
+afterEach(async () => {
+  await Promise.all(opened.splice(0).map(values => values.close().catch(() => {})))
+  await Promise.all(names.splice(0).map(name => deleteDB(name)))
+})
+
+const createChat = (messages: number, length = 20) => ({
+  id: 'chat',
+  messages: Array.from({ length: messages }, (_, index) => ({
+    id: String(index),
+    contentParts: [{ type: 'text', text: `${index} `.padEnd(length, 'x') }],
+  })),
+  name: 'A chat',
+})
+
+test('a value is there for the next page, whatever was written before it', async () => {
+  const values = open()
+  const chat = createChat(3)
+  await values.set('session:1', chat)
+  const longer = { ...chat, messages: [...chat.messages, { id: 'new', contentParts: [] }] }
+  const shorter = { ...chat, messages: chat.messages.slice(1) }
+  // All at once: they must land in this order.
+  const done = Promise.all([
+    values.set('session:1', longer),
+    values.delete('session:1'),
+    values.set('session:1', shorter),
+    values.set('other', 'text'),
+    values.set('gone', 1),
+    values.delete('gone'),
+  ])
+  expect(await values.get('session:1')).toEqual(shorter)
+  await done
+
+  const next = open(names[0])
+  expect(await next.getAll()).toEqual({ 'session:1': shorter, other: 'text' })
+  expect(await next.getAllKeys()).toEqual(['other', 'session:1'])
+  expect(await next.get('gone')).toBeNull()
+})
+
+test('a default is stored only where nothing is, unreadable text included', async () => {
+  const values = open()
+  const database = await openDB(names[0]!, 1, { upgrade: db => void db.createObjectStore('values') })
+  await database.put('values', '{ half', 'broken')
+  database.close()
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+
+  await Promise.all([values.set('taken', 1), values.setIfMissing('taken', 2), values.setIfMissing('free', [])])
+  await values.setIfMissing('broken', 'default')
+  expect(await values.getAll()).toEqual({ taken: 1, free: [], broken: null })
+  const check = await openDB(names[0]!)
+  expect(await check.get('values', 'broken')).toBe('{ half')
+  check.close()
+})
+
+test('a value without JSON text fails alone and says which it is', async () => {
+  const values = open()
+  const circular: Record<string, unknown> = {}
+  circular.self = circular
+  await values.set('session:1', createChat(2))
+  await expect(values.set('session:1', { ...createChat(2), circular })).rejects.toThrow(
+    'Failed to serialize value for key "session:1": ',
+  )
+  expect(await values.get('session:1')).toEqual(createChat(2))
+})
+
+test('a stored message cannot change unnoticed', async () => {
+  const values = open()
+  const chat = createChat(1)
+  await values.set('session:1', chat)
+  expect(() => chat.messages[0]!.contentParts.push({ type: 'text', text: 'b' })).toThrow(TypeError)
+})

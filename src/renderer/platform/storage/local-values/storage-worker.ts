@@ -1,0 +1,132 @@
+// Owns the database of the page's values, so that a large chat never holds up the page. It keeps the text of each
+// chat's messages and is sent only the new ones.
+import { openDB } from 'idb'
+import { type PieceText, putTogether } from './record-pieces'
+import { createValueStore, VALUE_DATABASE_VERSION, type ValueDatabase, type ValueSchema } from './value-database'
+
+export interface StorageRequest {
+  key: string
+  /** Pieces of the key's record that the worker may not have yet. */
+  pieces?: [number, text: PieceText][]
+  /** Without a task the worker just keeps the pieces. */
+  task?: StorageTask
+  /** The task's replies carry this number. */
+  id?: number
+}
+
+export type StorageTask =
+  { do: 'read' | 'delete' | 'list-keys' } | { do: 'write' | 'write-if-missing'; record: PieceText }
+
+/** All but a part of a text that is read end the task. */
+export type StorageReply =
+  | { part: string }
+  | { outcome: 'done' | 'lacks-pieces' }
+  | { keys: string[] }
+  | { error: { name: string; message: string } }
+
+/** The page takes this much in well under a frame. */
+const PART_CHARACTERS = 200_000
+/** Texts beyond this many characters are dropped, those of the chat written longest ago first. */
+const KEPT_CHARACTERS = 64_000_000
+
+const kept = new Map<string, { pieces: Map<number, PieceText>; characters: number }>()
+let database: Promise<ValueDatabase> | undefined
+
+addEventListener('message', async ({ data }: MessageEvent<StorageRequest>) => {
+  const { key, pieces, task, id } = data
+  if (pieces?.length) keep(key, pieces)
+  if (!task) return
+  const reply = (reply: StorageReply) => postMessage({ id, reply })
+  try {
+    reply(await run(key, task, part => reply({ part })))
+  } catch (error) {
+    const { name, message } = error instanceof Error ? error : { name: 'Error', message: String(error) }
+    reply({ error: { name, message } })
+  }
+})
+
+/** Tasks wait for the same opening, so their transactions begin in the order in which the page asked. */
+async function run(key: string, task: StorageTask, send: (part: string) => void): Promise<StorageReply> {
+  if ('record' in task) return write(key, task.record, task.do === 'write-if-missing')
+  const opened = await open()
+  if (task.do === 'list-keys') return { keys: await opened.getAllKeys('values') }
+
+  if (task.do === 'read') {
+    const text = (await opened.get('values', key)) ?? ''
+    for (let start = 0; start < text.length; start += PART_CHARACTERS) send(text.slice(start, start + PART_CHARACTERS))
+  } else {
+    kept.delete(key)
+    const { store, done } = opened.transaction('values', 'readwrite', { durability: 'strict' })
+    await Promise.all([store.delete(key), done])
+  }
+  return { outcome: 'done' }
+}
+
+async function write(key: string, record: PieceText, onlyIfMissing: boolean): Promise<StorageReply> {
+  const text = takeText(key, record)
+  if (text === null) return { outcome: 'lacks-pieces' }
+  const { store, done } = (await open()).transaction('values', 'readwrite', { durability: 'strict' })
+  const isThere = onlyIfMissing && (await store.getKey(key)) !== undefined
+  await Promise.all([isThere || store.put(text, key), done])
+  return { outcome: 'done' }
+}
+
+function keep(key: string, pieces: [number, PieceText][]): void {
+  const record = kept.get(key) ?? { pieces: new Map<number, PieceText>(), characters: 0 }
+  for (const [number, text] of pieces) record.pieces.set(number, text)
+  kept.set(key, record)
+}
+
+/** The whole text of a record, or null when it has pieces that were dropped. Keeps its pieces and no other. */
+function takeText(key: string, record: PieceText): string | null {
+  if (typeof record === 'string') return record
+  const before = kept.get(key)?.pieces
+  const pieces = new Map<number, PieceText>()
+  kept.delete(key)
+  try {
+    const text = putTogether(record, number => {
+      const piece = before?.get(number)
+      if (piece === undefined) throw new MissingPieceError()
+      pieces.set(number, piece)
+      return piece
+    })
+    kept.set(key, { pieces, characters: text.length })
+    dropOldest()
+    return text
+  } catch (error) {
+    if (error instanceof MissingPieceError) return null
+    throw error
+  }
+}
+
+class MissingPieceError extends Error {}
+
+function dropOldest(): void {
+  let characters = 0
+  for (const record of kept.values()) characters += record.characters
+  for (const [key, record] of kept) {
+    if (characters <= KEPT_CHARACTERS || kept.size === 1) return
+    kept.delete(key)
+    characters -= record.characters
+  }
+}
+
+async function open(): Promise<ValueDatabase> {
+  const forget = () => {
+    database = undefined
+  }
+  database ??= openDB<ValueSchema>(self.name, VALUE_DATABASE_VERSION, {
+    upgrade: createValueStore,
+    blocking: (_current, _blocked, { target }) => {
+      forget()
+      if (target instanceof IDBDatabase) target.close()
+    },
+    terminated: forget,
+  })
+  try {
+    return await database
+  } catch (error) {
+    forget()
+    throw error
+  }
+}

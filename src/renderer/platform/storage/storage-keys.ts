@@ -1,0 +1,43 @@
+import { getKnownFilePath } from './file-paths'
+
+/** The fixed keys of values. */
+export const StorageKey = {
+  /** All sessions of old versions; only the migration reads it. */
+  ChatSessions: 'chat-sessions',
+  Configs: 'configs',
+  Settings: 'settings',
+  /** A settings record that could not be read as a whole, as it was. */
+  KeptSettings: 'keptSettings',
+  MyCopilots: 'myCopilots',
+  ConfigVersion: 'configVersion',
+  RemoteConfig: 'remoteConfig',
+  /** The session list of older versions. */
+  ChatSessionsList: 'chat-sessions-list',
+  /** Session settings of older versions, carried along by backups. */
+  ChatSessionSettings: 'chat-session-settings',
+  PictureSessionSettings: 'picture-session-settings',
+  AuthInfo: 'authInfo',
+} as const
+
+/** Keys that are made of ids. */
+export const StorageKeyGenerator = {
+  /** A value: one whole session. */
+  session: (sessionId: string) => `session:${sessionId}`,
+  /** A blob: one picture as a data URL, under a new key each time. */
+  picture: (tag: string) => `picture:${tag}:${crypto.randomUUID()}`,
+  /** A blob: the parsed text of a picked file. */
+  fileUniqKey: (file: File) => getFileUniqKey(file),
+  /** A blob: the parsed text of a web page. */
+  linkUniqKey: (url: string) => `link:${url}`,
+}
+
+const KEY_PROPERTY = '__parlaneFileUniqKey'
+
+/** Names a picked file for as long as the object lives, also when its path becomes known later. */
+export function getFileUniqKey(file: File & { [KEY_PROPERTY]?: string }): string {
+  const known = file[KEY_PROPERTY]
+  if (known !== undefined) return known
+  const key = `file:${getKnownFilePath(file) || file.name}-${file.size}-${file.lastModified}`
+  Object.defineProperty(file, KEY_PROPERTY, { value: key })
+  return key
+}

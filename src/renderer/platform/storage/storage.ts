@@ -1,0 +1,8 @@
+import { platform } from '../desktop/platform'
+import { saveOnClosing } from './closing'
+import { StoreStorage } from './store-storage'
+
+/** All that the page keeps between runs goes through here. */
+export const storage = new StoreStorage(platform)
+
+if (globalThis.parlaneBridge) saveOnClosing(storage, globalThis.parlaneBridge)

@@ -1,0 +1,240 @@
+import type { StorePlatform } from '../desktop/platform-interface'
+import { getLogger } from '../logging/logger'
+import { StorageKey } from './storage-keys'
+
+const log = getLogger('base-storage')
+
+/** Reads and writes values and blobs by key, each where the platform keeps it. An absent value and null are the same. */
+export class BaseStorage {
+  readonly #running = new Set<Promise<unknown>>()
+
+  constructor(protected readonly platform: StorePlatform) {}
+
+  getStorageType(): string {
+    return this.platform.getStorageType()
+  }
+
+  /** The stored value; where there is none, the given one, which is then stored unless it is null. */
+  async getItem<Value>(key: string, initialValue: Value): Promise<Value> {
+    const value = await this.#read(key)
+    if (key === StorageKey.Settings) logEmptySettings(value)
+    if (value !== null && value !== undefined) return value as Value
+    if (initialValue !== null && initialValue !== undefined) void this.#storeDefault(key, initialValue)
+    return initialValue
+  }
+
+  setItem(key: string, value: unknown): Promise<void> | void {
+    return this.setItemNow(key, value)
+  }
+
+  /** Resolves when the value is stored for good; null removes it. Large records are remembered by their messages: never change one. */
+  async setItemNow(key: string, value: unknown): Promise<void> {
+    if (key === StorageKey.Settings && hasNoProviders(value)) {
+      const callers = new Error().stack?.split('\n').slice(1, 6) ?? []
+      log.info(`[CONFIG_DEBUG] setItemNow settings with providersCount=0, stack=${callers.map(trim).join(' <- ')}`)
+    }
+    try {
+      await this.#write(() => this.platform.setStoreValue(key, value))
+    } catch (error) {
+      log.error(`Failed to write to storage (key: ${key}):`, error)
+      throw error
+    }
+  }
+
+  removeItem(key: string): Promise<void> {
+    return this.#write(() => this.platform.delStoreValue(key))
+  }
+
+  getAll(): Promise<Record<string, unknown>> {
+    return logFailure('Failed to read all values from storage:', this.platform.getAllStoreValues())
+  }
+
+  getAllKeys(): Promise<string[]> {
+    return logFailure('Failed to read all keys from storage:', this.platform.getAllStoreKeys())
+  }
+
+  setAll(values: Readonly<Record<string, unknown>>): Promise<void> {
+    return this.#write(() => this.platform.setAllStoreValues(values))
+  }
+
+  getBlob(key: string): Promise<string | null> {
+    return logFailure(`Failed to read blob from storage (key: ${key}):`, this.platform.getStoreBlob(key))
+  }
+
+  setBlob(key: string, text: string): Promise<void> {
+    return this.#write(() => this.platform.setStoreBlob(key, text))
+  }
+
+  delBlob(key: string): Promise<void> {
+    return this.#write(() => this.platform.delStoreBlob(key))
+  }
+
+  getBlobKeys(): Promise<string[]> {
+    return this.platform.listStoreBlobKeys()
+  }
+
+  /** Resolves when every write that has begun has ended. */
+  async flush(): Promise<void> {
+    await Promise.allSettled(this.#running)
+  }
+
+  /** Throws where writing is not allowed. */
+  protected checkWritable(): void {}
+
+  #read(key: string): Promise<unknown> {
+    return logFailure(`Failed to read from storage (key: ${key}):`, this.platform.getStoreValue(key))
+  }
+
+  async #write(run: () => Promise<void>): Promise<void> {
+    this.checkWritable()
+    const running = run()
+    this.#running.add(running)
+    try {
+      await running
+    } finally {
+      this.#running.delete(running)
+    }
+  }
+
+  async #storeDefault(key: string, value: unknown): Promise<void> {
+    try {
+      await this.#write(() => this.platform.setStoreValueIfMissing(key, value))
+    } catch (error) {
+      log.error(`Failed to write to storage (key: ${key}):`, error)
+    }
+  }
+}
+
+/** A value waits until its key has been quiet for this long, but no longer than the second time, in milliseconds. */
+const QUIET_TIME = 500
+const LONGEST_WAIT = 2000
+
+interface WaitingWrite {
+  value: unknown
+  since: number
+  timer: ReturnType<typeof setTimeout>
+  /** Set once the value has been handed on. */
+  done?: Promise<void>
+}
+
+/** Puts off ordinary writes, so that what changes often is written now and then. */
+export class StoreStorage extends BaseStorage {
+  /** Each stays until it is stored, also after a failure: the next flush tries again. */
+  readonly #waiting = new Map<string, WaitingWrite>()
+  readonly #failureListeners = new Set<(error: unknown, key: string) => void>()
+  #isTakenOver = false
+
+  override async getItem<Value>(key: string, initialValue: Value): Promise<Value> {
+    if (this.#waiting.has(key)) return this.#waitingValue(key, initialValue)
+    const value = await super.getItem(key, initialValue)
+    if (this.#waiting.has(key)) return this.#waitingValue(key, initialValue)
+    if (key === StorageKey.Configs && value === initialValue) await this.setItemNow(key, value)
+    return value
+  }
+
+  /** Returns at once; whoever must know that the value is stored takes `setItemNow`. */
+  override setItem(key: string, value: unknown): void {
+    if (this.#isTakenOver) return
+    const now = Date.now()
+    const earlier = this.#waiting.get(key)
+    clearTimeout(earlier?.timer)
+    const since = earlier && !earlier.done ? earlier.since : now
+    const timer = setTimeout(() => void this.#writeWaiting(key), Math.min(QUIET_TIME, since + LONGEST_WAIT - now))
+    this.#waiting.set(key, { value, since, timer })
+  }
+
+  override setItemNow(key: string, value: unknown): Promise<void> {
+    this.#cancelWaiting(key)
+    return super.setItemNow(key, value)
+  }
+
+  override removeItem(key: string): Promise<void> {
+    this.#cancelWaiting(key)
+    return super.removeItem(key)
+  }
+
+  /** Writes all that waits, and waits for all that is being written. */
+  override async flush(): Promise<void> {
+    await Promise.all([...this.#waiting.keys()].map(key => this.#writeWaiting(key)))
+    await super.flush()
+  }
+
+  /** For the moment in which the page is left. */
+  writeWhileLeaving(): void {
+    this.platform.writeWhileLeaving(new Map([...this.#waiting].map(([key, { value }]) => [key, value])))
+  }
+
+  /** The listener hears of each put-off write that failed: nobody else waits for it. */
+  onWriteFailure(listener: (error: unknown, key: string) => void): () => void {
+    this.#failureListeners.add(listener)
+    return () => void this.#failureListeners.delete(listener)
+  }
+
+  /**
+   * For restoring a backup. What waits is dropped and every later write refused, since the program would put the old
+   * state from its memory over the restored one. Only the returned storage writes, until `release` or the next start.
+   */
+  async takeOver(): Promise<{ storage: BaseStorage; release(): void }> {
+    this.#isTakenOver = true
+    for (const key of [...this.#waiting.keys()]) this.#cancelWaiting(key)
+    await super.flush()
+    return {
+      storage: new BaseStorage(this.platform),
+      release: () => {
+        this.#isTakenOver = false
+      },
+    }
+  }
+
+  protected override checkWritable(): void {
+    if (this.#isTakenOver) throw new Error('Nothing else can be saved while a backup is being restored')
+  }
+
+  async #writeWaiting(key: string): Promise<void> {
+    const waiting = this.#waiting.get(key)
+    if (!waiting) return
+    clearTimeout(waiting.timer)
+    try {
+      waiting.done ??= super.setItemNow(key, waiting.value)
+      await waiting.done
+      if (this.#waiting.get(key) === waiting) this.#waiting.delete(key)
+    } catch (error) {
+      waiting.done = undefined
+      for (const listener of this.#failureListeners) listener(error, key)
+    }
+  }
+
+  #cancelWaiting(key: string): void {
+    clearTimeout(this.#waiting.get(key)?.timer)
+    this.#waiting.delete(key)
+  }
+
+  #waitingValue<Value>(key: string, initialValue: Value): Value {
+    return (this.#waiting.get(key)?.value as Value | null | undefined) ?? initialValue
+  }
+}
+
+async function logFailure<Result>(message: string, reading: Promise<Result>): Promise<Result> {
+  try {
+    return await reading
+  } catch (error) {
+    log.error(message, error)
+    throw error
+  }
+}
+
+function logEmptySettings(value: unknown): void {
+  if (value === null || value === undefined) {
+    log.info('[CONFIG_DEBUG] getItem settings: value was null/undefined, using initialValue')
+  } else if (hasNoProviders(value)) {
+    log.info('[CONFIG_DEBUG] getItem settings: read providersCount=0 from storage')
+  }
+}
+
+function hasNoProviders(settings: unknown): boolean {
+  const providers = typeof settings === 'object' && settings !== null && 'providers' in settings && settings.providers
+  return typeof providers !== 'object' || providers === null || Array.isArray(providers) || isEmpty(providers)
+}
+
+const isEmpty = (record: object) => Object.keys(record).length === 0
+const trim = (line: string) => line.trim()
