@@ -3,7 +3,7 @@ import type { CompactionPoint, Session } from '../../../shared/session/session'
 import type { SessionSettings } from '../../../shared/settings/session-settings'
 import type { Settings } from '../../../shared/settings/settings'
 import { findLastCompactionBoundaryMessage } from '../session/compaction-boundary'
-import type { SessionMessagesWriter } from '../session/fork-service'
+import type { SessionMessagesWriter } from '../session/session-writer'
 import { flattenToolCallPartsToText } from '../session/tool-calls-as-text'
 import { buildCompactionCommitPatch } from './commit-compaction'
 

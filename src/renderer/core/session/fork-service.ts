@@ -7,14 +7,7 @@ import {
   randomForkIdentity,
 } from './forks'
 import type { SessionMessagesPatch } from './lookup'
-
-/** Runs one change of a session at a time and stores what the updater returns. */
-export interface SessionMessagesWriter {
-  updateSessionWithMessages(
-    sessionId: string,
-    update: (session: Session | null | undefined) => Session,
-  ): Promise<unknown>
-}
+import type { SessionMessagesWriter } from './session-writer'
 
 /** Changes the forks of stored sessions. */
 export class ForkService {

@@ -5,6 +5,9 @@
  * whether an id is taken. So the first write to a list notes the place of each message, and every list made from it
  * here shares these notes. They always name every message of the list, but a place is only where to look first: later
  * edits move messages, and other lists that share the notes may hold them elsewhere.
+ *
+ * Noting 10,000 messages takes some milliseconds, every write after that some microseconds. So hand on the lists that
+ * these functions return rather than copies of them.
  */
 import type { Message } from '../../../shared/session/message'
 import { changeItems } from './change-items'

@@ -1,0 +1,9 @@
+import type { Session } from '../../../shared/session/session'
+
+/** Runs the changes of a session one after the other, each on the latest record, and stores what they return. */
+export interface SessionMessagesWriter {
+  updateSessionWithMessages(
+    sessionId: string,
+    update: (session: Session | null | undefined) => Session,
+  ): Promise<unknown>
+}
