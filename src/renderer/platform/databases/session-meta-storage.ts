@@ -11,7 +11,7 @@ interface Schema extends DBSchema {
   records: {
     key: string
     value: SessionMetaRecord
-    indexes: { sortOrder: number; createdAt: number; archivedAt: number; starredSortOrder: [boolean, number] }
+    indexes: { sortOrder: number; createdAt: number; archivedAt: number; starredSortOrder: IDBValidKey }
   }
 }
 
