@@ -1,12 +1,12 @@
 // The settings of the running program, for screens and for everything else that needs them.
 import { useStore } from 'zustand'
-import type { ProviderSettings } from '../../../shared/providers/provider-records'
 import type { DocumentParserConfig, Settings } from '../../../shared/settings/settings'
 import type { SettingsService } from '../../core/settings/settings-service'
 import type { SettingsAction } from '../../core/settings/settings-update'
 import { getDefaultDocumentParser } from '../../core/settings/stored-settings'
 import { rendererApplication } from '../application'
 import { platform } from '../desktop/platform'
+import { mergeProviderSettings, type ProviderChange } from './provider-settings'
 import type { SettingsState, SettingsStore } from './settings-store'
 
 declare module '../application' {
@@ -37,25 +37,12 @@ export function initSettingsStore(): Promise<Settings> {
   return rendererApplication.settingsStore.getState().hydrate()
 }
 
-type ProviderChange = Partial<ProviderSettings> | ((current: ProviderSettings | undefined) => Partial<ProviderSettings>)
-
 export function useProviderSettings(provider: string) {
   return {
     providerSettings: useSettingsStore(state => state.providers?.[provider]),
     setProviderSettings: (change: ProviderChange) =>
       rendererApplication.settings.updateSettings(settings => mergeProviderSettings(settings, provider, change)),
   }
-}
-
-/** Changes one provider's entry and leaves the others alone. */
-export function mergeProviderSettings(
-  { providers }: Settings,
-  provider: string,
-  change: ProviderChange,
-): Pick<Settings, 'providers'> {
-  const current = providers?.[provider]
-  const fields = typeof change === 'function' ? change(current) : change
-  return { providers: { ...providers, [provider]: { ...current, ...fields } } }
 }
 
 /** For where the settings name no parser. */

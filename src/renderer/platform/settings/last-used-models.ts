@@ -6,7 +6,7 @@ import { loadOnce } from '../stores/load-once'
 import { keepInLocalStorage } from '../stores/local-storage'
 
 const ModelSchema = z.object({ provider: z.string(), modelId: z.string() })
-const LastUsedModelsSchema = z.object({
+export const LastUsedModelsSchema = z.object({
   chat: lenient(ModelSchema),
   picture: lenient(ModelSchema),
   task: lenient(ModelSchema),

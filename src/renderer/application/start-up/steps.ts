@@ -1,0 +1,67 @@
+import type { Settings } from '../../../shared/settings/settings'
+import { translate } from '../../locales/translate'
+import type { RendererApplication } from '../../platform/application'
+import { getLogger } from '../../platform/logging/logger'
+import { initLastUsedModelStore } from '../../platform/settings/last-used-models'
+import { storage } from '../../platform/storage/storage'
+import { initOnboardingStore } from '../../platform/stores/onboarding'
+import { initRecentDirectoriesStore } from '../../platform/stores/recent-directories'
+import { toastActions } from '../../platform/ui-state/toasts'
+import { uiStore } from '../../platform/ui-state/ui-store'
+import { switchInterfaceLanguage } from '../../ui/shell/screen/interface-language'
+import { migrate } from '../stand-ins/migration'
+
+export interface StartUpStep {
+  /** For the log. */
+  name: string
+  /** The next step waits for a promise that this returns; background work is started and not returned. */
+  run(application: RendererApplication): unknown
+  /** The program does not start without it. All other steps may fail: the log tells, and the next one follows. */
+  required?: boolean
+}
+
+/** What happens before the first screen, from top to bottom. Later work adds its line here. */
+export const startUpSteps: readonly StartUpStep[] = [
+  { name: 'bring stored data forward', run: migrate },
+  { name: 'read the stores', run: bootstrapRenderer, required: true },
+  {
+    name: 'speak the chosen language',
+    run: ({ settings }) => switchInterfaceLanguage(settings.getSettings().language),
+  },
+  { name: 'tell when nothing can be saved', run: tellOfFailedWrites },
+]
+
+const logger = getLogger('index')
+
+/** Rejects with the failure of a required step. */
+export async function initializeRenderer(application: RendererApplication, steps = startUpSteps): Promise<void> {
+  logger.info('initializeApp')
+  for (const { name, run, required } of steps) {
+    try {
+      await run(application)
+    } catch (error) {
+      logger.error(`initializeApp error: failed to ${name}:`, error)
+      if (required) throw error
+    }
+  }
+}
+
+/** Everything that screens read at once. */
+export async function bootstrapRenderer(application: RendererApplication): Promise<Settings> {
+  await Promise.all([
+    application.bootstrap(),
+    initLastUsedModelStore(),
+    initOnboardingStore(),
+    initRecentDirectoriesStore(),
+  ])
+  return application.settings.getSettings()
+}
+
+/** Put-off writes have nobody who waits for them. */
+function tellOfFailedWrites() {
+  storage.onWriteFailure(error => {
+    const text = translate.any(error instanceof Error ? error.message : String(error))
+    // Each of many failures in a row would say the same.
+    if (!uiStore.getState().toasts.some(toast => toast.content === text)) toastActions.add(text)
+  })
+}
