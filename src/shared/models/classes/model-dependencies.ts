@@ -2,24 +2,28 @@
 import type { OAuthCredentials } from '../../providers/provider-records'
 
 export interface ModelDependencies {
-  storage: {
-    /** Stores a data URL and gives its storage key. */
-    saveImage: (kind: string, dataUrl: string) => Promise<string>
-    /** A data URL or web address; the empty text when there is no such picture. */
-    getImage: (storageKey: string) => Promise<string>
-  }
-  request: {
-    /** For the program's hosted service, whose errors have codes of their own. */
-    fetchWithOptions: HostedServiceFetch
-    /** For every other service. A status of failure is thrown as an `ApiError`. */
-    apiRequest: (request: ApiRequest) => Promise<Response>
-  }
+  storage: ModelStorage
+  request: ModelRequests
   sentry: CrashReporter
   getRemoteConfig: () => RemoteConfig | Promise<RemoteConfig>
   /** Only where people can sign in to a provider. */
   oauth?: OAuthCredentialStore
   /** Absent counts as "desktop". */
   platformType?: PlatformType
+}
+
+export interface ModelStorage {
+  /** Stores a data URL and gives its storage key. */
+  saveImage: (kind: string, dataUrl: string) => Promise<string>
+  /** A data URL or web address; the empty text when there is no such picture. */
+  getImage: (storageKey: string) => Promise<string>
+}
+
+export interface ModelRequests {
+  /** For the program's hosted service, whose errors have codes of their own. */
+  fetchWithOptions: HostedServiceFetch
+  /** For every other service. The page throws a status of failure as an `ApiError`, the main process returns it. */
+  apiRequest: (request: ApiRequest) => Promise<Response>
 }
 
 export type PlatformType = 'desktop' | 'web' | 'mobile'

@@ -1,0 +1,29 @@
+import { randomUUID } from 'node:crypto'
+import { platform } from 'node:os'
+import { version } from '../../../package.json'
+import type { ModelDependencies } from '../../shared/models/classes/model-dependencies'
+import { openConnection } from '../../shared/models/connection'
+import { createAfetch } from '../../shared/models/hosted-service'
+import { crashReporter } from './crash-reporter'
+
+/** What the models of knowledge bases get: requests of this process, and pictures that live as long as the model. */
+export async function createModelDependencies(): Promise<ModelDependencies> {
+  const images = new Map<string, string>()
+  return {
+    storage: {
+      async saveImage(prefix, data) {
+        const key = `parlane_${prefix}_${randomUUID()}`
+        images.set(key, data.startsWith('data:') ? data : `data:image/png;base64,${data}`)
+        return key
+      },
+      getImage: async key => images.get(key) ?? '',
+    },
+    request: {
+      fetchWithOptions: createAfetch({ type: 'desktop', platform: process.platform, os: platform(), version }),
+      apiRequest: ({ url, method = 'GET', headers, body, signal }) =>
+        openConnection({ url, signal }, connection => fetch(url, { method, headers, body, signal: connection })),
+    },
+    sentry: crashReporter,
+    getRemoteConfig: () => Promise.reject(new Error('Not implemented')),
+  }
+}
