@@ -1,23 +1,14 @@
-import {
-  APICallError,
-  type EmbeddingModelV3,
-  type ImageModelV3,
-  type LanguageModelV3,
-  type ProviderV3,
-} from '@ai-sdk/provider'
+import type { EmbeddingModelV3, ImageModelV3, LanguageModelV3, ProviderV3 } from '@ai-sdk/provider'
 import {
   generateImage,
   type LanguageModelMiddleware,
   type ModelMessage,
   type PrepareStepFunction,
-  RetryError,
   simulateStreamingMiddleware,
-  stepCountIs,
-  streamText,
   type ToolSet,
   wrapLanguageModel,
 } from 'ai'
-import { ApiError, BaseError, NetworkError } from '../../errors/errors'
+import { ApiError } from '../../errors/errors'
 import { ParlaneAIAPIError } from '../../errors/hosted-service-errors'
 import type { ModelApiStyle } from '../../providers/provider-records'
 import type { MessageContentPart } from '../../session/message'
@@ -25,8 +16,6 @@ import type { ToolUseScope } from '../../session/model-call'
 import { sanitizeCallSettings } from '../generation/call-settings'
 import { normalizeCompletedResponse } from '../generation/completed-response'
 import { isExpectedGenerationError } from '../generation/expected-errors'
-import { stopWhenPersistentToolCallPause } from '../generation/pause-errors'
-import { repairToolCallJson } from '../generation/repair-tool-call'
 import { createMidRunToolResultRelief } from '../generation/tool-result-relief'
 import type { ModelObject } from '../providers/definition'
 import { getReasoningControlCapabilities } from '../reasoning/capabilities'
@@ -42,10 +31,9 @@ import type {
   PaintRequest,
 } from './model-call'
 import type { ModelDependencies } from './model-dependencies'
-import { describeErrorBody, extractStreamErrorMessage, readStatus } from './provider-errors'
+import { describeErrorBody, toProgramError } from './provider-errors'
 import { EMPTY_REPLY, finishDurations, processStreamChunk, pushPart } from './reply-parts'
-import { withRetries } from './retries'
-import { StatusQueue } from './status-queue'
+import { streamReply } from './stream-reply'
 
 /**
  * One model of one provider. Subclasses say how the provider is reached and which settings it takes; asking, retrying,
@@ -102,7 +90,8 @@ export abstract class AbstractAISDKModel<Options extends ModelOptions = ModelOpt
 
   /** Delivers the reply as it arrives. Whoever stops reading ends the request. */
   chatStream(messages: ModelMessage[], options: ChatCallOptions): AsyncGenerator<ChatStreamPart, void> {
-    return this.streamReply(messages, options, this.composePrepareStep(options))
+    const settings = this.resolveCallSettings(options)
+    return this.startReply(messages, options, settings, this.composePrepareStep(options, settings))
   }
 
   /** Gives the finished reply; `onResultChange` follows it as it grows. */
@@ -111,6 +100,8 @@ export abstract class AbstractAISDKModel<Options extends ModelOptions = ModelOpt
       return await this._callChatCompletion(messages, options)
     } catch (error) {
       throw await this.explainFailure(error, messages.length, options)
+    } finally {
+      options.onStatusChange?.(null)
     }
   }
 
@@ -155,10 +146,22 @@ export abstract class AbstractAISDKModel<Options extends ModelOptions = ModelOpt
     return wrapLanguageModel({ model: reachable, middleware: simulateStreamingMiddleware() })
   }
 
+  private startReply(
+    messages: ModelMessage[],
+    options: ChatCallOptions,
+    settings: CallSettings,
+    prepareStep?: PrepareStepFunction<ToolSet>,
+  ): AsyncGenerator<ChatStreamPart, void> {
+    const { signal, tools, maxSteps } = options
+    const model = this.prepareChatModel(this.getChatModel(options))
+    const provider = { name: this.name, secrets: this.getSecrets() }
+    return streamReply({ model, messages, settings, prepareStep, signal, tools, maxSteps, provider })
+  }
+
   private async _callChatCompletion(messages: ModelMessage[], options: ChatCallOptions): Promise<ChatResult> {
     let reply = EMPTY_REPLY
     try {
-      for await (const part of this.streamReply(messages, options, undefined)) {
+      for await (const part of this.startReply(messages, options, this.resolveCallSettings(options))) {
         if (part.type === 'status') {
           options.onStatusChange?.(part.status)
           continue
@@ -180,8 +183,6 @@ export abstract class AbstractAISDKModel<Options extends ModelOptions = ModelOpt
     } catch (error) {
       options.onResultChange?.({ contentParts: finishDurations(reply.parts, Date.now()) })
       throw error
-    } finally {
-      options.onStatusChange?.(null)
     }
   }
 
@@ -195,74 +196,14 @@ export abstract class AbstractAISDKModel<Options extends ModelOptions = ModelOpt
     return { contentParts, usage, finishReason }
   }
 
-  private async *streamReply(
-    messages: ModelMessage[],
-    options: ChatCallOptions,
-    prepareStep: PrepareStepFunction<ToolSet> | undefined,
-  ): AsyncGenerator<ChatStreamPart, void> {
-    const statuses = new StatusQueue()
-    const call = new AbortController()
-    const unfollow = follow(options.signal, call)
-    const { maxSteps, tools } = options
-    const { fullStream } = streamText({
-      model: withRetries(this.prepareChatModel(this.getChatModel(options)), status =>
-        statuses.push({ ...status, error: this.hideSecrets(status.error) }),
-      ),
-      messages,
-      tools,
-      prepareStep,
-      stopWhen: [...(maxSteps ? [stepCountIs(maxSteps)] : []), stopWhenPersistentToolCallPause()],
-      experimental_repairToolCall: repairToolCallJson,
-      ...this.resolveCallSettings(options),
-      abortSignal: call.signal,
-      maxRetries: 0,
-      allowSystemInMessages: true,
-      experimental_include: { requestBody: false },
-      onError: () => {}, // It arrives as a part, below.
-    })
-    const parts = fullStream[Symbol.asyncIterator]()
-    // A connection that is lost on the way is thrown, all else is a part.
-    const nextPart = () => parts.next().catch(error => ({ done: false, value: { type: 'error', error } }) as const)
-    let next = nextPart()
-    let isEmpty = true
-    try {
-      for (;;) {
-        for (let status = statuses.shift(); status; status = statuses.shift()) yield { type: 'status', status }
-        // A retry is told while its delay is still running.
-        const change = statuses.waitForChange(statuses.getVersion())
-        const result = await Promise.race([next, change.done])
-        change.cancel()
-        if (!result) continue
-        if (result.done) return
-        next = nextPart()
-
-        const part = result.value
-        if (part.type === 'error') {
-          // The connection that a stop has cut may come back as an error.
-          if (call.signal.aborted) return yield { type: 'abort' }
-          this.handleError(part.error)
-        }
-        isEmpty &&= !hasContent(part)
-        if (part.type === 'finish' && isEmpty) {
-          throw new ApiError(
-            `Error from ${this.name}: The reply is empty (${part.rawFinishReason ?? part.finishReason})`,
-          )
-        }
-        yield part
-      }
-    } finally {
-      unfollow()
-      call.abort(new DOMException('Nobody reads the reply any more.', 'AbortError'))
-      await parts.return?.().catch(() => {}) // How the rest ends matters to nobody.
-    }
-  }
-
   /** The caller's hook, followed by the clearing of old tool results and the report of what is sent. */
-  private composePrepareStep(options: ChatCallOptions): PrepareStepFunction<ToolSet> | undefined {
+  private composePrepareStep(
+    options: ChatCallOptions,
+    callSettings: CallSettings,
+  ): PrepareStepFunction<ToolSet> | undefined {
     const { prepareStep, contextPressure, onRequestResolved, tools = {} } = options
     if (!contextPressure && !onRequestResolved) return prepareStep
     const relieve = contextPressure && createMidRunToolResultRelief(contextPressure)
-    const callSettings = this.resolveCallSettings(options)
     return async step => {
       const prepared = await prepareStep?.(step)
       const messages = prepared?.messages ?? step.messages
@@ -280,46 +221,21 @@ export abstract class AbstractAISDKModel<Options extends ModelOptions = ModelOpt
 
   /** Always throws: the failure in the program's own terms, without keys and without markup. */
   handleError(error: unknown, suffix = ''): never {
-    // What the connection itself reports says more than what the SDK makes of it.
-    if (APICallError.isInstance(error) && error.cause instanceof BaseError) return this.handleError(error.cause, suffix)
-    if (
-      RetryError.isInstance(error) &&
-      (error.lastError instanceof ApiError || APICallError.isInstance(error.lastError))
-    ) {
-      return this.handleError(error.lastError, suffix)
-    }
-    if (APICallError.isInstance(error)) {
-      const body = this.sanitizeResponseBody(error.statusCode, error.responseBody)
-      throw new ApiError(`Error from ${this.name}${suffix}`, this.hideSecrets(body), error.statusCode)
-    }
-    if (error instanceof ApiError) {
-      const body =
-        error.responseBody && this.hideSecrets(this.sanitizeResponseBody(readStatus(error), error.responseBody))
-      if (body !== error.responseBody) error.responseBody = body
-      throw error
-    }
-    if (error instanceof ParlaneAIAPIError || error instanceof NetworkError) throw error
-    throw new ApiError(`Error from ${this.name}${suffix}: ${this.hideSecrets(extractStreamErrorMessage(error))}`)
-  }
-
-  /** For calls of the SDK that throw their failures. */
-  protected async explainErrors<T>(call: () => Promise<T>): Promise<T> {
-    try {
-      return await call()
-    } catch (error) {
-      if (error instanceof Error && error.name === 'AbortError') throw error
-      return this.handleError(error)
-    }
+    throw toProgramError(error, { name: `${this.name}${suffix}`, secrets: this.getSecrets() })
   }
 
   sanitizeResponseBody(status: number | undefined, body: string | undefined): string {
     return describeErrorBody(status, body)
   }
 
-  protected hideSecrets(text: string): string
-  protected hideSecrets(text: string | undefined): string | undefined
-  protected hideSecrets(text: string | undefined): string | undefined {
-    return this.getSecrets().reduce((shown, secret) => (secret ? shown?.replaceAll(secret, '***') : shown), text)
+  /** For requests beside the chat, which throw their failures. */
+  protected async explainErrors<T>(request: () => Promise<T>): Promise<T> {
+    try {
+      return await request()
+    } catch (error) {
+      if (error instanceof Error && error.name === 'AbortError') throw error
+      return this.handleError(error)
+    }
   }
 
   private async explainFailure(error: unknown, messageCount: number, options: ChatCallOptions): Promise<unknown> {
@@ -357,17 +273,4 @@ const PICTURES_REFUSED = 'Invalid content type. image_url is only supported by c
 const PASS_PICTURE_ADDRESSES: LanguageModelMiddleware = {
   specificationVersion: 'v3',
   overrideSupportedUrls: async ({ model }) => ({ ...(await model.supportedUrls), 'image/*': [/^https?:\/\//] }),
-}
-
-function hasContent(part: ChatStreamPart): boolean {
-  if (part.type === 'text-delta' || part.type === 'reasoning-delta') return part.text !== ''
-  return part.type === 'tool-input-start' || part.type === 'tool-call' || part.type === 'file'
-}
-
-/** The SDK knows a stop by the name of its reason; callers give reasons of all kinds. */
-function follow(signal: AbortSignal | undefined, call: AbortController): () => void {
-  const stop = () => call.abort(new DOMException('The request was stopped.', 'AbortError'))
-  if (signal?.aborted) stop()
-  else signal?.addEventListener('abort', stop, { once: true })
-  return () => signal?.removeEventListener('abort', stop)
 }

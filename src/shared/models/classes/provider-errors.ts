@@ -1,27 +1,40 @@
-// Reading what providers, the SDK and the network throw.
+// Turns what providers, the SDK and the network throw into the program's own errors.
 import { APICallError } from '@ai-sdk/provider'
-import { ApiError, MidStreamApiError } from '../../errors/errors'
+import { RetryError } from 'ai'
+import { ApiError, BaseError, MidStreamApiError } from '../../errors/errors'
 import { isRetryableStatusCode } from '../generation/retry-config'
+import { isHtmlResponse } from '../wire/error-bodies'
+
+interface Provider {
+  name: string
+  /** Keys and tokens: a text that quotes one is shown without it. */
+  secrets: readonly (string | undefined)[]
+}
+
+/** The failure as the user may read it, without keys and without markup. */
+export function toProgramError(error: unknown, provider: Provider): Error {
+  const hide = (text: string) => hideSecrets(text, provider.secrets)
+  if (RetryError.isInstance(error)) return toProgramError(error.lastError, provider)
+  if (APICallError.isInstance(error)) {
+    // What the connection itself reports says more than what the SDK makes of it.
+    if (error.cause instanceof BaseError) return toProgramError(error.cause, provider)
+    const body = describeErrorBody(error.statusCode, error.responseBody)
+    return new ApiError(`Error from ${provider.name}`, hide(body), error.statusCode)
+  }
+  if (error instanceof ApiError) {
+    error.message = hide(error.message)
+    error.responseBody = error.responseBody && hide(describeErrorBody(readStatus(error), error.responseBody))
+    return error
+  }
+  if (error instanceof BaseError) return error
+  return new ApiError(`Error from ${provider.name}: ${hide(extractStreamErrorMessage(error))}`)
+}
 
 /** Whether the service may answer the same request a little later. */
 export function isRetryableStatusError(error: unknown): boolean {
   if (error instanceof MidStreamApiError) return false
   const status = readStatus(error)
   return status !== undefined && isRetryableStatusCode(status)
-}
-
-/** The HTTP status that a failure carries in one form or another. */
-export function readStatus(error: unknown): number | undefined {
-  if (typeof error !== 'object' || error === null) return undefined
-  if (APICallError.isInstance(error)) return error.statusCode
-  if ('statusCode' in error && typeof error.statusCode === 'number') return error.statusCode
-  if (error instanceof ApiError) {
-    const status = /Status Code (\d+)/.exec(error.message)?.[1]
-    return status ? Number(status) : undefined
-  }
-  // An error record that came as an event of the stream has its status as `code`, sometimes as text.
-  if (error instanceof Error || !('code' in error)) return undefined
-  return /^\d{3}$/.test(String(error.code)) ? Number(error.code) : undefined
 }
 
 export function extractStreamErrorMessage(value: unknown): string {
@@ -36,17 +49,41 @@ export function extractStreamErrorMessage(value: unknown): string {
   }
 }
 
+/** Gateways answer for a service with pages of their own, which nobody should have to read as markup. */
+export function describeErrorBody(status: number | undefined, body: string | undefined): string {
+  if (!body || !isHtmlResponse(body)) return body ?? ''
+  const label = status === undefined ? 'Server Error' : (PAGE_LABELS[status] ?? `HTTP ${status}`)
+  return `${label} - The server returned an HTML error page instead of a valid response.`
+}
+
+const PAGE_LABELS: Readonly<Record<number, string>> = {
+  502: 'Bad Gateway',
+  503: 'Service Unavailable',
+  504: 'Gateway Timeout',
+}
+
+/** Short ones are no secrets, and their letters stand in any text: local servers take "x" for a key. */
+export function hideSecrets(text: string, secrets: readonly (string | undefined)[]): string {
+  return secrets.reduce<string>(
+    (shown, secret) => (secret && secret.length > 7 ? shown.replaceAll(secret, '***') : shown),
+    text,
+  )
+}
+
+/** The HTTP status that a failure carries in one form or another. */
+function readStatus(error: unknown): number | undefined {
+  if (typeof error !== 'object' || error === null) return undefined
+  if ('statusCode' in error && typeof error.statusCode === 'number') return error.statusCode
+  if (error instanceof ApiError) {
+    const status = /Status Code (\d+)/.exec(error.message)?.[1]
+    return status ? Number(status) : undefined
+  }
+  // An error record that came as an event of the stream has its status as `code`, sometimes as text.
+  if (error instanceof Error || !('code' in error)) return undefined
+  return /^\d{3}$/.test(String(error.code)) ? Number(error.code) : undefined
+}
+
 function readMessage(value: unknown): string | undefined {
   if (typeof value !== 'object' || value === null || !('message' in value)) return undefined
   return typeof value.message === 'string' && value.message ? value.message : undefined
-}
-
-const PAGE_LABELS: Record<number, string> = { 502: 'Bad Gateway', 503: 'Service Unavailable', 504: 'Gateway Timeout' }
-
-/** Gateways answer for a service with pages of their own, which nobody should have to read as markup. */
-export function describeErrorBody(status: number | undefined, body: string | undefined): string {
-  if (!body) return ''
-  if (!/^\s*<(!doctype|html)/i.test(body)) return body
-  const label = status === undefined ? 'Server Error' : (PAGE_LABELS[status] ?? `HTTP ${status}`)
-  return `${label} - The server returned an HTML error page instead of a valid response.`
 }

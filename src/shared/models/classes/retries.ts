@@ -1,11 +1,17 @@
 import type { LanguageModelV3, LanguageModelV3StreamPart, LanguageModelV3StreamResult } from '@ai-sdk/provider'
 import { wrapLanguageModel } from 'ai'
 import { RETRY_CONFIG } from '../generation/retry-config'
-import type { RetryingStatus } from './model-call'
-import { extractStreamErrorMessage, isRetryableStatusError } from './provider-errors'
+import { isRetryableStatusError } from './provider-errors'
+
+/** The attempt that comes next, and why. */
+interface Retry {
+  attempt: number
+  maxAttempts: number
+  error: unknown
+}
 
 /** Asks again after a passing failure, as long as nothing of the reply has arrived. */
-export function withRetries(model: LanguageModelV3, onRetry: (status: RetryingStatus) => void): LanguageModelV3 {
+export function withRetries(model: LanguageModelV3, onRetry: (retry: Retry) => void): LanguageModelV3 {
   return wrapLanguageModel({
     model,
     middleware: {
@@ -19,7 +25,7 @@ export function withRetries(model: LanguageModelV3, onRetry: (status: RetryingSt
 
 async function retry<T>(
   ask: () => PromiseLike<T>,
-  onRetry: (status: RetryingStatus) => void,
+  onRetry: (retry: Retry) => void,
   signal: AbortSignal | undefined,
 ): Promise<T> {
   const { MAX_ATTEMPTS, INITIAL_DELAY_MS, BACKOFF_FACTOR } = RETRY_CONFIG
@@ -29,12 +35,7 @@ async function retry<T>(
       return await ask()
     } catch (error) {
       if (attempt === MAX_ATTEMPTS || signal?.aborted || !isRetryableStatusError(error)) throw error
-      onRetry({
-        type: 'retrying',
-        attempt: attempt + 1,
-        maxAttempts: MAX_ATTEMPTS,
-        error: extractStreamErrorMessage(error),
-      })
+      onRetry({ attempt: attempt + 1, maxAttempts: MAX_ATTEMPTS, error })
     }
     await wait(delay, signal)
     delay *= BACKOFF_FACTOR

@@ -21,6 +21,10 @@ export interface ServiceAccess {
 export abstract class AnthropicFormatModel<Options extends ModelOptions> extends AbstractAISDKModel<Options> {
   protected abstract getAccess(): ServiceAccess
 
+  override getTextEmbeddingModel(): undefined {
+    return undefined
+  }
+
   /** How long the service keeps the conversation that it cached; its own default without a value. */
   protected getCacheLifetime(): '5m' | '1h' | undefined {
     return undefined

@@ -1,0 +1,97 @@
+import type { LanguageModelV3 } from '@ai-sdk/provider'
+import { type ModelMessage, type PrepareStepFunction, stepCountIs, streamText, type ToolSet } from 'ai'
+import { ApiError } from '../../errors/errors'
+import { stopWhenPersistentToolCallPause } from '../generation/pause-errors'
+import { repairToolCallJson } from '../generation/repair-tool-call'
+import type { CallSettings, ChatCallOptions, ChatStreamPart } from './model-call'
+import { extractStreamErrorMessage, hideSecrets, toProgramError } from './provider-errors'
+import { withRetries } from './retries'
+import { StatusQueue } from './status-queue'
+
+interface ReplyRequest extends Pick<ChatCallOptions, 'signal' | 'tools' | 'maxSteps'> {
+  model: LanguageModelV3
+  messages: ModelMessage[]
+  settings: CallSettings
+  prepareStep?: PrepareStepFunction<ToolSet>
+  provider: { name: string; secrets: readonly (string | undefined)[] }
+}
+
+/**
+ * One reply with all its steps and tools. The SDK's parts are passed on as they come; a failure is thrown in the
+ * program's own terms. Whoever stops reading ends the request.
+ */
+export async function* streamReply(request: ReplyRequest): AsyncGenerator<ChatStreamPart, void> {
+  const { messages, settings, tools, maxSteps, prepareStep, provider } = request
+  const statuses = new StatusQueue()
+  const call = new AbortController()
+  const unfollow = follow(request.signal, call)
+  const model = withRetries(request.model, ({ attempt, maxAttempts, error }) => {
+    const message = hideSecrets(extractStreamErrorMessage(error), provider.secrets)
+    statuses.push({ type: 'retrying', attempt, maxAttempts, error: message })
+  })
+  const { fullStream } = streamText({
+    model,
+    messages,
+    tools,
+    prepareStep,
+    stopWhen: [...(maxSteps ? [stepCountIs(maxSteps)] : []), stopWhenPersistentToolCallPause()],
+    experimental_repairToolCall: repairToolCallJson,
+    ...settings,
+    abortSignal: call.signal,
+    maxRetries: 0,
+    allowSystemInMessages: true,
+    experimental_include: { requestBody: false },
+    onError: () => {}, // It arrives as a part, below.
+  })
+
+  const parts = fullStream[Symbol.asyncIterator]()
+  // A connection that is lost on the way is thrown, all other failures are parts.
+  const readNext = () => parts.next().catch(error => ({ done: false, value: { type: 'error', error } }) as const)
+  let next = readNext()
+  let isEmpty = true
+  let isFinished = false
+  try {
+    for (;;) {
+      for (let status = statuses.shift(); status; status = statuses.shift()) yield { type: 'status', status }
+      // A retry is told while its delay is still running.
+      const change = statuses.waitForChange(statuses.getVersion())
+      const result = await Promise.race([next, change.done])
+      change.cancel()
+      if (!result) continue
+      if (result.done) return
+      next = readNext()
+
+      const part = result.value
+      if (part.type === 'error') {
+        // The connection that a stop has cut may come back as an error.
+        if (call.signal.aborted) return yield { type: 'abort' }
+        throw toProgramError(part.error, provider)
+      }
+      isEmpty &&= !hasContent(part)
+      isFinished ||= part.type === 'finish'
+      if (part.type === 'finish' && isEmpty) {
+        const reason = part.rawFinishReason ?? part.finishReason
+        throw new ApiError(`Error from ${provider.name}: The reply is empty (${reason})`)
+      }
+      yield part
+    }
+  } finally {
+    unfollow()
+    // Tools may have started work that goes on after the reply: only an unfinished one is stopped.
+    if (!isFinished) call.abort(new DOMException('Nobody reads the reply any more.', 'AbortError'))
+    await parts.return?.().catch(() => {}) // How the rest ends matters to nobody.
+  }
+}
+
+function hasContent(part: ChatStreamPart): boolean {
+  if (part.type === 'text-delta' || part.type === 'reasoning-delta') return part.text !== ''
+  return part.type === 'tool-input-start' || part.type === 'tool-call' || part.type === 'file'
+}
+
+/** The SDK knows a stop by the name of its reason; callers give reasons of all kinds. */
+function follow(signal: AbortSignal | undefined, call: AbortController): () => void {
+  const stop = () => call.abort(new DOMException('The request was stopped.', 'AbortError'))
+  if (signal?.aborted) stop()
+  else signal?.addEventListener('abort', stop, { once: true })
+  return () => signal?.removeEventListener('abort', stop)
+}
