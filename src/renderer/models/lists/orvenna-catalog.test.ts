@@ -1,6 +1,6 @@
-import { expect, test } from 'vitest'
+import { afterEach, expect, test, vi } from 'vitest'
 import { catalogue } from '../../../../tests/services/catalogue'
-import { parseOrvennaCatalog } from './orvenna-catalog'
+import { fetchOrvennaCatalog, parseOrvennaCatalog } from './orvenna-catalog'
 
 const entry = { id: 'a', name: 'A', input: ['text'] }
 const document = (changes: object, ...models: object[]) => ({
@@ -37,4 +37,15 @@ test.each([
   ['an unknown default', document({ defaultModel: 'b' }), 'Invalid default'],
 ])('a document with %s is refused whole', (_, value, message) => {
   expect(() => parseOrvennaCatalog(value)).toThrow(message)
+})
+
+afterEach(() => vi.unstubAllGlobals())
+
+test.each([
+  ['refuses', new Response('{}', { status: 503 }), 'Model list unavailable'],
+  ['never ends', new Response(' '.repeat(100_001)), 'Model list too large'],
+  ['is a web page', new Response('<html>'), 'JSON'],
+])('an answer that %s is an error', async (_, response, message) => {
+  vi.stubGlobal('fetch', async () => response)
+  await expect(fetchOrvennaCatalog(new AbortController().signal)).rejects.toThrow(message)
 })
