@@ -74,7 +74,9 @@ export function createUiKitTheme(scale = 1): MantineThemeOverride {
       Textarea: { defaultProps: { size: 'sm' } },
       Select: { defaultProps: { size: 'sm', allowDeselect: false } },
       NativeSelect: { defaultProps: { size: 'sm' } },
-      Switch: { defaultProps: { size: 'sm' } },
+      Switch: { defaultProps: { size: 'sm', withThumbIndicator: false } },
+      Badge: { defaultProps: { variant: 'light' } },
+      Notification: { defaultProps: { withBorder: true } },
       Checkbox: { defaultProps: { size: 'sm', radius: 'sm' } },
       // A function, so that the label is in the language of the moment.
       CloseButton: { defaultProps: () => ({ 'aria-label': translate('Close') }) },

@@ -1,0 +1,103 @@
+import { expect, onTestFinished, test } from 'vitest'
+import { INTERFACE_COLOR_PRESETS } from '../../../../shared/settings/interface-colors'
+import { showOnPage } from './test-page'
+
+const tints = ['primary', 'secondary', 'tertiary', 'gray', 'brand', 'success', 'warning', 'error'].map(n => `tint-${n}`)
+const backgrounds = ['primary', 'secondary', 'tertiary', 'frame', 'raised'].map(name => `background-${name}`)
+const filled = ['brand', 'success', 'warning', 'error']
+
+/** How a colour really comes out, with what lies under it. */
+function paint(...layers: string[]): [number, number, number] {
+  const canvas = new OffscreenCanvas(1, 1).getContext('2d', { willReadFrequently: true })
+  if (!canvas) throw new Error('No canvas')
+  for (const layer of layers) {
+    canvas.fillStyle = layer
+    canvas.fillRect(0, 0, 1, 1)
+  }
+  const [red = 0, green = 0, blue = 0] = canvas.getImageData(0, 0, 1, 1).data
+  return [red, green, blue]
+}
+
+function contrast(a: readonly number[], b: readonly number[]): number {
+  const luminance = (color: readonly number[]) => {
+    const [r = 0, g = 0, b = 0] = color.map(part => {
+      const value = part / 255
+      return value <= 0.04045 ? value / 12.92 : ((value + 0.055) / 1.055) ** 2.4
+    })
+    return 0.2126 * r + 0.7152 * g + 0.0722 * b
+  }
+  const [dark = 0, light = 0] = [luminance(a), luminance(b)].sort((x, y) => x - y)
+  return (light + 0.05) / (dark + 0.05)
+}
+
+/** The colour that a variable gives an element right now. */
+function color(name: string): string {
+  const probe = document.body.appendChild(document.createElement('i'))
+  probe.style.color = `var(--parlane-${name})`
+  const value = getComputedStyle(probe).color
+  probe.remove()
+  return value
+}
+
+function unreadable(): string[] {
+  const found: string[] = []
+  const check = (text: string, ...under: string[]) => {
+    const ratio = contrast(paint(color(text)), paint(...under.map(color)))
+    if (ratio < 4.5) found.push(`${text} on ${under.join(' + ')}: ${ratio.toFixed(2)}`)
+  }
+  for (const tint of tints) {
+    for (const background of backgrounds) {
+      check(tint, background)
+      check(tint, background, 'background-hover')
+    }
+  }
+  for (const background of ['background-primary', 'background-frame', 'background-raised'])
+    check('tint-primary', background, 'background-selected')
+  for (const name of filled) {
+    check(`on-${name}`, `fill-${name}`)
+    check(`tint-${name}`, 'background-primary', `wash-${name}`)
+  }
+  return found
+}
+
+/** As the settings do: on the document's element, for as long as the test runs. */
+function choose(colors: Record<string, string>) {
+  const names: Record<string, string> = {
+    backgroundPrimary: 'background-primary',
+    backgroundSecondary: 'background-secondary',
+    backgroundTertiary: 'background-tertiary',
+    brand: 'brand',
+  }
+  const { style } = document.documentElement
+  for (const [key, value] of Object.entries(colors)) {
+    style.setProperty(`--parlane-${names[key]}`, value)
+    onTestFinished(() => void style.removeProperty(`--parlane-${names[key]}`))
+  }
+}
+
+test.each(
+  INTERFACE_COLOR_PRESETS.flatMap(preset =>
+    (['light', 'dark'] as const).map(scheme => [preset.label, scheme, preset.colors[scheme]] as const),
+  ),
+)('every text of "%s" can be read on every background, %s', async (_, colorScheme, colors) => {
+  showOnPage(<p>text</p>, { colorScheme })
+  await expect.poll(() => document.documentElement.dataset.theme).toBe(colorScheme)
+  choose(colors)
+  expect(unreadable()).toEqual([])
+})
+
+test.each(['light', 'dark'] as const)(
+  'whatever brand colour people choose, its texts can be read, %s',
+  async scheme => {
+    showOnPage(<p>text</p>, { colorScheme: scheme })
+    await expect.poll(() => document.documentElement.dataset.theme).toBe(scheme)
+    const found = new Set<string>()
+    for (let hue = 0; hue < 360; hue += 30)
+      for (const lightness of [5, 30, 50, 70, 90]) {
+        choose({ brand: `hsl(${hue} 90% ${lightness}%)` })
+        for (const fault of unreadable().filter(line => line.includes('brand')))
+          found.add(`${hue} ${lightness} ${fault}`)
+      }
+    expect([...found]).toEqual([])
+  },
+)

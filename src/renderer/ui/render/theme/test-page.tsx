@@ -1,0 +1,43 @@
+/** For component tests in the browser: draws something as the program would, and looks for what shuts people out. */
+import axe from 'axe-core'
+import type { ReactNode } from 'react'
+import { createRoot, type Root } from 'react-dom/client'
+import { onTestFinished } from 'vitest'
+import '../../styles/index.css'
+import { ThemeProvider } from './theme-provider'
+
+interface Appearance {
+  colorScheme?: 'light' | 'dark'
+  dir?: 'ltr' | 'rtl'
+}
+
+/** Draws the element until the test ends. Call `draw` again to hand it new properties. */
+export function showOnPage(element: ReactNode, { colorScheme = 'light', dir = 'ltr' }: Appearance = {}) {
+  const host = document.body.appendChild(document.createElement('div'))
+  const root: Root = createRoot(host)
+  const draw = (next: ReactNode) =>
+    root.render(
+      <ThemeProvider colorScheme={colorScheme} dir={dir}>
+        {next}
+      </ThemeProvider>,
+    )
+  onTestFinished(() => {
+    root.unmount()
+    host.remove()
+  })
+  draw(element)
+  return { draw }
+}
+
+/** One line for each fault: the rule and the element that breaks it. */
+export async function findAccessibilityFaults(): Promise<string[]> {
+  const { violations } = await axe.run(document, {
+    // A component alone has no landmarks and no main heading.
+    rules: {
+      region: { enabled: false },
+      'landmark-one-main': { enabled: false },
+      'page-has-heading-one': { enabled: false },
+    },
+  })
+  return violations.flatMap(({ id, nodes }) => nodes.map(node => `${id}: ${node.html.slice(0, 200)}`))
+}
