@@ -29,7 +29,6 @@ export function replaceFrame({ invoke, on }: Connection): void {
     event => {
       const edge = edgeOf(event)
       if (event.button !== 0 || dragging || (edge === undefined && !onTitleBar(event))) return
-      document.documentElement.setPointerCapture(event.pointerId)
       void drag(edge ?? '', event)
     },
     true,
@@ -37,7 +36,9 @@ export function replaceFrame({ invoke, on }: Connection): void {
   addEventListener(
     'pointermove',
     event => {
-      if (dragging) pointer = { x: event.screenX, y: event.screenY }
+      if (!dragging) return
+      document.documentElement.setPointerCapture(event.pointerId) // framed pages would take the rest of the way
+      pointer = { x: event.screenX, y: event.screenY }
     },
     true,
   )

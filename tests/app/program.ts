@@ -54,6 +54,7 @@ export const PAGE_READY = /window: the page is ready/
 
 export interface Launched {
   process: ChildProcess
+  ended: Promise<unknown>
   log(): string
   /** Waits until the output matches; fails with the whole output when the program ends before. */
   output(pattern: RegExp): Promise<RegExpExecArray>
@@ -73,7 +74,7 @@ export function launch(options: {
   })
   let text = ''
   const waiting = new Set<() => void>()
-  const exited = once(child, 'close')
+  const ended = once(child, 'close')
   const changed = () => {
     for (const check of waiting) check()
   }
@@ -87,6 +88,7 @@ export function launch(options: {
 
   return {
     process: child,
+    ended,
     log: () => text,
     output: pattern =>
       new Promise((found, fail) => {
@@ -102,7 +104,7 @@ export function launch(options: {
       }),
     async end(signal) {
       child.kill(signal)
-      await exited
+      await ended
     },
   }
 }

@@ -91,11 +91,17 @@ export class ChromiumWindow extends Emitter<ShellWindowEvents> implements ShellW
       bounds: { x: screen.left, y: screen.top, width: screen.width, height: screen.height },
       workArea: { x: screen.availLeft, y: screen.availTop, width: screen.availWidth, height: screen.availHeight },
     }))
-    const { mode, ...place } = options.place(this.displays)
     await native?.setMinimum(options.minWidth, options.minHeight)
-    await this.setBounds(place)
     await this.refresh()
-    if (mode !== 'normal') await this.setMode(mode)
+    const { mode, ...place } = options.place(this.displays)
+    const bounds = complete(place, this.bounds)
+    // The browser opens it maximised by itself when it was so at the end.
+    if (mode === 'maximized' && this.mode === mode) this.bounds = bounds
+    else {
+      if (this.mode !== 'normal') await this.setMode('normal')
+      await this.setBounds(bounds)
+      if (mode !== 'normal') await this.setMode(mode)
+    }
     host.server.release()
   }
 
@@ -222,10 +228,10 @@ export class ChromiumWindow extends Emitter<ShellWindowEvents> implements ShellW
     if (!this.drag || this.mode === 'fullscreen') return
     if (this.mode === 'maximized') {
       if (!isMoved(this.drag, x, y)) return
-      await this.setMode('normal')
       this.drag = { ...this.drag, start: placeUnder(this.drag.pointer, this.bounds, this.displays) }
+      await this.setMode('normal')
     }
-    await this.setBrowserBounds(dragTo(this.drag, x, y, this.minimum))
+    await this.setBounds(dragTo(this.drag, x, y, this.minimum))
   }
 
   toggleMaximized(): Promise<void> {
@@ -253,18 +259,17 @@ export class ChromiumWindow extends Emitter<ShellWindowEvents> implements ShellW
     this.pageHasFlushed()
   }
 
-  private async setBounds({ x, y, width, height }: Partial<Rect>): Promise<void> {
-    if (this.mode !== 'normal') await this.setMode('normal')
-    await this.setBrowserBounds({
-      x,
-      y,
-      width: width && Math.max(width, this.minimum.width),
-      height: height && Math.max(height, this.minimum.height),
-    })
+  private async setBounds(bounds: Rect): Promise<void> {
+    this.bounds = {
+      ...bounds,
+      width: Math.max(bounds.width, this.minimum.width),
+      height: Math.max(bounds.height, this.minimum.height),
+    }
+    await this.setBrowserBounds(this.bounds)
   }
 
-  private async setBrowserBounds({ x, y, width, height }: Partial<Rect>): Promise<void> {
-    const bounds: Partial<WindowBounds> = { left: x, top: y, width, height }
+  private async setBrowserBounds({ x, y, width, height }: Rect): Promise<void> {
+    const bounds: WindowBounds = { left: x, top: y, width, height }
     await this.browser.send('Browser.setWindowBounds', { windowId: this.id, bounds })
   }
 
@@ -297,4 +302,8 @@ export class ChromiumWindow extends Emitter<ShellWindowEvents> implements ShellW
     this.host.server.release()
     this.emit('closed')
   }
+}
+
+function complete({ x, y, width, height }: Partial<Rect>, rest: Rect): Rect {
+  return { x: x ?? rest.x, y: y ?? rest.y, width: width ?? rest.width, height: height ?? rest.height }
 }
