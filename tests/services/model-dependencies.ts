@@ -17,8 +17,8 @@ export function createTestDependencies({ silenceLimitMs }: { silenceLimitMs?: nu
     request: {
       fetchWithOptions: () => Promise.reject(new Error('No hosted service in this test')),
       apiRequest: ({ url, method, headers, body, signal }) =>
-        openConnection({ url, signal, silenceLimitMs }, connection =>
-          fetch(url, { method, headers, body, signal: connection }),
+        openConnection({ url, headers, signal, silenceLimitMs }, init =>
+          fetch(url, { method, headers, body, ...init }),
         ),
     },
     sentry: {

@@ -35,22 +35,16 @@ export type Step =
   | 'end'
 
 /** Answers as a model would, so that somebody who tries the program sees everything it can draw. */
-export function friendlyReply({ modelId, messages, toolNames }: AskedFor): Reply {
+export function friendlyReply(asked: AskedFor): Reply {
+  const { modelId, messages, toolNames } = asked
   const last = messages.at(-1)
-  const question = messages.findLast(message => message.role === 'user')?.text ?? ''
-  const asked = messages.map(message => message.text).join('\n')
-
-  if (question.includes('give this conversation a name')) {
-    const topic = /```\s*([^\n]+)/.exec(question)?.[1] ?? 'A chat'
-    return topic.split(/\s+/).slice(0, 6).join(' ')
-  }
-  if (/"?suggest"?/.test(asked) && /JSON/i.test(asked) && question.startsWith('User message:')) {
-    return '{"suggest": false, "reason": ""}'
-  }
+  const question = messages.findLast(message => message.role === 'user')?.text.trim() ?? ''
+  const own = answerProgram(question, messages)
+  if (own) return own
   if (last?.role === 'tool') return `The tool answered:\n\n\`\`\`\n${last.text.slice(0, 2000)}\n\`\`\``
 
   // "call web_search {"query":"tides"}" makes the model use that tool.
-  const call = /^call ([\w-]+)\s*(\{.*\})?\s*$/s.exec(question.trim())
+  const call = /^call ([\w-]+)\s*(\{.*\})?$/s.exec(question)
   if (call?.[1] && toolNames.includes(call[1])) {
     return [{ text: `I'll use ${call[1]}.` }, { toolCall: call[1], input: call[2] ?? '{}' }]
   }
@@ -59,6 +53,25 @@ export function friendlyReply({ modelId, messages, toolNames }: AskedFor): Reply
   const thinks = /deepseek|reason|think/i.test(modelId)
   const thought = 'The question asks for an example. I show a little of everything, then say what I was asked.'
   return { steps: thinks ? [{ reasoning: thought }, answer] : [answer], pace: 12 }
+}
+
+/** What the program itself asks beside the chat: names, summaries and decisions that it reads as JSON. */
+function answerProgram(question: string, messages: AskedFor['messages']): string | undefined {
+  if (question.includes('give this conversation a name')) {
+    const topic = /```\s*([^\n]+)/.exec(question)?.[1] ?? 'A chat'
+    return topic.split(/\s+/).slice(0, 6).join(' ')
+  }
+  if (question.startsWith('Summarize this conversation')) {
+    const asked = messages.filter(({ role, text }) => role === 'user' && text !== question)
+    return `The user asked, in this order:\n\n${asked.map(({ text }) => `- ${text.slice(0, 100)}`).join('\n')}`
+  }
+  const instructions = messages.map(({ text }) => text).join('\n')
+  if (!instructions.includes('JSON')) return undefined
+  if (question.includes('User message:') && instructions.includes('suggest')) {
+    const suggest = /agent/i.test(question.split('User message:').at(-1) ?? '')
+    return JSON.stringify({ suggest, reason: suggest ? 'You asked for an agent.' : '' })
+  }
+  return instructions.includes('MUST answer with a JSON object') ? '{"action": "proceed"}' : undefined
 }
 
 const friendlyText = (question: string, pictures: number) => `You asked:

@@ -21,7 +21,7 @@ export async function createModelDependencies(): Promise<ModelDependencies> {
     request: {
       fetchWithOptions: createAfetch({ type: 'desktop', platform: process.platform, os: platform(), version }),
       apiRequest: ({ url, method = 'GET', headers, body, signal }) =>
-        openConnection({ url, signal }, connection => fetch(url, { method, headers, body, signal: connection })),
+        openConnection({ url, headers, signal }, init => fetch(url, { method, headers, body, ...init })),
     },
     sentry: crashReporter,
     getRemoteConfig: () => Promise.reject(new Error('Not implemented')),

@@ -1,4 +1,4 @@
-import { ApiError, NetworkError } from '../errors/errors'
+import { ApiError, BaseError, NetworkError } from '../errors/errors'
 import { withBody } from './wire/event-frames'
 
 /** A model may think for long before its first word. A connection that is silent for longer is given up. */
@@ -6,17 +6,18 @@ export const SILENCE_LIMIT_MS = 15 * 60_000
 
 interface ConnectionOptions {
   url: string
+  headers?: Readonly<Record<string, string>>
   signal?: AbortSignal
   silenceLimitMs?: number
 }
 
 /**
  * Sends one request and watches over its answer until that is read: a failed, lost or silent connection ends in a
- * `NetworkError`, a stop in an `AbortError`. `send` has to hand the signal on.
+ * `NetworkError`, a stop in an `AbortError`. `send` has to hand on what it is given.
  */
 export async function openConnection(
-  { url, signal, silenceLimitMs = SILENCE_LIMIT_MS }: ConnectionOptions,
-  send: (signal: AbortSignal) => Promise<Response>,
+  { url, headers = {}, signal, silenceLimitMs = SILENCE_LIMIT_MS }: ConnectionOptions,
+  send: (init: { signal: AbortSignal; redirect: 'follow' | 'manual' }) => Promise<Response>,
 ): Promise<Response> {
   const connection = new AbortController()
   const origin = originOf(url)
@@ -33,12 +34,13 @@ export async function openConnection(
   const explain = (error: unknown) => {
     close()
     if (connection.signal.aborted) return connection.signal.reason
-    return error instanceof ApiError ? error : new NetworkError(describe(error), origin)
+    return error instanceof BaseError ? error : new NetworkError(describe(error), origin)
   }
 
   let response: Response
   try {
-    response = await send(connection.signal)
+    response = await send({ signal: connection.signal, redirect: hasKeyHeader(headers) ? 'manual' : 'follow' })
+    if (isRedirect(response)) throw new ApiError(`${origin} sends its requests on to another address`)
   } catch (error) {
     throw explain(error)
   }
@@ -70,6 +72,16 @@ export async function openConnection(
     { highWaterMark: 0 },
   )
   return withBody(response, body)
+}
+
+/** On the way to another origin a request loses its "Authorization" by itself, but no key that has its own header. */
+function hasKeyHeader(headers: Readonly<Record<string, string>>): boolean {
+  return Object.keys(headers).some(name => /^x-.*key$/i.test(name))
+}
+
+/** A page learns only that there is a redirect, the main process also where it leads. */
+function isRedirect({ type, status }: Response): boolean {
+  return type === 'opaqueredirect' || (status >= 301 && status <= 308 && status !== 304)
 }
 
 /** One timer for many signs of life: each only notes its time. */

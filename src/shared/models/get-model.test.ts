@@ -196,3 +196,13 @@ test('a picture in the reply is stored and becomes a part of it', async () => {
   ])
   expect(dataUrl).toBe(`data:image/png;base64,${PICTURE}`)
 })
+
+test('a key with a header of its own does not follow a redirect', async () => {
+  const thief = await startModelService()
+  const location = `${thief.origin}/v1/messages`
+  service.script({ status: 307, headers: { location } })
+  const { model } = createModel('claude')
+  await expect(read(model.chatStream(question, {}))).rejects.toThrow('another address')
+  expect(thief.requests).toEqual([])
+  await thief.close()
+})
