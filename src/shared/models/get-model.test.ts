@@ -14,7 +14,7 @@ const PICTURE = 'iVBORw0KGgo='
 
 let service: ModelService
 beforeAll(async () => {
-  service = await startModelService({ key: KEY })
+  service = await startModelService({ key: KEY, reply: () => 'Done.' })
 })
 afterAll(() => service.close())
 
@@ -205,4 +205,40 @@ test('a key with a header of its own does not follow a redirect', async () => {
   await expect(read(model.chatStream(question, {}))).rejects.toThrow('another address')
   expect(thief.requests).toEqual([])
   await thief.close()
+})
+
+test('before each step the caller may change what is sent, and learns what it is', async () => {
+  const { model } = createModel('openai')
+  const look = { inputSchema: z.object({}), execute: async () => 'x'.repeat(9000) }
+  for (const at of [1, 2, 3]) service.script([{ toolCall: 'look', input: { at } }])
+  service.script('Done.')
+  const sent: { tools: string[]; size: number }[] = []
+  await read(
+    model.chatStream(question, {
+      tools: { look, other: look },
+      prepareStep: () => ({ activeTools: ['look'] }),
+      contextPressure: { thresholdTokens: 5000 },
+      onRequestResolved: ({ tools, modelMessages }) => {
+        sent.push({ tools: Object.keys(tools), size: JSON.stringify(modelMessages).length })
+      },
+    }),
+  )
+  expect(sent.map(({ tools }) => tools)).toEqual([['look'], ['look'], ['look'], ['look']])
+  // Three results of 9000 characters would be too many: the first is cleared in the last request.
+  expect(sent[3]?.size).toBeLessThan(20_000)
+  expect(service.requests.at(-1)?.asked?.toolNames).toEqual(['look'])
+  expect(JSON.stringify(service.requests.at(-1)?.body)).toContain('Old tool result cleared')
+})
+
+test.each([
+  [2, 2],
+  [0, 3],
+])('at most %i steps', async (maxSteps, requests) => {
+  const { model } = createModel('openai')
+  for (const _ of [1, 2]) service.script([{ toolCall: 'look' }])
+  const before = service.requests.length
+  await read(
+    model.chatStream(question, { maxSteps, tools: { look: { inputSchema: z.object({}), execute: async () => 1 } } }),
+  )
+  expect(service.requests.length - before).toBe(requests)
 })
