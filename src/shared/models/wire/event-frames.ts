@@ -31,18 +31,15 @@ export function watchFrames(
   const reader = body.getReader()
   const frames = readFrames(reader, isLast)
   const encoder = new TextEncoder()
-  return new ReadableStream<Uint8Array>(
-    {
-      async pull(controller) {
-        const { done, value } = await frames.next()
-        if (done) controller.close()
-        else controller.enqueue(encoder.encode(value))
-      },
-      cancel: reason => reader.cancel(reason),
+  return new ReadableStream<Uint8Array>({
+    // Runs only when nothing waits to be read: a failure would drop it.
+    async pull(controller) {
+      const { done, value } = await frames.next()
+      if (done) controller.close()
+      else controller.enqueue(encoder.encode(value))
     },
-    // Nothing waits in a queue, since a failure would drop it.
-    { highWaterMark: 0 },
-  )
+    cancel: reason => reader.cancel(reason),
+  })
 }
 
 async function* readFrames(
