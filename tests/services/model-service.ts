@@ -103,7 +103,12 @@ async function stream(response: ServerResponse, format: WireFormat, asked: Asked
       response.writeHead(200, { 'content-type': 'text/event-stream; charset=utf-8', 'cache-control': 'no-store' })
       response.write(writer.begin())
     }
-    if (!response.write(frames)) await Promise.race([once(response, 'drain'), once(response, 'close')])
+    if (response.write(frames)) return
+    const done = new AbortController()
+    const either = ['drain', 'close'].map(event => once(response, event, { signal: done.signal }))
+    await Promise.race(either)
+    for (const waiting of either) waiting.catch(() => {}) // The one that didn't come is given up.
+    done.abort()
   }
 
   for (const step of script.steps) {

@@ -31,18 +31,19 @@ export async function openConnection(
     silence.end()
     signal?.removeEventListener('abort', stop)
   }
-  const explain = (error: unknown) => {
+  const fail = (error: unknown, message = describe(error)) => {
     close()
     if (connection.signal.aborted) return connection.signal.reason
-    return error instanceof BaseError ? error : new NetworkError(describe(error), origin)
+    return error instanceof BaseError ? error : new NetworkError(message, origin)
   }
 
   let response: Response
   try {
     response = await send({ signal: connection.signal, redirect: hasKeyHeader(headers) ? 'manual' : 'follow' })
-    if (isRedirect(response)) throw new ApiError(`${origin} sends its requests on to another address`)
+    if (isRedirect(response)) connection.abort(new ApiError(`${origin} sends its requests on to another address`))
+    connection.signal.throwIfAborted()
   } catch (error) {
-    throw explain(error)
+    throw fail(error)
   }
   if (!response.body) {
     close()
@@ -60,7 +61,7 @@ export async function openConnection(
           close()
           controller.close()
         } catch (error) {
-          controller.error(explain(error))
+          controller.error(fail(error, 'The connection was lost before the answer was complete'))
         }
       },
       cancel(reason) {
