@@ -28,6 +28,11 @@ const ADDRESSES = {
   loftwellApiOrigin: { variable: 'PARLANE_LOFTWELL_API_ORIGIN', standard: 'https://api.loftwell.example' },
   loftwellSite: { variable: 'PARLANE_LOFTWELL_SITE', standard: 'https://loftwell.example' },
 
+  /** The data-source address of the crash-report service. Without one no reports are sent. */
+  crashReports: { variable: 'PARLANE_CRASH_REPORTS', standard: '' },
+  /** Collects usage events; the main process adds measurement id and secret. */
+  analyticsOrigin: { variable: 'PARLANE_ANALYTICS_ORIGIN', standard: 'https://www.google-analytics.com' },
+
   /** Providers whose published hosts people type in several forms; bare resource names belong to the last one. */
   openaiApiOrigin: { variable: 'PARLANE_OPENAI_API_ORIGIN', standard: 'https://api.openai.com' },
   anthropicApiOrigin: { variable: 'PARLANE_ANTHROPIC_API_ORIGIN', standard: 'https://api.anthropic.com' },

@@ -1,5 +1,6 @@
 // What the browser must do without on some Linux machines: graphics hardware and shared memory.
 import { existsSync, readFileSync } from 'node:fs'
+import { log } from '../logging/logger'
 
 const TRUTHY_ENV_VALUES = ['1', 'true', 'yes', 'on']
 
@@ -9,12 +10,12 @@ export function getLinuxRuntimeFlags(environment: Environment = process.env, inC
   const container = inContainer(environment)
   const automated = isTruthyEnv(environment.CI)
   const noDisplay = !environment.DISPLAY && !environment.WAYLAND_DISPLAY
-  return {
-    disableGpu:
-      !isTruthyEnv(environment.PARLANE_FORCE_GPU) &&
-      (isTruthyEnv(environment.PARLANE_DISABLE_GPU) || automated || container || noDisplay),
-    disableDevShmUsage: automated || container,
-  }
+  const disableGpu =
+    !isTruthyEnv(environment.PARLANE_FORCE_GPU) &&
+    (isTruthyEnv(environment.PARLANE_DISABLE_GPU) || automated || container || noDisplay)
+  const disableDevShmUsage = automated || container
+  log.info(`[Linux startup flags] disableGpu=${disableGpu}, disableDevShmUsage=${disableDevShmUsage}`)
+  return { disableGpu, disableDevShmUsage }
 }
 
 export function isTruthyEnv(value: string | undefined): boolean {

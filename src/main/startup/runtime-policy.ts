@@ -1,5 +1,7 @@
 import { getParlaneQaRuntime } from './qa-run-mode'
 
+const QUIT_FOR_INSTALL_ARGUMENT = '--quit-for-install'
+
 /** What this run does and leaves out; a QA run stays apart from the desktop, so that several can run side by side. */
 export interface MainRuntimePolicy {
   createTray: boolean
@@ -22,4 +24,9 @@ export function getMainRuntimePolicy(environment: Record<string, string | undefi
     requestSingleInstanceLock: !enabled,
     startAppUpdater: false,
   }
+}
+
+/** The installer on Windows starts the program once more to make the running copy quit. */
+export function isQuitForInstallRequested(args: readonly string[]): boolean {
+  return args.includes(QUIT_FOR_INSTALL_ARGUMENT)
 }

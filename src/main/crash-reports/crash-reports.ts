@@ -1,0 +1,158 @@
+// Errors go to the crash-report service while people allow it, and only as far as the event processor lets them.
+import type { Client, ErrorEvent, Scope } from '@sentry/core'
+import { version } from '../../../package.json'
+import { addresses } from '../../shared/addresses'
+import { createSentryEventProcessor, type Priority } from '../../shared/crash-reports/event-processor'
+import { normalizeErrorForSentry } from '../../shared/crash-reports/thrown-values'
+import type { CrashReporter, CrashReportScope } from '../../shared/models/classes/model-dependencies'
+import { log } from '../logging/logger'
+import type { Store } from '../store/store'
+
+export interface ReportContext {
+  domain: string
+  operation: string
+  handled: boolean
+  priority: Priority
+  extras?: Record<string, unknown>
+}
+
+interface Context {
+  tags: Record<string, string>
+  extras: Record<string, unknown>
+}
+
+interface Running {
+  client: Client
+  newScope(): Scope
+}
+
+const TIME_TO_SEND = 2000
+const ALWAYS_TRACED = ['knowledge-base-file', 'knowledge-base-db', 'knowledge-base']
+
+export class MainSentryAdapter implements CrashReporter {
+  /** The client, once it has loaded; null while people don't allow reports. Changes follow one another. */
+  private running: Promise<Running | null> = Promise.resolve(null)
+  private isAllowed = () => false
+  private context: Context = { tags: {}, extras: {} }
+
+  /** Follows the consent that the settings hold, from now on. Gives a way to stop. */
+  followConsent(store: Pick<Store, 'get' | 'onChange'>): () => void {
+    this.isAllowed = () => allowsReports(store.get('settings'))
+    this.initSentry()
+    return store.onChange((content, previous) => {
+      if (allowsReports(content.settings) !== allowsReports(previous.settings)) this.initSentry()
+    })
+  }
+
+  /** Starts or stops the client as the settings say; true when it runs afterwards. */
+  async initSentry(): Promise<boolean> {
+    this.running = this.running.then(async running => {
+      if (this.isAllowed()) return running ?? this.start()
+      await running?.client.close(TIME_TO_SEND)
+      return null
+    })
+    return (await this.running) !== null
+  }
+
+  captureException(error: unknown): void {
+    const { tags, extras } = this.context
+    void this.running.then(running => {
+      if (!running) return
+      const scope = running.newScope().setTags(tags).setExtras(extras)
+      running.client.captureException(normalizeErrorForSentry(error), undefined, scope)
+    })
+  }
+
+  /** Tags and extras hold for what is captured inside the callback. */
+  withScope(callback: (scope: CrashReportScope) => void): void {
+    const outer = this.context
+    const inner = { tags: { ...outer.tags }, extras: { ...outer.extras } }
+    this.context = inner
+    try {
+      callback({
+        setTag: (name, value) => {
+          inner.tags[name] = value
+        },
+        setExtra: (name, value) => {
+          inner.extras[name] = value
+        },
+      })
+    } finally {
+      this.context = outer
+    }
+  }
+
+  async flushSentry(timeoutMs: number): Promise<void> {
+    await (await this.running)?.client.flush(timeoutMs)
+  }
+
+  private async start(): Promise<Running | null> {
+    if (!addresses.crashReports) return null
+    try {
+      const [{ createStackParser, createTransport, Scope }, { nodeStackLineParser, ServerRuntimeClient }] =
+        await Promise.all([import('@sentry/core'), import('@sentry/core/server')])
+      const process = createSentryEventProcessor({
+        dedupeOriginalExceptions: true,
+        normalSampleRate: 0.2,
+        source: 'main',
+      })
+      const client = new ServerRuntimeClient({
+        dsn: addresses.crashReports,
+        environment: 'production',
+        release: version,
+        platform: 'node',
+        integrations: [],
+        stackParser: createStackParser(nodeStackLineParser()),
+        sampleRate: 1,
+        tracesSampler: ({ attributes }) => (ALWAYS_TRACED.includes(String(attributes?.component)) ? 1 : 0.1),
+        transport: options =>
+          createTransport(options, async ({ body }) => {
+            const response = await fetch(options.url, {
+              method: 'POST',
+              body: typeof body === 'string' ? body : new Uint8Array(body),
+            })
+            await response.arrayBuffer()
+            return {
+              statusCode: response.status,
+              headers: {
+                'x-sentry-rate-limits': response.headers.get('x-sentry-rate-limits'),
+                'retry-after': response.headers.get('retry-after'),
+              },
+            }
+          }),
+        beforeSend: (event: ErrorEvent, hint) => (this.isAllowed() ? process(event, hint) : null),
+      })
+      client.init()
+      return {
+        client,
+        newScope: () => new Scope().setTags({ platform: 'desktop', app_version: version, error_source: 'main' }),
+      }
+    } catch (error) {
+      log.error('Crash reports could not start:', error)
+      return null
+    }
+  }
+}
+
+export const sentry = new MainSentryAdapter()
+
+export function reportMainProcessError(error: unknown, context: ReportContext): void {
+  const { domain, operation, handled, priority, extras = {} } = context
+  sentry.withScope(scope => {
+    const tags = {
+      component: domain,
+      error_domain: domain,
+      operation,
+      error_operation: operation,
+      error_handled: String(handled),
+      error_priority: priority,
+    }
+    for (const [name, value] of Object.entries(tags)) scope.setTag(name, value)
+    for (const [name, value] of Object.entries(extras)) scope.setExtra(name, value)
+    sentry.captureException(error)
+  })
+}
+
+function allowsReports(settings: unknown): boolean {
+  return (settings as { allowReportingAndTracking?: unknown } | undefined)?.allowReportingAndTracking === true
+}
