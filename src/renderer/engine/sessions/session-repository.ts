@@ -1,0 +1,52 @@
+import type { Session } from '../../../shared/session/session'
+import { normalizeRepositoryError } from '../../core/session/session-errors'
+import type { IndexedDBSessionMetaStorage } from '../../platform/databases/session-meta-storage'
+import { StorageKeyGenerator } from '../../platform/storage/storage-keys'
+import type { StoreStorage } from '../../platform/storage/store-storage'
+import { migrateSession, type StoredSession } from './migrate-session'
+import { CurrentSessionMetaRepository } from './session-meta-repository'
+
+export type SessionDataStorage = Pick<StoreStorage, 'getItem' | 'setItemNow' | 'removeItem' | 'getAllKeys'>
+
+const KEY_PREFIX = StorageKeyGenerator.session('')
+
+/** The stored sessions: each one whole under its own key, with a record for the lists beside it. */
+export class CurrentSessionRepository {
+  readonly meta: CurrentSessionMetaRepository
+
+  constructor(
+    private readonly dataStorage: SessionDataStorage,
+    metaStorage: IndexedDBSessionMetaStorage,
+  ) {
+    this.meta = new CurrentSessionMetaRepository(metaStorage)
+  }
+
+  initialize(): Promise<void> {
+    return this.meta.initialize()
+  }
+
+  getSession(id: string): Promise<Session | null> {
+    const read = async () => {
+      const stored = await this.dataStorage.getItem<StoredSession | null>(StorageKeyGenerator.session(id), null)
+      return stored && migrateSession(stored)
+    }
+    return normalizeRepositoryError('get-session', read, id)
+  }
+
+  /** Resolves when the session is on disk. */
+  setSession(session: Session): Promise<void> {
+    const write = () => this.dataStorage.setItemNow(StorageKeyGenerator.session(session.id), session)
+    return normalizeRepositoryError('set-session', write, session.id)
+  }
+
+  deleteSession(id: string): Promise<void> {
+    const remove = () => this.dataStorage.removeItem(StorageKeyGenerator.session(id))
+    return normalizeRepositoryError('delete-session', remove, id)
+  }
+
+  async getAllSessionIds(): Promise<string[]> {
+    const keys = await normalizeRepositoryError('list-session-ids', () => this.dataStorage.getAllKeys())
+    const ids = keys.filter(key => key.startsWith(KEY_PREFIX)).map(key => key.slice(KEY_PREFIX.length))
+    return ids.filter(id => id !== '' && id !== 'undefined')
+  }
+}

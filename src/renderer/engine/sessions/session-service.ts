@@ -1,0 +1,300 @@
+import type { Message } from '../../../shared/session/message'
+import type { Session, SessionMeta, SessionMetaPage, SessionMetaRecord } from '../../../shared/session/session'
+import type { SessionSettings } from '../../../shared/settings/session-settings'
+import { describeError } from '../../core/session/describe-error'
+import { applyMessageInsert, type MessageInsertOptions } from '../../core/session/insert-message'
+import { applyMessageRemoval } from '../../core/session/remove-message'
+import { runInChunks } from '../../core/session/run-in-chunks'
+import { SessionMetadataUpdateError, SessionNotFoundError } from '../../core/session/session-errors'
+import type { SessionDeletionOperation } from '../../core/session/session-events'
+import {
+  assertNoMessageDataUpdate,
+  createSessionMetaRecord,
+  getSessionMetadataSnapshot,
+  hasSessionMetaFields,
+} from '../../core/session/session-meta'
+import { applyMessagesReplace, applyMessageUpdate, type MessagePatch } from '../../core/session/update-message'
+import { getLogger } from '../../platform/logging/logger'
+import { repairSession } from './recover-session'
+import type { SessionEventBus } from './session-event-bus'
+import type { CurrentSessionRepository } from './session-repository'
+import type { SessionPatch, SessionWriteCoordinator } from './session-write-coordinator'
+
+const log = getLogger('session-service')
+
+/** So many sessions are written or deleted at a time. */
+const CHUNK_SIZE = 20
+
+export interface SessionServiceOptions {
+  /** What new sessions begin with. */
+  getLastUsedModels?(): { chat?: SessionSettings; picture?: SessionSettings }
+  createId?(): string
+  now?(): number
+}
+
+export interface SessionUpdateOptions {
+  /** A screen that shows replies in the making keeps its newer text of them. */
+  preserveCachedGeneratingMessages?: boolean
+  /** Called as soon as the session is on disk, also when its list record then can't be written. */
+  onFullSessionPersisted?(session: Session): void
+  /** The update itself says whether the session is archived. */
+  clearRecoveryArchive?: boolean
+}
+
+type SessionMetadata = ReturnType<typeof getSessionMetadataSnapshot>
+
+/** All that can be done with stored sessions. Every change is on disk when it resolves, and is told on the event bus. */
+export class SessionService {
+  #initializing: Promise<void> | undefined
+  readonly #createId: () => string
+  readonly #now: () => number
+
+  constructor(
+    readonly repository: CurrentSessionRepository,
+    private readonly writes: SessionWriteCoordinator,
+    private readonly events: SessionEventBus,
+    private readonly options: SessionServiceOptions = {},
+  ) {
+    this.#createId = options.createId ?? (() => crypto.randomUUID())
+    this.#now = options.now ?? Date.now
+  }
+
+  initialize(): Promise<void> {
+    this.#initializing ??= this.repository.initialize()
+    return this.#initializing
+  }
+
+  /** The session as it was last stored, repaired after an interrupted run. */
+  async getSession(id: string): Promise<Session | null> {
+    await this.initialize()
+    try {
+      const read = this.writes.getHeldSession(id) ?? (await this.repository.getSession(id))
+      // A write may have ended while the session was read.
+      const session = this.writes.getHeldSession(id) ?? read
+      if (!session || repairSession(session) === session) return session
+      const repaired = await this.writes.updateFromSnapshot(session, repairSession, { updateMeta: false })
+      await this.#publishUpdate(repaired.session, null, true)
+      return repaired.session
+    } catch (error) {
+      log.error('Failed to read session from repository', { sessionId: id, error: describeError(error) })
+      throw error
+    }
+  }
+
+  async listSessionsMetaPage(cursor: number, limit?: number): Promise<SessionMetaPage> {
+    await this.initialize()
+    try {
+      return await this.repository.meta.getPage(cursor, limit)
+    } catch (error) {
+      log.error('Failed to read session list page from repository', { cursor, limit, error: describeError(error) })
+      throw error
+    }
+  }
+
+  async listArchivedSessionsMetaPage(cursor: number, limit?: number): Promise<SessionMetaPage> {
+    await this.initialize()
+    return this.repository.meta.getArchivedPage(cursor, limit)
+  }
+
+  async countSessionsMeta(): Promise<number> {
+    await this.initialize()
+    return this.repository.meta.getTotal()
+  }
+
+  async countArchivedSessionsMeta(): Promise<number> {
+    await this.initialize()
+    return this.repository.meta.getArchivedTotal()
+  }
+
+  /** In the order of the list. */
+  async listAllSessionsMeta(): Promise<SessionMetaRecord[]> {
+    await this.initialize()
+    return this.repository.meta.getAll()
+  }
+
+  async listArchivedSessionsMeta(): Promise<SessionMetaRecord[]> {
+    await this.initialize()
+    return this.repository.meta.getArchived()
+  }
+
+  /** Puts the new session at the top of the list, or right below another one. */
+  async createSession(fields: Omit<Session, 'id'>, neighbourId?: string): Promise<Session> {
+    await this.initialize()
+    const lastUsed = this.options.getLastUsedModels?.() ?? {}
+    const session: Session = {
+      ...fields,
+      id: this.#createId(),
+      threadName: fields.threadName ?? '',
+      settings: { ...(fields.type === 'picture' ? lastUsed.picture : lastUsed.chat), ...fields.settings },
+    }
+    await this.repository.setSession(session)
+    const now = this.#now()
+    const record = createSessionMetaRecord(session, await this.#findPlaceBelow(neighbourId, now), now)
+    await this.repository.meta.create(record)
+    this.writes.prime(session)
+    await this.events.publish({ type: 'session-created', session, record })
+    return session
+  }
+
+  async updateSessionWithMessages(
+    id: string,
+    patch: SessionPatch,
+    options: SessionUpdateOptions = {},
+  ): Promise<Session> {
+    await this.initialize()
+    const { onFullSessionPersisted, clearRecoveryArchive, preserveCachedGeneratingMessages = false } = options
+    const updateMeta = typeof patch === 'function' || hasSessionMetaFields(patch)
+    try {
+      const { session, meta } = await this.writes.update(id, patch, { updateMeta, clearRecoveryArchive })
+      onFullSessionPersisted?.(session)
+      await this.#publishUpdate(session, meta, preserveCachedGeneratingMessages)
+      return session
+    } catch (error) {
+      if (!(error instanceof SessionMetadataUpdateError)) throw error
+      onFullSessionPersisted?.(error.session)
+      await this.#publishUpdate(error.session, null, preserveCachedGeneratingMessages)
+      throw error.metadataError
+    }
+  }
+
+  /** Changes anything but the messages. */
+  updateSession(
+    id: string,
+    patch: Partial<SessionMetadata> | ((session: SessionMetadata) => Partial<SessionMetadata>),
+    options?: SessionUpdateOptions,
+  ): Promise<Session> {
+    const update = (session: Session) => {
+      const fields = typeof patch === 'function' ? patch(getSessionMetadataSnapshot(session)) : patch
+      assertNoMessageDataUpdate(fields)
+      return { ...session, ...fields }
+    }
+    return this.updateSessionWithMessages(id, update, { preserveCachedGeneratingMessages: true, ...options })
+  }
+
+  /** Adds the message behind its anchor, or at the end. */
+  async insertMessage(
+    sessionId: string,
+    message: Message,
+    anchorId?: string,
+    options?: MessageInsertOptions,
+  ): Promise<void> {
+    const insert = (session: Session) => applyMessageInsert(session, sessionId, message, anchorId, options)
+    await this.updateSessionWithMessages(sessionId, insert, { preserveCachedGeneratingMessages: true })
+  }
+
+  async updateMessage(sessionId: string, messageId: string, patch: MessagePatch): Promise<void> {
+    const update = (session: Session) => applyMessageUpdate(session, sessionId, messageId, patch)
+    await this.updateSessionWithMessages(sessionId, update, { preserveCachedGeneratingMessages: true })
+  }
+
+  /** Replaces the messages of the current thread. */
+  updateMessages(sessionId: string, messages: Message[] | ((messages: Message[]) => Message[])): Promise<Session> {
+    const replace = (session: Session) => applyMessagesReplace(session, sessionId, messages)
+    return this.updateSessionWithMessages(sessionId, replace, { preserveCachedGeneratingMessages: true })
+  }
+
+  removeMessage(
+    sessionId: string,
+    messageId: string,
+    onFullSessionPersisted?: SessionUpdateOptions['onFullSessionPersisted'],
+  ): Promise<Session> {
+    const remove = (session: Session) => applyMessageRemoval(session, sessionId, messageId)
+    return this.updateSessionWithMessages(sessionId, remove, {
+      preserveCachedGeneratingMessages: true,
+      onFullSessionPersisted,
+    })
+  }
+
+  async deleteSession(id: string): Promise<void> {
+    await this.initialize()
+    await this.#delete([id], 'session deletion', async () => {
+      await this.repository.deleteSession(id)
+      await this.repository.meta.delete(id)
+    })
+  }
+
+  async deleteSessions(ids: readonly string[]): Promise<void> {
+    const unique = [...new Set(ids)]
+    if (unique.length === 0) return
+    await this.initialize()
+    await this.#delete(unique, 'bulk session deletion', async () => {
+      await runInChunks(unique, CHUNK_SIZE, id => this.repository.deleteSession(id))
+      await this.repository.meta.deleteMany(unique)
+    })
+    await this.publishListReset('visible', 'archived')
+  }
+
+  async archiveSession(id: string): Promise<void> {
+    await this.updateSession(id, { hidden: true, archivedAt: this.#now() })
+    await this.publishListReset('archived')
+  }
+
+  /** Drops list records without a session on the way. */
+  async archiveSessions(ids: readonly string[]): Promise<void> {
+    const unique = [...new Set(ids)]
+    if (unique.length === 0) return
+    const archivedAt = this.#now()
+    const stale: string[] = []
+    await runInChunks(unique, CHUNK_SIZE, async id => {
+      try {
+        await this.updateSession(id, { hidden: true, archivedAt })
+      } catch (error) {
+        if (!(error instanceof SessionNotFoundError)) throw error
+        stale.push(id)
+      }
+    })
+    if (stale.length > 0) {
+      await this.#delete(stale, 'stale session meta cleanup', () => this.repository.meta.deleteMany(stale))
+    }
+    await this.publishListReset('visible', 'archived')
+  }
+
+  /** For a session that cannot be loaded. */
+  async archiveSessionWithoutLoading(id: string): Promise<void> {
+    await this.initialize()
+    if (!(await this.writes.archiveMetadataOnly(id, this.#now()))) throw new SessionNotFoundError(id)
+    await this.publishListReset('visible', 'archived')
+  }
+
+  async restoreSession(id: string): Promise<void> {
+    await this.updateSession(id, { hidden: false, archivedAt: undefined }, { clearRecoveryArchive: true })
+    await this.publishListReset('visible', 'archived')
+  }
+
+  async restoreSessionWithoutLoading(id: string): Promise<void> {
+    await this.initialize()
+    if (!(await this.writes.restoreMetadataOnly(id))) throw new SessionNotFoundError(id)
+    await this.publishListReset('visible', 'archived')
+  }
+
+  /** Tells screens to draw these lists anew from their first page. */
+  async publishListReset(...lists: ('visible' | 'archived')[]): Promise<void> {
+    await this.initialize()
+    const [visible, archived] = await Promise.all([
+      lists.includes('visible') ? this.listSessionsMetaPage(0) : undefined,
+      lists.includes('archived') ? this.listArchivedSessionsMetaPage(0) : undefined,
+    ])
+    await this.events.publish({ type: 'session-list-reset', visible, archived })
+  }
+
+  #publishUpdate(session: Session, meta: SessionMeta | null, preserveCachedGeneratingMessages: boolean): Promise<void> {
+    return this.events.publish({ type: 'session-updated', session, meta, preserveCachedGeneratingMessages })
+  }
+
+  #delete(ids: readonly string[], operation: SessionDeletionOperation, remove: () => Promise<void>): Promise<void> {
+    return this.writes.deleteMany(ids, async () => {
+      await this.events.publish({ type: 'session-will-delete', ids, operation })
+      await remove()
+      await this.events.publish({ type: 'session-deleted', ids })
+    })
+  }
+
+  async #findPlaceBelow(neighbourId: string | undefined, now: number): Promise<number> {
+    if (!neighbourId) return now
+    const records = await this.repository.meta.getAllIncludingHidden()
+    const anchor = records.find(record => record.id === neighbourId && !record.hidden)
+    if (!anchor) return now
+    const lower = records.find(record => record.sortOrder < anchor.sortOrder)
+    return lower ? (anchor.sortOrder + lower.sortOrder) / 2 : anchor.sortOrder - 2000
+  }
+}

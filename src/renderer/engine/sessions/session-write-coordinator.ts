@@ -1,0 +1,216 @@
+import type { Session, SessionMeta, SessionMetaRecord } from '../../../shared/session/session'
+import { SessionMetadataUpdateError, SessionNotFoundError } from '../../core/session/session-errors'
+import { projectSessionMetaUpdate } from '../../core/session/session-meta'
+import type { CurrentSessionRepository } from './session-repository'
+
+/** Fields to lay over the session, or a function that makes the new session of the latest one. */
+export type SessionPatch = Partial<Session> | ((session: Session) => Session)
+
+export interface SessionWriteOptions {
+  /** False leaves the session's list record alone. */
+  updateMeta?: boolean
+  /** The write itself says whether the session is archived, whatever its list record says. */
+  clearRecoveryArchive?: boolean
+}
+
+export interface SessionWrite {
+  session: Session
+  /** What was written to the list record, or null. */
+  meta: SessionMeta | null
+}
+
+export interface SessionWriteHooks {
+  /** Where to look for a session that has not been written lately. Without it: the repository. */
+  readCurrentSession?(id: string): Promise<Session | null>
+  /** Deleting the session has failed half-way: forget what is remembered of it. */
+  discardCurrentSession?(id: string): void
+  /** Somebody looks at the session or writes a reply to it, so the next write may come any moment. */
+  isSessionInUse?(id: string): boolean
+}
+
+/** A session that nobody has written or used for this long is read from storage again. */
+const HELD_MILLISECONDS = 5 * 60_000
+
+interface HeldSession {
+  session: Session
+  timer: ReturnType<typeof setTimeout>
+}
+
+/**
+ * The only writer of sessions. The writes of one session run one after the other, each on top of what the last one has
+ * stored; those of different sessions do not wait for each other.
+ */
+export class SessionWriteCoordinator {
+  /** Exactly what is on disk, for sessions written lately. */
+  readonly #held = new Map<string, HeldSession>()
+  /** The last task of each queue. Never fails. */
+  readonly #tails = new Map<string, Promise<void>>()
+  /** Sessions that are being deleted or are gone, with the last deletion of each. */
+  readonly #deletions = new Map<string, symbol>()
+  /**
+   * When a session was archived without being loaded, which only its list record knows yet: the next write carries it
+   * into the session. Null for sessions known to have no such mark.
+   */
+  readonly #recoveryArchives = new Map<string, number | null>()
+
+  constructor(
+    private readonly repository: CurrentSessionRepository,
+    private readonly hooks: SessionWriteHooks = {},
+  ) {}
+
+  /** The session as it was last written, unless that is some time ago. */
+  getHeldSession(id: string): Session | undefined {
+    return this.#held.get(id)?.session
+  }
+
+  async update(id: string, patch: SessionPatch, options?: SessionWriteOptions): Promise<SessionWrite> {
+    return this.#enqueue(id, () => this.#write(id, patch, options))
+  }
+
+  /** Spares reading a session that the caller has just read. */
+  async updateFromSnapshot(
+    snapshot: Session,
+    patch: SessionPatch,
+    options?: SessionWriteOptions,
+  ): Promise<SessionWrite> {
+    return this.#enqueue(snapshot.id, () => this.#write(snapshot.id, patch, options, snapshot))
+  }
+
+  /** For a session that cannot be loaded. Null when the lists do not know it. */
+  async archiveMetadataOnly(id: string, archivedAt: number): Promise<SessionMetaRecord | null> {
+    return this.#enqueue(id, async () => {
+      const record = await this.repository.meta.update(id, { hidden: true, archivedAt, recoveryArchived: true })
+      if (record) this.#recoveryArchives.set(id, archivedAt)
+      return record
+    })
+  }
+
+  /** Loads the session only when the archive is part of it. Null when the lists do not know it. */
+  async restoreMetadataOnly(id: string): Promise<SessionMetaRecord | null> {
+    return this.#enqueue(id, async () => {
+      const record = await this.repository.meta.getById(id)
+      if (!record) return null
+      const restored = { hidden: false, archivedAt: undefined }
+      const isInSession = record.archivedAt !== undefined && !record.recoveryArchived
+      if (isInSession || this.getHeldSession(id)?.archivedAt !== undefined) {
+        await this.#write(id, restored, { clearRecoveryArchive: true })
+        return this.repository.meta.getById(id)
+      }
+      const updated = await this.repository.meta.update(id, { ...restored, recoveryArchived: undefined })
+      if (updated) this.#recoveryArchives.set(id, null)
+      return updated
+    })
+  }
+
+  delete(id: string, work: () => Promise<void>): Promise<void> {
+    return this.deleteMany([id], work)
+  }
+
+  /** Lets earlier writes finish, refuses later ones, and runs the work that deletes. */
+  async deleteMany(ids: readonly string[], work: () => Promise<void>): Promise<void> {
+    const unique = [...new Set(ids)]
+    const deletion = Symbol()
+    for (const id of unique) this.#deletions.set(id, deletion)
+    const earlier = unique.map(id => this.#tails.get(id))
+    const run = async () => {
+      await Promise.all(earlier)
+      try {
+        await work()
+        for (const id of unique) this.#forget(id)
+      } catch (error) {
+        for (const id of unique) {
+          this.#forget(id)
+          this.hooks.discardCurrentSession?.(id)
+          if (this.#deletions.get(id) === deletion) this.#deletions.delete(id)
+        }
+        throw error
+      }
+    }
+    const running = run()
+    for (const id of unique) this.#setTail(id, running)
+    await running
+  }
+
+  /** Takes up a session that was just created. */
+  prime(session: Session): void {
+    this.#deletions.delete(session.id)
+    this.#recoveryArchives.set(session.id, null)
+    this.#hold(session)
+  }
+
+  dispose(): void {
+    for (const { timer } of this.#held.values()) clearTimeout(timer)
+    this.#held.clear()
+  }
+
+  #enqueue<Result>(id: string, task: () => Promise<Result>): Promise<Result> {
+    if (this.#deletions.has(id)) throw new SessionNotFoundError(id)
+    const running = (this.#tails.get(id) ?? Promise.resolve()).then(task)
+    this.#setTail(id, running)
+    return running
+  }
+
+  #setTail(id: string, running: Promise<unknown>): void {
+    const settle = () => {
+      if (this.#tails.get(id) === tail) this.#tails.delete(id)
+    }
+    const tail = running.then(settle, settle)
+    this.#tails.set(id, tail)
+  }
+
+  async #write(
+    id: string,
+    patch: SessionPatch,
+    { updateMeta = true, clearRecoveryArchive = false }: SessionWriteOptions = {},
+    snapshot?: Session,
+  ): Promise<SessionWrite> {
+    const archivedAt = clearRecoveryArchive ? null : await this.#getRecoveryArchive(id)
+    const current = this.getHeldSession(id) ?? snapshot ?? (await this.#readCurrentSession(id))
+    if (!current) throw new SessionNotFoundError(id)
+    const changed = typeof patch === 'function' ? patch(current) : { ...current, ...patch }
+    const session = archivedAt === null ? changed : { ...changed, hidden: true, archivedAt }
+
+    await this.repository.setSession(session)
+    this.#hold(session)
+    this.#recoveryArchives.set(id, null)
+
+    // Once the archive is part of the session, a mark left on the list record would let a restored session fall back.
+    if (!updateMeta && archivedAt === null) return { session, meta: null }
+    const meta = projectSessionMetaUpdate(session)
+    try {
+      await this.repository.meta.update(id, meta)
+    } catch (error) {
+      throw new SessionMetadataUpdateError(session, error)
+    }
+    return { session, meta }
+  }
+
+  async #getRecoveryArchive(id: string): Promise<number | null> {
+    const known = this.#recoveryArchives.get(id)
+    if (known !== undefined) return known
+    const record = await this.repository.meta.getById(id)
+    const archivedAt = record?.recoveryArchived ? (record.archivedAt ?? null) : null
+    this.#recoveryArchives.set(id, archivedAt)
+    return archivedAt
+  }
+
+  #readCurrentSession(id: string): Promise<Session | null> {
+    return this.hooks.readCurrentSession?.(id) ?? this.repository.getSession(id)
+  }
+
+  #hold(session: Session): void {
+    const { id } = session
+    clearTimeout(this.#held.get(id)?.timer)
+    const release = () => {
+      if (this.#tails.has(id) || this.hooks.isSessionInUse?.(id)) this.#hold(session)
+      else this.#held.delete(id)
+    }
+    this.#held.set(id, { session, timer: setTimeout(release, HELD_MILLISECONDS) })
+  }
+
+  #forget(id: string): void {
+    clearTimeout(this.#held.get(id)?.timer)
+    this.#held.delete(id)
+    this.#recoveryArchives.delete(id)
+  }
+}
