@@ -4,6 +4,43 @@ import { playwright } from '@vitest/browser-playwright'
 import { defineConfig } from 'vitest/config'
 import { findChromium } from './scripts/chromium.mjs'
 
+const packagesOfThePage = [
+  'react',
+  'react-dom',
+  'react-dom/client',
+  'react/jsx-runtime',
+  'react/jsx-dev-runtime',
+  '@dnd-kit/core',
+  '@dnd-kit/modifiers',
+  '@dnd-kit/sortable',
+  '@dnd-kit/utilities',
+  '@ebay/nice-modal-react',
+  '@mantine/core',
+  '@mantine/hooks',
+  '@tabler/icons-react',
+  '@tanstack/react-query',
+  '@tanstack/react-router',
+  'ai',
+  'axe-core',
+  'dayjs',
+  'es-toolkit',
+  'i18next',
+  'idb',
+  'immer',
+  'jotai',
+  'jotai/utils',
+  'lru-cache',
+  'react-i18next',
+  'react-markdown',
+  'react-virtuoso',
+  'zod',
+  'zustand',
+  'zustand/middleware',
+  'zustand/middleware/immer',
+  'zustand/shallow',
+  'zustand/vanilla',
+]
+
 export default defineConfig({
   test: {
     reporters: ['default', './tests/closing-line.ts'],
@@ -18,6 +55,8 @@ export default defineConfig({
       {
         plugins: [react(), tailwindcss()],
         json: { namedExports: false },
+        // Named beforehand: a package first met during a run is bundled anew, and the page then holds React twice.
+        optimizeDeps: { include: packagesOfThePage },
         test: {
           name: 'browser',
           include: ['src/**/*.browser.{ts,tsx}'],
