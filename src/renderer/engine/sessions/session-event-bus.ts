@@ -4,6 +4,12 @@ import { getLogger } from '../../platform/logging/logger'
 
 const log = getLogger('session-events')
 
+declare module '../../platform/application' {
+  interface RendererApplication {
+    sessionEvents: SessionEventBus
+  }
+}
+
 /** Tells everybody who listens what has happened to the stored sessions. */
 export class SessionEventBus {
   readonly #listeners = new Set<SessionEventListener>()

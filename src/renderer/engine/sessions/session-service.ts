@@ -41,6 +41,12 @@ export interface SessionUpdateOptions {
   clearRecoveryArchive?: boolean
 }
 
+declare module '../../platform/application' {
+  interface RendererApplication {
+    sessions: SessionService
+  }
+}
+
 type SessionMetadata = ReturnType<typeof getSessionMetadataSnapshot>
 
 /** All that can be done with stored sessions. Every change is on disk when it resolves, and is told on the event bus. */

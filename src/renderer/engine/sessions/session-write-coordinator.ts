@@ -28,6 +28,12 @@ export interface SessionWriteHooks {
   isSessionInUse?(id: string): boolean
 }
 
+declare module '../../platform/application' {
+  interface RendererApplication {
+    sessionWrites: SessionWriteCoordinator
+  }
+}
+
 /** A session that nobody has written or used for this long is read from storage again. */
 const HELD_MILLISECONDS = 5 * 60_000
 
