@@ -1,0 +1,15 @@
+import type { CrashReporter, CrashReportScope } from '../../../shared/models/classes/model-dependencies'
+import { getLogger } from '../../platform/logging/logger'
+
+const log = getLogger('models')
+
+/** Stands in for crash reporting, which the page doesn't have yet: the log gets what would be reported. */
+export class RendererSentryAdapter implements CrashReporter {
+  captureException(error: unknown) {
+    log.error('Unexpected failure:', error)
+  }
+
+  withScope(callback: (scope: CrashReportScope) => void) {
+    callback({ setTag: () => {}, setExtra: () => {} })
+  }
+}

@@ -1,0 +1,24 @@
+import type { ModelDependencies } from '../../../shared/models/classes/model-dependencies'
+import type { ModelObject } from '../../../shared/models/providers/definition'
+import type { SessionSettings } from '../../../shared/settings/session-settings'
+import { ModelFactory } from '../../core/model-factory'
+import { rendererApplication } from '../../platform/application'
+import { platform } from '../../platform/desktop/platform'
+import '../../platform/settings/current-settings'
+import { createModelDependencies } from './model-dependencies'
+
+export const currentModelFactory = new ModelFactory({
+  settingsRepository: { getSettings: () => rendererApplication.settings.getSettings() },
+  loadConfig: () => platform.getConfig(),
+  createDependencies: () => createModelDependencies(),
+  // The SDK with all its providers is larger than the rest of the page, which starts without it.
+  resolveModel: async (...choice): Promise<ModelObject> => {
+    const { getModel } = await import('../../../shared/models/get-model')
+    return getModel(...choice)
+  },
+})
+
+/** The model object for what a session has chosen, with the settings of this moment. */
+export async function createModel(settings: SessionSettings, dependencies?: ModelDependencies): Promise<ModelObject> {
+  return await currentModelFactory.createModel(settings, dependencies)
+}

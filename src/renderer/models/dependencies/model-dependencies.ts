@@ -1,0 +1,31 @@
+import type { ModelDependencies, PlatformType } from '../../../shared/models/classes/model-dependencies'
+import { createAfetch } from '../../../shared/models/hosted-service'
+import { storage } from '../../platform/storage/storage'
+import { StorageKeyGenerator } from '../../platform/storage/storage-keys'
+import { type ApiRequestClient, apiRequest } from '../request/api-request'
+import { RendererSentryAdapter } from './crash-reports'
+import { createDefaultPlatformInfo, type RendererPlatformInfo } from './platform-info'
+import { RendererRequestAdapter } from './request-adapter'
+import { RendererModelStorageAdapter } from './storage-adapter'
+
+/** Whatever is given takes the place of the page's own. */
+export interface ModelDependenciesOptions extends Partial<ModelDependencies> {
+  platformInfo?: RendererPlatformInfo
+  platformType?: PlatformType
+  apiRequestClient?: ApiRequestClient
+}
+
+/** What every model object of the page gets. Sign-ins are not among it yet: models use keys only. */
+export async function createModelDependencies(options: ModelDependenciesOptions = {}): Promise<ModelDependencies> {
+  const platformInfo = options.platformInfo ?? (await createDefaultPlatformInfo())
+  const { apiRequestClient = apiRequest } = options
+  return {
+    storage: options.storage ?? new RendererModelStorageAdapter(storage, StorageKeyGenerator.picture),
+    request: options.request ?? new RendererRequestAdapter(createAfetch(platformInfo), apiRequestClient),
+    sentry: options.sentry ?? new RendererSentryAdapter(),
+    // Stands in for the remote configuration, which the program doesn't fetch yet.
+    getRemoteConfig: options.getRemoteConfig ?? (() => ({})),
+    oauth: options.oauth,
+    platformType: options.platformType ?? platformInfo.type,
+  }
+}

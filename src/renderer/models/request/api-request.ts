@@ -1,0 +1,58 @@
+// Every request of the page to a model provider.
+import { ApiError, BaseError } from '../../../shared/errors/errors'
+import type { ApiRequest } from '../../../shared/models/classes/model-dependencies'
+import { openConnection } from '../../../shared/models/connection'
+
+const RETRY_DELAY_MS = 500
+
+type RequestOptions = Pick<ApiRequest, 'signal' | 'retry' | 'useProxy'>
+
+export interface ApiRequestClient {
+  post: (
+    url: string,
+    headers: Record<string, string>,
+    body: ApiRequest['body'],
+    options?: RequestOptions,
+  ) => Promise<Response>
+  get: (url: string, headers: Record<string, string>, options?: RequestOptions) => Promise<Response>
+}
+
+export const apiRequest: ApiRequestClient = {
+  post: (url, headers, body, options) => doRequest(url, { ...options, method: 'POST', headers, body }),
+  get: (url, headers, options) => doRequest(url, { ...options, method: 'GET', headers }),
+}
+
+/** Tries again after a failed connection. A status of failure is an answer: it is thrown as an `ApiError` at once. */
+export async function doRequest(
+  url: string,
+  { method = 'GET', headers, body, signal, retry = 3 }: Omit<ApiRequest, 'url'>,
+): Promise<Response> {
+  const request = { method, headers: buildHeaders(headers), body }
+  // The main process can't make requests for the page yet, so `useProxy` changes nothing.
+  const response = await retryRequest(retry, signal, () =>
+    openConnection({ url, signal, headers: request.headers }, init => fetch(url, { ...request, ...init })),
+  )
+  if (response.ok) return response
+  throw new ApiError(`Status Code ${response.status}`, await response.text().catch(() => ''))
+}
+
+export function buildHeaders(headers: Record<string, string> = {}): Record<string, string> {
+  const others = Object.entries(headers).filter(([name]) => name.toLowerCase() !== 'content-type')
+  return { ...Object.fromEntries(others), 'Content-Type': 'application/json' }
+}
+
+async function retryRequest(
+  retries: number,
+  signal: AbortSignal | undefined,
+  send: () => Promise<Response>,
+): Promise<Response> {
+  for (let attempt = 0; ; attempt++) {
+    try {
+      return await send()
+    } catch (error) {
+      const isFinal = signal?.aborted || error instanceof ApiError || !(error instanceof BaseError)
+      if (isFinal || attempt === retries) throw error
+    }
+    await new Promise(resolve => setTimeout(resolve, RETRY_DELAY_MS))
+  }
+}
