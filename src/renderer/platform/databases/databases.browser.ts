@@ -89,13 +89,23 @@ test('an update that changes nothing answers the same record', async () => {
 })
 
 test('a new list replaces the old one whole or not at all', async () => {
-  const storage = open(IndexedDBSessionMetaStorage)
+  const name = crypto.randomUUID()
+  const storage = open(IndexedDBSessionMetaStorage, name)
   await storage.createMany([createRecord('a', 1), createRecord('b', 2)])
   const unstorable = { ...createRecord('x', 3), name: (() => {}) as never }
   await expect(storage.replaceAll([createRecord('c', 3), unstorable])).rejects.toThrow()
-  expect(ids(await storage.getAll())).toBe('b a')
-  await storage.replaceAll([createRecord('b', 1), createRecord('c', 3)])
-  expect(ids(await storage.getAll())).toBe('c b')
+  for (const page of [storage, open(IndexedDBSessionMetaStorage, name)]) expect(ids(await page.getAll())).toBe('b a')
+
+  // What is written at the same time is in the old list or stays in the new one.
+  const change = (records: SessionMetaRecord[]) => [...records.filter(({ id }) => id !== 'a'), createRecord('c', 3)]
+  await Promise.all([
+    storage.create(createRecord('d', 4)),
+    storage.changeAll(change),
+    storage.create(createRecord('e', 5)),
+  ])
+  for (const page of [storage, open(IndexedDBSessionMetaStorage, name)]) {
+    expect(ids(await page.getAll())).toBe('e d c b')
+  }
 })
 
 test('the image history comes in pages, the newest first', async () => {

@@ -47,17 +47,24 @@ export class IndexedDBSessionMetaStorage {
   /** Replaces records with the same id. */
   async createMany(records: readonly SessionMetaRecord[]): Promise<void> {
     if (records.length === 0) return
-    const { list } = await this.#write(store => Promise.all(records.map(record => store.put(record))))
+    const { list } = await this.#write(store => Promise.all(records.map(async record => store.put(record))))
     for (const record of records) list.put(record)
   }
 
   /** Puts these records in the place of all others, or fails and changes nothing. */
   async replaceAll(records: readonly SessionMetaRecord[]): Promise<void> {
-    const { list } = await this.#write(store =>
-      Promise.all([store.clear(), ...records.map(record => store.put(record))]),
-    )
+    await this.changeAll(() => records)
+  }
+
+  /** Puts what the function makes of all records in their place. Nothing can be written in between. */
+  async changeAll(change: (records: SessionMetaRecord[]) => readonly SessionMetaRecord[]): Promise<void> {
+    const { result, list } = await this.#write(async store => {
+      const records = change(await store.getAll())
+      await Promise.all([store.clear(), ...records.map(async record => store.put(record))])
+      return records
+    })
     list.clear()
-    for (const record of records) list.put(record)
+    for (const record of result) list.put(record)
   }
 
   /** Lays the fields over the stored record, and answers it; null when there is none. */
@@ -150,9 +157,24 @@ export class IndexedDBSessionMetaStorage {
   ): Promise<{ result: Result; list: SessionList }> {
     const list = await this.#load()
     const database = await this.#connection.open()
-    const { store, done } = database.transaction('records', 'readwrite', { durability: 'strict' })
-    const [result] = await Promise.all([change(store), done])
-    return { result, list }
+    const transaction = database.transaction('records', 'readwrite', { durability: 'strict' })
+    try {
+      const [result] = await Promise.all([change(transaction.store), transaction.done])
+      return { result, list }
+    } catch (error) {
+      undo(transaction)
+      throw error
+    }
+  }
+}
+
+/** What was written before the failure would otherwise stay. */
+function undo(transaction: IDBPTransaction<Schema, ['records'], 'readwrite'>): void {
+  transaction.done.catch(() => {}) // The caller hears of the failure itself.
+  try {
+    transaction.abort()
+  } catch {
+    // The browser has undone it already.
   }
 }
 
