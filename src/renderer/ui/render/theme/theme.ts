@@ -94,7 +94,8 @@ export function createUiKitTheme(scale = 1): MantineThemeOverride {
       Combobox: { defaultProps: { shadow: 'md', zIndex: layers.list } },
       Avatar: { defaultProps: { color: 'parlane-secondary' } },
       Popover: { defaultProps: { zIndex: layers.popover, shadow: 'md' } },
-      Menu: { defaultProps: { zIndex: layers.popover, shadow: 'md' } },
+      // The kit's hidden place for the first focus is no allowed child of a menu; without it the menu has the focus.
+      Menu: { defaultProps: { zIndex: layers.popover, shadow: 'md', withInitialFocusPlaceholder: false } },
       Tooltip: { defaultProps: { zIndex: layers.tooltip, openDelay: 300, radius: 'md' } },
     },
   })

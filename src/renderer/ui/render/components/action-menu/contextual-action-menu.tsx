@@ -1,0 +1,44 @@
+import { Menu, Popover } from '@mantine/core'
+import { type ActionMenuProps, doubleCheckOf, PLAIN } from './action-menu-items'
+import { DoubleCheckEntry, type EntryProps, keepInside, MenuEntries, PlainEntry } from './menu-entries'
+import { useMenuAction } from './use-menu-action'
+
+interface ContextualActionMenuProps extends ActionMenuProps {
+  offset?: number
+  /** False draws it where it stands in the page, so that it is cut off and moves with what holds it. */
+  withinPortal?: boolean
+}
+
+/** Opened and closed by its owner alone: a click on what it belongs to means something else. */
+export function ContextualActionMenu({
+  children,
+  items,
+  title,
+  opened = false,
+  onChange = () => {},
+  position = 'right-start',
+  offset = 6,
+  withinPortal = true,
+  contentTestId,
+}: ContextualActionMenuProps) {
+  const close = () => onChange(false)
+  return (
+    <Menu opened={opened} onChange={onChange} position={position} offset={offset} withinPortal={withinPortal}>
+      <Popover.Target popupType="menu">{children}</Popover.Target>
+      <Menu.Dropdown miw={156} data-testid={contentTestId} {...keepInside}>
+        {title && <Menu.Label className="max-w-64 truncate">{title}</Menu.Label>}
+        <MenuEntries items={items} close={close} Plain={PlainMenuItem} DoubleCheck={ContextualDoubleCheckMenuItem} />
+      </Menu.Dropdown>
+    </Menu>
+  )
+}
+
+function PlainMenuItem({ item, close }: EntryProps) {
+  const { running, run } = useMenuAction(item)
+  return <PlainEntry item={item} disabled={item.disabled || running} onClick={event => run(event).then(close)} />
+}
+
+export function ContextualDoubleCheckMenuItem(props: EntryProps) {
+  const check = doubleCheckOf(props.item)
+  return <DoubleCheckEntry {...props} color={check?.color ?? props.item.color ?? PLAIN} patience={check?.timeout} />
+}
