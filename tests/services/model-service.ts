@@ -49,7 +49,14 @@ export async function startModelService(options: ModelServiceOptions = {}): Prom
   const requests: ServiceRequest[] = []
   let scripted: { reply: Reply; when: (asked: AskedFor) => boolean }[] = []
 
-  const server = createServer(async (incoming, response) => {
+  const server = createServer((incoming, response) => {
+    serve(incoming, response).catch(error => {
+      if (!incoming.destroyed) console.error('The model service failed:', error)
+      response.destroy()
+    })
+  })
+
+  async function serve(incoming: IncomingMessage, response: ServerResponse) {
     letOtherOriginsIn(incoming, response)
     if (incoming.method === 'OPTIONS') return response.writeHead(204).end()
 
@@ -68,7 +75,7 @@ export async function startModelService(options: ModelServiceOptions = {}): Prom
     const next = scripted.find(({ when }) => when(asked))
     scripted = scripted.filter(entry => entry !== next)
     await answer(response, format, asked, next?.reply ?? (options.reply ?? friendlyReply)(asked))
-  })
+  }
 
   server.listen(options.port ?? 0, '127.0.0.1')
   await once(server, 'listening')

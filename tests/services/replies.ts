@@ -36,9 +36,16 @@ export type Step =
 
 /** Answers as a model would, so that somebody who tries the program sees everything it can draw. */
 export function friendlyReply(asked: AskedFor): Reply {
-  const { modelId, messages, toolNames } = asked
+  const { modelId, toolNames } = asked
+  // Notes of the program to the model, such as the time, are no questions.
+  const messages = asked.messages
+    .map(message => ({
+      ...message,
+      text: message.text.replace(/<system-reminder>.*?<\/system-reminder>/gs, '').trim(),
+    }))
+    .filter(({ role, text, pictures }) => role !== 'user' || text || pictures)
   const last = messages.at(-1)
-  const question = messages.findLast(message => message.role === 'user')?.text.trim() ?? ''
+  const question = messages.findLast(({ role }) => role === 'user')?.text ?? ''
   const own = answerProgram(question, messages)
   if (own) return own
   if (last?.role === 'tool') return `The tool answered:\n\n\`\`\`\n${last.text.slice(0, 2000)}\n\`\`\``
