@@ -44,7 +44,7 @@ function dropEmptiedBranches(fork: MessageFork, loaded: MessageFork['lists']): M
   const lists = loaded.filter((branch, index) => {
     return branch === shown || branch === fork.lists[index] || branch.messages.length > 0
   })
-  if (lists.length < loaded.length && lists.length <= 1) return null
+  if (lists.length < loaded.length && lists.every(branch => branch === shown)) return null
   return { ...fork, lists, position: shown ? lists.indexOf(shown) : fork.position }
 }
 

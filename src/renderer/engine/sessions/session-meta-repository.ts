@@ -67,6 +67,11 @@ export class CurrentSessionMetaRepository {
     return normalizeRepositoryError('count-archived-meta', () => this.storage.getArchivedTotal())
   }
 
+  /** Puts what the function makes of all records in their place. Nothing can be written in between. */
+  changeAll(change: (records: SessionMetaRecord[]) => readonly SessionMetaRecord[]): Promise<void> {
+    return normalizeRepositoryError('replace-meta', () => this.storage.changeAll(change))
+  }
+
   clear(): Promise<void> {
     return normalizeRepositoryError('clear-meta', () => this.storage.clear())
   }

@@ -15,8 +15,10 @@ import {
 } from '../../core/session/session-meta'
 import { applyMessagesReplace, applyMessageUpdate, type MessagePatch } from '../../core/session/update-message'
 import { getLogger } from '../../platform/logging/logger'
+import { describeFoundSession, type FoundSession, rebuildSessionList } from './rebuild-session-list'
 import { repairSession } from './recover-session'
 import type { SessionEventBus } from './session-event-bus'
+import { findPlaceBetween, numberSessionsAnew, SORT_ORDER_STEP } from './session-order'
 import type { CurrentSessionRepository } from './session-repository'
 import type { SessionPatch, SessionWriteCoordinator } from './session-write-coordinator'
 
@@ -273,6 +275,36 @@ export class SessionService {
     await this.publishListReset('visible', 'archived')
   }
 
+  /** Makes the lists anew from the stored sessions. */
+  async recoverSessionList(): Promise<{ recovered: number; failed: number }> {
+    await this.initialize()
+    const before = await this.repository.meta.getAllIncludingHidden()
+    const found: FoundSession[] = []
+    const unreadable: string[] = []
+    for (const id of await this.repository.getAllSessionIds()) {
+      const session = await this.#readForRecovery(id)
+      if (session) found.push(describeFoundSession(session))
+      else unreadable.push(id)
+    }
+    // A session that was deleted meanwhile can't be read either.
+    const remainingIds = new Set(unreadable.length > 0 ? await this.repository.getAllSessionIds() : [])
+    const failed = unreadable.filter(id => remainingIds.has(id))
+    if (failed.length > 0) {
+      log.warn('Failed to recover sessions due to read errors', { failed: failed.length, sessionIds: failed })
+    }
+    const rebuild = { found, unreadableIds: new Set(failed), before, now: this.#now() }
+    await this.repository.meta.changeAll(records => rebuildSessionList(records, rebuild))
+    await this.publishListReset('visible', 'archived')
+    return { recovered: found.length, failed: failed.length }
+  }
+
+  /** Keeps the order, and makes room between neighbours. */
+  async numberSessionsAnew(): Promise<void> {
+    await this.initialize()
+    await this.repository.meta.changeAll(records => numberSessionsAnew(records, this.#now()))
+    await this.publishListReset('visible')
+  }
+
   /** Tells screens to draw these lists anew from their first page. */
   async publishListReset(...lists: ('visible' | 'archived')[]): Promise<void> {
     await this.initialize()
@@ -281,6 +313,15 @@ export class SessionService {
       lists.includes('archived') ? this.listArchivedSessionsMetaPage(0) : undefined,
     ])
     await this.events.publish({ type: 'session-list-reset', visible, archived })
+  }
+
+  async #readForRecovery(id: string): Promise<Session | null> {
+    try {
+      return await this.getSession(id)
+    } catch (error) {
+      log.error('Failed to read session during session-list recovery', { sessionId: id, error: describeError(error) })
+      return null
+    }
   }
 
   #publishUpdate(session: Session, meta: SessionMeta | null, preserveCachedGeneratingMessages: boolean): Promise<void> {
@@ -296,11 +337,14 @@ export class SessionService {
   }
 
   async #findPlaceBelow(neighbourId: string | undefined, now: number): Promise<number> {
-    if (!neighbourId) return now
-    const records = await this.repository.meta.getAllIncludingHidden()
+    const records = neighbourId ? await this.repository.meta.getAllIncludingHidden() : []
     const anchor = records.find(record => record.id === neighbourId && !record.hidden)
     if (!anchor) return now
     const lower = records.find(record => record.sortOrder < anchor.sortOrder)
-    return lower ? (anchor.sortOrder + lower.sortOrder) / 2 : anchor.sortOrder - 2000
+    if (!lower) return anchor.sortOrder - 2 * SORT_ORDER_STEP
+    const place = findPlaceBetween(anchor.sortOrder, lower.sortOrder)
+    if (place !== undefined) return place
+    await this.numberSessionsAnew()
+    return this.#findPlaceBelow(neighbourId, now)
   }
 }

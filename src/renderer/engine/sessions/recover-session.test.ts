@@ -1,0 +1,90 @@
+import { expect, test } from 'vitest'
+import type { Session } from '../../../shared/session/session'
+import { type Notation, readConversation, writeConversation } from '../../core/session/conversation-notation'
+import { migrateSession, type StoredSession } from './migrate-session'
+import { recoverSessionOnLoad } from './recover-session'
+
+/** As the program left it when it was ended: of "b…" nothing had arrived yet, of "g…" some words. */
+function interrupt(session: Session): Session {
+  return JSON.parse(JSON.stringify(session), (_, value) => {
+    if (typeof value?.id !== 'string' || !/^[bg]\d/.test(value.id)) return value
+    return { ...value, generating: true, timestamp: 99, ...(value.id.startsWith('b') && { contentParts: [] }) }
+  })
+}
+
+test.each<[string, Notation, Notation]>([
+  ['a reply that had begun', { main: 'u1 g1' }, { main: 'u1 g1' }],
+  ['a reply that had not', { main: 'u1 b1', threads: ['u0 b0'] }, { main: 'u1', threads: ['u0'] }],
+  [
+    'the last branch, still empty',
+    { main: 'u1 s1 b1', forks: { u1: ['a1', 'a2', '*'] } },
+    { main: 'u1 s1 a2', forks: { u1: ['a1', '*'] } },
+  ],
+  [
+    'an empty branch in the middle',
+    { main: 'u1 b1', forks: { u1: ['a1', '*', 'a3'] } },
+    { main: 'u1 a3', forks: { u1: ['a1', '*'] } },
+  ],
+  ['one of two branches', { main: 'u1 b1', forks: { u1: ['a1 u2', '*'] } }, { main: 'u1 a1 u2' }],
+  [
+    'an empty branch of a thread',
+    { main: 'u9', threads: ['u1 b1'], forks: { u1: ['a1', '*'] } },
+    { main: 'u9', threads: ['u1 a1'] },
+  ],
+  ['a branch that is not shown', { main: 'u1 a1', forks: { u1: ['*', 'b1'] } }, { main: 'u1 a1' }],
+  [
+    'one of several that are not shown',
+    { main: 'u1 a1', forks: { u1: ['b1', 'a2', '*'] } },
+    { main: 'u1 a1', forks: { u1: ['a2', '*'] } },
+  ],
+  [
+    'a reply in a branch that keeps its question',
+    { main: 'u1 u2 b1', forks: { u1: ['a1', '*'] } },
+    { main: 'u1 u2', forks: { u1: ['a1', '*'] } },
+  ],
+])('a chat that was ended in %s', (_, before, after) => {
+  const recovered = recoverSessionOnLoad(interrupt(readConversation(before)), 100)
+  expect(writeConversation(recovered)).toEqual(after)
+  expect(JSON.stringify(recovered)).not.toContain('"generating":true')
+  expect(recoverSessionOnLoad(recovered, 100)).toBe(recovered)
+})
+
+test('a branch that was just opened stays empty', () => {
+  const session = readConversation({ main: 'u1', forks: { u1: ['a1', '*'] } })
+  expect(recoverSessionOnLoad(session, 100)).toBe(session)
+})
+
+test('a reply of this run goes on', () => {
+  const session = interrupt(readConversation({ main: 'u1 b1' }))
+  expect(recoverSessionOnLoad(session, 50)).toBe(session)
+})
+
+test('chats of every version can be read', () => {
+  const message = { id: 'm', content: 'Hi' }
+  const stored: StoredSession = {
+    id: 's',
+    name: 'Old',
+    messages: [message, null],
+    threads: [{ id: 't', name: '', createdAt: 0 }],
+    messageForksHash: { m: { position: 0, createdAt: 0, lists: [{ id: 'l' }, { id: 'k', messages: [message] }] } },
+  }
+  const current = { ...message, role: 'user', contentParts: [{ type: 'text', text: 'Hi' }] }
+  expect(migrateSession(stored)).toEqual({
+    id: 's',
+    name: 'Old',
+    settings: {},
+    messages: [current],
+    threads: [{ id: 't', name: '', createdAt: 0, messages: [] }],
+    messageForksHash: {
+      m: {
+        position: 0,
+        createdAt: 0,
+        lists: [
+          { id: 'l', messages: [] },
+          { id: 'k', messages: [current] },
+        ],
+      },
+    },
+  })
+  expect(migrateSession({ id: 's', name: 'Empty' })).toEqual({ id: 's', name: 'Empty', settings: {}, messages: [] })
+})
