@@ -79,6 +79,11 @@ export class GenerationRuntimeStore {
     return [...(this.states.get(sessionId)?.values() ?? [])]
   }
 
+  /** Of all sessions. */
+  listAll(): GenerationEntry[] {
+    return [...this.states.values()].flatMap(ofSession => [...ofSession.values()])
+  }
+
   getActiveMessageIds(sessionId: string): Set<string> {
     return new Set(this.states.get(sessionId)?.keys())
   }
@@ -248,7 +253,7 @@ export class GenerationRuntimeStore {
   }
 
   dispose(): void {
-    const entries = [...this.states.values()].flatMap(ofSession => [...ofSession.values()])
+    const entries = this.listAll()
     const changes = entries.length + this.pendingAbortReasons.size + this.sessionStopGates.size
     const waiters = [...this.preparationWaiters.values()].flatMap(ofSession => [...ofSession])
     for (const { abortController } of entries) abortController.abort()

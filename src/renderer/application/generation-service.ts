@@ -1,0 +1,88 @@
+// Hands the generation service what it needs of the rest of the program, much of which stands above it.
+
+import { prepareAgentGenerationHarness } from '../agent/harness/prepare-generation'
+import { SessionNotFoundError } from '../core/session/session-errors'
+import { getSessionAgentModeEntry } from '../engine/actions/agent-mode'
+import { markSessionReplyCompleted } from '../engine/actions/session-activity'
+import { setGenerationService } from '../engine/generation/current-service'
+import { GenerationService } from '../engine/generation/generation-service'
+import { trackGenerateEvent } from '../engine/messages/generate-event'
+import { handleGenerationError } from '../engine/messages/generation-error'
+import {
+  persistStreamingMessage,
+  updateStreamingCache,
+  writeRunningReplies,
+} from '../engine/messages/streaming-persistence'
+import {
+  findTargetMessageIndex,
+  getCompactionPointsForTarget,
+  initializeTargetMessage,
+} from '../engine/messages/target-message'
+import { getSessionWebBrowsing } from '../engine/messages/web-browsing'
+import { markFirstSuccessfulChatCompleted } from '../engine/sessions/first-successful-chat'
+import { getSessionSettings } from '../engine/sessions/session-settings'
+import { createModel } from '../models/dependencies/create-model'
+import { createModelDependencies } from '../models/dependencies/model-dependencies'
+import { createAttachmentResolver } from '../models/messages/attachment-resolver'
+import type { RendererApplication } from '../platform/application'
+import { platform } from '../platform/desktop/platform'
+import { getLogger } from '../platform/logging/logger'
+import { beforeClosing } from '../platform/storage/closing'
+import { storage } from '../platform/storage/storage'
+import { StorageKeyGenerator } from '../platform/storage/storage-keys'
+import { uiStore } from '../platform/ui-state/ui-store'
+
+/** Makes replies possible; the returned function takes that back. */
+export function startGenerationService(application: RendererApplication): () => void {
+  const { generationRuntime, sessionEvents, sessionQueryBridge, settings } = application
+  setGenerationService(
+    new GenerationService({
+      sessions: {
+        getSession: sessionId => sessionQueryBridge.getSession(sessionId),
+        isSessionMissingError: error => error instanceof SessionNotFoundError,
+        getSessionSettings,
+        initializeTargetMessage,
+        persistStreamingMessage,
+        updateStreamingCache,
+        findTargetMessageIndex,
+        getCompactionPointsForTarget,
+        handleGenerationError,
+      },
+      settings,
+      models: {
+        async createContext(sessionSettings) {
+          const context = await createModelDependencies()
+          return { model: await createModel(sessionSettings, context), context }
+        },
+      },
+      preparation: { prepare: prepareAgentGenerationHarness },
+      runtime: generationRuntime,
+      blobs: { get: key => storage.getBlob(key), set: (key, text) => storage.setBlob(key, text) },
+      attachments: createAttachmentResolver(),
+      // Agent mode comes with its tools.
+      capabilities: { supports: () => false },
+      host: {
+        getConfig: () => platform.getConfig(),
+        getKnowledgeBase: sessionId => uiStore.getState().sessionKnowledgeBaseMap[sessionId],
+        getWebBrowsing: getSessionWebBrowsing,
+        getAgentModeEntry: getSessionAgentModeEntry,
+        createPictureStorageKey: (sessionId, messageId) => StorageKeyGenerator.picture(`${sessionId}:${messageId}`),
+        markFirstSuccessfulChatCompleted,
+        afterMessageGenerated: markSessionReplyCompleted,
+        now: Date.now,
+      },
+      analytics: { trackGenerate: trackGenerateEvent },
+      logger: getLogger('generation-service'),
+    }),
+  )
+  const stops = [
+    beforeClosing(writeRunningReplies),
+    sessionEvents.subscribe(event => {
+      if (event.type !== 'session-will-delete') return
+      for (const id of event.ids) generationRuntime.abort(id, undefined, 'session-deleted')
+    }),
+  ]
+  return () => {
+    for (const stop of stops) stop()
+  }
+}

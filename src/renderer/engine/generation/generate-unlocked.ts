@@ -1,0 +1,50 @@
+// The ways into the generation service for code that holds the chat's generation lock.
+import type { Message } from '../../../shared/session/message'
+import { supportsSessionGeneration } from '../../../shared/session/supports-generation'
+import { findMessage, findMessageContext } from '../../core/session/lookup'
+import { rendererApplication } from '../../platform/application'
+import { getLogger } from '../../platform/logging/logger'
+import { removeMessage } from '../messages/remove-message'
+import { persistStreamingMessage } from '../messages/streaming-persistence'
+import { currentGenerationService } from './current-service'
+import type { GenerationOptions } from './generation-dependencies'
+
+const log = getLogger('generation-service')
+
+/** Writes a reply into a message of the chat; resolves when that has come to its end, whatever end that is. */
+export async function _generateWithoutSessionLock(
+  sessionId: string,
+  message: Message,
+  options?: GenerationOptions,
+): Promise<void> {
+  const session = await rendererApplication.sessionQueryBridge.getSession(sessionId)
+  if (!session || !supportsSessionGeneration(session.type)) return
+  try {
+    await currentGenerationService.orchestrate(sessionId, message, options)
+  } finally {
+    await closeAbandonedReply(sessionId, message.id)
+  }
+}
+
+/** The conversation that leads to the message, whichever thread or branch it is in. */
+export async function getMessageThreadContext(sessionId: string, messageId: string): Promise<Message[]> {
+  const session = await rendererApplication.sessionQueryBridge.getSession(sessionId)
+  return (session && findMessageContext(session, messageId)?.list) ?? []
+}
+
+/** A reply that nobody writes any more must not stay marked as being written: the chat would take no further message. */
+async function closeAbandonedReply(sessionId: string, messageId: string): Promise<void> {
+  const { sessionQueryBridge, generationRuntime } = rendererApplication
+  try {
+    const session = await sessionQueryBridge.getSession(sessionId)
+    const message = session && findMessage(session, messageId)
+    if (!message?.generating || generationRuntime.get(sessionId, messageId)) return
+    const closed = { ...message, generating: false, status: [] }
+    // Should the storage fail, the user can go on at least until the next start, which closes it again.
+    await sessionQueryBridge.updateMessageCache(sessionId, messageId, closed)
+    if (message.contentParts.length === 0) await removeMessage(sessionId, messageId)
+    else await persistStreamingMessage(sessionId, closed, { refreshCounting: true })
+  } catch (error) {
+    log.error('A reply could not be closed:', error)
+  }
+}

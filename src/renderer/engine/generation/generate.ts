@@ -1,0 +1,9 @@
+import type { Message } from '../../../shared/session/message'
+import { _generateWithoutSessionLock } from './generate-unlocked'
+import type { GenerationOptions } from './generation-dependencies'
+import { withSessionGenerationLock } from './session-lock'
+
+/** Writes a reply into a message of the chat, once the replies asked for before are done. */
+export function generate(sessionId: string, message: Message, options?: GenerationOptions): Promise<void> {
+  return withSessionGenerationLock(sessionId, () => _generateWithoutSessionLock(sessionId, message, options))
+}

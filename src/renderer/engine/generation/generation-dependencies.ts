@@ -1,0 +1,134 @@
+// What the generation service needs of the rest of the program, which hands it over when it builds the service.
+import type { ModelMessage, ToolSet } from 'ai'
+import type { ChatCallOptions } from '../../../shared/models/classes/model-call'
+import type { ModelDependencies } from '../../../shared/models/classes/model-dependencies'
+import type { ModelObject } from '../../../shared/models/providers/definition'
+import type { Message, MessageContentPart } from '../../../shared/session/message'
+import type { CompactionPoint, Session, SessionType } from '../../../shared/session/session'
+import type {
+  AgentModeEntry,
+  AgentModeValue,
+  ProviderOptions,
+  SessionSettings,
+} from '../../../shared/settings/session-settings'
+import type { Settings } from '../../../shared/settings/settings'
+import type { GenerationRuntimeStore } from './runtime-store'
+
+export interface GenerationOptions {
+  /** "send_message" for a new user turn, "regenerate" for every other start. */
+  operationType?: 'send_message' | 'regenerate'
+  /** Goes on with the message instead of answering the one before it. */
+  appendToMessage?: boolean
+  /** Taken in place of the session's own messages when the reply stands in it. */
+  contextMessages?: Message[]
+  /** Also stops this run. */
+  externalAbortSignal?: AbortSignal
+  /** For the usage statistics. */
+  agentModeEntrySource?: string
+}
+
+export interface GenerationDependencies {
+  sessions: GenerationSessions
+  settings: { getSettings(): Settings }
+  models: { createContext(settings: SessionSettings): Promise<{ model: ModelObject; context: ModelDependencies }> }
+  preparation: { prepare(request: PreparationRequest): Promise<PreparedGeneration> }
+  runtime: GenerationRuntimeStore
+  blobs: { get(key: string): Promise<string | null>; set(key: string, text: string): Promise<void> }
+  attachments: AttachmentReader
+  capabilities: { supports(capability: 'agent-mode'): boolean }
+  host: GenerationHost
+  analytics: {
+    trackGenerate(
+      sessionId: string,
+      sessionSettings: SessionSettings,
+      settings: Settings,
+      sessionType: SessionType | undefined,
+      options: Pick<GenerationOptions, 'operationType' | 'agentModeEntrySource'>,
+    ): void
+  }
+  logger: { log(level: 'error' | 'warn' | 'info', message: string, details?: unknown): void }
+}
+
+/** Every write takes a finished record; the service never changes one that it has handed over. */
+export interface GenerationSessions {
+  getSession(sessionId: string): Promise<Session | null>
+  isSessionMissingError(error: unknown): boolean
+  getSessionSettings(sessionId: string): Promise<SessionSettings | undefined>
+  initializeTargetMessage(
+    message: Message,
+    sessionSettings: SessionSettings,
+    settings: Settings,
+    sessionType: SessionType | undefined,
+  ): Promise<Message>
+  persistStreamingMessage(sessionId: string, message: Message, options?: PersistOptions): Promise<void>
+  /** Shows the message without storing it. */
+  updateStreamingCache(sessionId: string, message: Message): void
+  findTargetMessageIndex(session: Session, messageId: string): { messages: Message[]; index: number } | null
+  getCompactionPointsForTarget(session: Session, messageId: string): CompactionPoint[] | undefined
+  /** Gives the message with the fields that tell of the failure. */
+  handleGenerationError(
+    error: unknown,
+    message: Message,
+    sessionSettings: SessionSettings,
+    options: { agentMode: AgentModeValue; operationType?: string },
+  ): Message
+}
+
+export interface PersistOptions {
+  refreshCounting?: boolean
+  /** One of the writes on the way: a newer one may take its place. */
+  checkpoint?: boolean
+}
+
+export interface GenerationHost {
+  getConfig(): Promise<{ uuid: string }>
+  getKnowledgeBase(sessionId: string): KnowledgeBaseChoice | undefined
+  getWebBrowsing(sessionId: string, providerId: string | undefined): boolean
+  getAgentModeEntry(sessionId: string, session: Session): AgentModeEntry
+  createPictureStorageKey(sessionId: string, messageId: string): string
+  markFirstSuccessfulChatCompleted(): void
+  afterMessageGenerated(sessionId: string, message: Message): void
+  now(): number
+}
+
+export interface KnowledgeBaseChoice {
+  id: number
+  name: string
+}
+
+export interface AttachmentReader {
+  read(storageKey: string): Promise<string | null>
+}
+
+export interface PreparationRequest {
+  session: Session
+  settings: SessionSettings
+  globalSettings: Settings
+  config: { uuid: string }
+  /** Those before the index are the context. */
+  messages: Message[]
+  targetMessageIndex: number
+  compactionPoints: CompactionPoint[] | undefined
+  model: ModelObject
+  modelContext: ModelDependencies
+  attachments: AttachmentReader
+  knowledgeBase: KnowledgeBaseChoice | undefined
+  webBrowsing: boolean
+  agentModeValue: AgentModeValue
+  agentModeLocked: boolean
+  agentModeSupported: boolean
+  signal: AbortSignal
+  providerOptions: ProviderOptions | undefined
+  /** The reply goes on with the last message of the context. */
+  preserveLastPromptMessageToolCalls: boolean
+}
+
+export interface PreparedGeneration {
+  coreMessages: ModelMessage[]
+  tools: ToolSet
+  chatOptions: ChatCallOptions
+  /** Notices that stand at the top of the reply. */
+  infoParts: MessageContentPart[]
+  /** A search that was made before the model is asked; the reply begins with it. */
+  fallbackToolCallPart?: MessageContentPart
+}

@@ -1,0 +1,242 @@
+import type { ChatCallOptions, ChatStreamPart } from '../../../shared/models/classes/model-call'
+import type { ModelDependencies } from '../../../shared/models/classes/model-dependencies'
+import type { ModelObject } from '../../../shared/models/providers/definition'
+import { resolveReasoningProviderOptions } from '../../../shared/models/reasoning/stored-options'
+import type { Message } from '../../../shared/session/message'
+import type { Session } from '../../../shared/session/session'
+import type { SessionSettings } from '../../../shared/settings/session-settings'
+import type { Settings } from '../../../shared/settings/settings'
+import { finishAbortedGeneration } from '../../core/pauses/aborted-replies'
+import {
+  MAX_TOOL_CALLS_BEFORE_CONFIRMATION,
+  shouldPauseOnToolCallLimit,
+  withToolCallLimitPause,
+} from '../../core/pauses/tool-call-limit'
+import { getAbortStoppedAt } from '../../core/session/streaming'
+import type {
+  GenerationDependencies,
+  GenerationOptions,
+  PreparationRequest,
+  PreparedGeneration,
+} from './generation-dependencies'
+import { ReplyWriter } from './reply-writer'
+import type { GenerationEntry } from './runtime-store'
+import { settledWithin, unlessAborted } from './waiting'
+
+/** The next message of the chat waits for a stream that was left, but not for one that never closes. */
+const LONGEST_CLOSING_MS = 5000
+
+/** What a run has loaded and settled before it asks a model. */
+interface Run {
+  entry: GenerationEntry
+  options: GenerationOptions
+  session: Session
+  sessionSettings: SessionSettings
+  settings: Settings
+  config: { uuid: string }
+  /** The conversation that leads to the reply. */
+  context: { messages: Message[]; index: number }
+  /** Initialised and stored. */
+  message: Message
+}
+
+/**
+ * Writes replies. A run takes a message that already stands in its chat, asks the model, shows and stores what arrives,
+ * and leaves the message finished, paused, canceled or failed. Nothing is kept between runs.
+ */
+export class GenerationService {
+  constructor(readonly dependencies: GenerationDependencies) {}
+
+  /** A chat that is deleted on the way ends its run quietly. */
+  async orchestrate(sessionId: string, target: Message, options: GenerationOptions = {}): Promise<void> {
+    try {
+      await this.orchestrateExistingSession(sessionId, target, options)
+    } catch (error) {
+      if (!this.dependencies.sessions.isSessionMissingError(error)) throw error
+    }
+  }
+
+  async orchestrateExistingSession(sessionId: string, target: Message, options: GenerationOptions = {}): Promise<void> {
+    const { runtime } = this.dependencies
+    const entry = runtime.start(sessionId, target.id)
+    const unfollow = followAbort(options.externalAbortSignal, entry.abortController)
+    try {
+      const run = await this.begin(entry, target, options)
+      if (run) await this.write(run)
+    } finally {
+      unfollow()
+      runtime.finishActive(sessionId, target.id, entry)
+    }
+  }
+
+  /** Stores the message as one that is being written. Nothing when the run is over already. */
+  private async begin(entry: GenerationEntry, target: Message, options: GenerationOptions): Promise<Run | undefined> {
+    const { sessions, settings: settingsService, host, analytics, runtime } = this.dependencies
+    const { sessionId } = entry
+    const { signal } = entry.abortController
+    const settings = settingsService.getSettings()
+    const session = await sessions.getSession(sessionId)
+    const sessionSettings = await sessions.getSessionSettings(sessionId)
+    const config = await host.getConfig()
+    if (!session || !sessionSettings) return undefined
+
+    let message = target
+    if (!signal.aborted) {
+      message = await sessions.initializeTargetMessage(target, sessionSettings, settings, session.type)
+    }
+    if (!signal.aborted) await sessions.persistStreamingMessage(sessionId, message)
+    if (signal.aborted) {
+      const canceled = { ...message, generating: false, status: [], finishReason: 'canceled' }
+      await sessions.persistStreamingMessage(sessionId, canceled, { refreshCounting: true })
+      return undefined
+    }
+    analytics.trackGenerate(sessionId, sessionSettings, settings, session.type, options)
+
+    const context =
+      findContext(options.contextMessages, target.id) ?? sessions.findTargetMessageIndex(session, target.id)
+    if (!context) return undefined
+
+    for (;;) {
+      const closing = runtime.waitForUnsettledStreamDrains(sessionId)
+      if (!closing) break
+      try {
+        await unlessAborted(signal, () => closing)
+      } catch {
+        const stoppedAt = getAbortStoppedAt(signal, host.now())
+        const canceled = finishAbortedGeneration(message, message.contentParts, stoppedAt)
+        await sessions.persistStreamingMessage(sessionId, canceled, { refreshCounting: true })
+        return undefined
+      }
+    }
+    return { entry, options, session, sessionSettings, settings, config, context, message }
+  }
+
+  private async write(run: Run): Promise<void> {
+    const { host } = this.dependencies
+    const { sessionId } = run.entry
+    const reply = new ReplyWriter(this.dependencies, sessionId, run.message)
+    let model: ModelObject
+    try {
+      model = await this.ask(run, reply)
+    } catch (error) {
+      return this.endEarly(run, reply, error)
+    }
+    if (reply.isPaused) return this.pause(run, reply)
+
+    const message = await reply.complete((parts, reason) => model.normalizeCompletedResponse(parts, reason))
+    if (run.options.operationType === 'send_message') host.markFirstSuccessfulChatCompleted()
+    host.afterMessageGenerated(sessionId, message)
+  }
+
+  /** Takes the model's reply to its end; fails when the run is stopped. */
+  private async ask(run: Run, reply: ReplyWriter): Promise<ModelObject> {
+    const { models, preparation, runtime } = this.dependencies
+    const { entry, options, message } = run
+    const { signal } = entry.abortController
+    const { model, context } = await unlessAborted(signal, () => models.createContext(run.sessionSettings))
+    const prepared = await unlessAborted(signal, () => preparation.prepare(this.describeRequest(run, model, context)))
+    if (options.appendToMessage) reply.begin([], message.contentParts)
+    else reply.begin(prepared.infoParts, prepared.fallbackToolCallPart ? [prepared.fallbackToolCallPart] : [])
+
+    const chunks = model.chatStream(prepared.coreMessages, addTools(run, prepared))
+    runtime.setPhase(entry.sessionId, entry.messageId, 'streaming', entry)
+    await this.read(chunks, reply, entry)
+    return model
+  }
+
+  private describeRequest(run: Run, model: ModelObject, modelContext: ModelDependencies): PreparationRequest {
+    const { sessions, attachments, capabilities, host } = this.dependencies
+    const { session, sessionSettings, settings, config, context, options, entry } = run
+    const { sessionId } = entry
+    const agentModeSupported = capabilities.supports('agent-mode') && model.isSupportToolUse('agent')
+    const agentMode = host.getAgentModeEntry(sessionId, session)
+    return {
+      session,
+      settings: sessionSettings,
+      globalSettings: settings,
+      config,
+      messages: context.messages,
+      targetMessageIndex: options.appendToMessage ? context.index + 1 : context.index,
+      compactionPoints: sessions.getCompactionPointsForTarget(session, run.message.id),
+      model,
+      modelContext,
+      attachments,
+      knowledgeBase: host.getKnowledgeBase(sessionId),
+      webBrowsing: host.getWebBrowsing(sessionId, sessionSettings.provider),
+      agentModeValue: agentModeSupported ? agentMode.value : 'off',
+      agentModeLocked: agentMode.locked,
+      agentModeSupported,
+      signal: entry.abortController.signal,
+      providerOptions: resolveReasoningProviderOptions(
+        sessionSettings,
+        sessionSettings.provider,
+        sessionSettings.modelId,
+      ),
+      preserveLastPromptMessageToolCalls: options.appendToMessage ?? false,
+    }
+  }
+
+  private async read(chunks: AsyncIterable<ChatStreamPart>, reply: ReplyWriter, entry: GenerationEntry): Promise<void> {
+    const { signal } = entry.abortController
+    const reader = chunks[Symbol.asyncIterator]()
+    try {
+      for (;;) {
+        const { done, value } = await unlessAborted(signal, () => reader.next())
+        if (done) break
+        await reply.take(value)
+      }
+      signal.throwIfAborted()
+      reply.pauseAtLimit()
+    } finally {
+      // Nobody has to wait for this but the next run, before it asks its model.
+      const closing = settledWithin(LONGEST_CLOSING_MS, reader.return?.())
+      this.dependencies.runtime.registerUnsettledStreamDrain(entry.sessionId, closing)
+    }
+  }
+
+  private async endEarly(run: Run, reply: ReplyWriter, error: unknown): Promise<void> {
+    const { sessions, host } = this.dependencies
+    const { entry, session, sessionSettings, options } = run
+    const { signal } = entry.abortController
+    if (sessions.isSessionMissingError(error)) return
+    // A stop comes back in many forms, as an error of the connection or as its bare reason: only the signal tells.
+    if (signal.aborted) return reply.endAborted(getAbortStoppedAt(signal, host.now()))
+    if (reply.pause(error)) {
+      reply.pauseAtLimit()
+      return this.pause(run, reply)
+    }
+    const { operationType } = options
+    const agentMode = host.getAgentModeEntry(entry.sessionId, session).value
+    await reply.endFailed(message =>
+      sessions.handleGenerationError(error, message, sessionSettings, { agentMode, operationType }),
+    )
+  }
+
+  /** The entry stays until the user has decided. */
+  private async pause({ entry }: Run, reply: ReplyWriter): Promise<void> {
+    await reply.endPaused()
+    this.dependencies.runtime.setPhase(entry.sessionId, entry.messageId, 'paused', entry)
+  }
+}
+
+/** Tools are counted anew in each run. */
+function addTools({ sessionSettings, settings }: Run, { tools, chatOptions }: PreparedGeneration): ChatCallOptions {
+  if (Object.keys(tools).length === 0) return chatOptions
+  const isLimited = shouldPauseOnToolCallLimit(sessionSettings, settings)
+  return {
+    ...chatOptions,
+    tools: isLimited ? withToolCallLimitPause(tools, MAX_TOOL_CALLS_BEFORE_CONFIRMATION) : tools,
+  }
+}
+
+function findContext(messages: Message[] | undefined, targetId: string) {
+  const index = messages?.findIndex(message => message.id === targetId) ?? -1
+  return messages && index > 0 ? { messages, index } : null
+}
+
+function followAbort(signal: AbortSignal | undefined, abortController: AbortController): () => void {
+  const abort = () => abortController.abort(signal?.reason)
+  if (signal?.aborted) abort()
+  signal?.addEventListener('abort', abort, { once: true })
+  return () => signal?.removeEventListener('abort', abort)
+}

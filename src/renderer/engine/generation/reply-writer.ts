@@ -1,0 +1,173 @@
+import type { ChatStreamPart } from '../../../shared/models/classes/model-call'
+import type { Message, MessageContentPart } from '../../../shared/session/message'
+import { finishAbortedGeneration } from '../../core/pauses/aborted-replies'
+import { getToolCallPause } from '../../core/pauses/pause-reasons'
+import { applyPersistentToolCallPause } from '../../core/pauses/paused-tool-calls'
+import { hasPausedToolCallPart } from '../../core/pauses/tool-call-parts'
+import { STREAM_PERSIST_INTERVAL_MS, shouldPersistStreamingChunk } from '../../core/session/streaming'
+import type { GenerationDependencies } from './generation-dependencies'
+import { createInitialState, processStreamChunk, type StreamCallbacks, type StreamState } from './stream-chunks'
+
+type Needs = Pick<GenerationDependencies, 'sessions' | 'blobs' | 'host' | 'logger'>
+
+/** One reply while it is being written: it takes what arrives, shows it at once, stores it now and then, and ends it. */
+export class ReplyWriter {
+  private stream: StreamState = createInitialState()
+  private infoParts: readonly MessageContentPart[] = []
+  private hasText = false
+  private readonly startedAt: number
+  private lastCheckpoint: number
+  private checkpointTimer: ReturnType<typeof setTimeout> | undefined
+  private limitPauses: unknown[] = []
+
+  constructor(
+    private readonly needs: Needs,
+    private readonly sessionId: string,
+    private message: Message,
+  ) {
+    this.startedAt = needs.host.now()
+    this.lastCheckpoint = this.startedAt
+  }
+
+  get isPaused(): boolean {
+    return hasPausedToolCallPart({ ...this.message, contentParts: this.stream.contentParts })
+  }
+
+  /** What the reply holds before the first word of the model. */
+  begin(infoParts: readonly MessageContentPart[], parts: readonly MessageContentPart[]): void {
+    this.infoParts = infoParts
+    this.stream = createInitialState(parts)
+  }
+
+  async take(chunk: ChatStreamPart): Promise<void> {
+    const result = await processStreamChunk(chunk, this.stream, this.callbacks)
+    this.stream = result.state
+    if (result.persistentToolCallPause) this.pause(result.persistentToolCallPause)
+    if (chunk.type === 'finish-step') this.pauseAtLimit()
+    if (result.skipUpdate) {
+      if (result.statusChunk) this.show({ status: [result.statusChunk.status] })
+      return
+    }
+
+    const contentParts = this.getContentParts()
+    if (!this.hasText && contentParts.some(saysSomething)) {
+      this.hasText = true
+      this.message = { ...this.message, firstTokenLatency: this.needs.host.now() - this.startedAt }
+    }
+    this.show({ contentParts, ...((this.hasText || result.clearStatus) && { status: [] }) })
+    this.planCheckpoint(chunk.type)
+  }
+
+  /**
+   * A call that is refused at the limit fails while others of its step still run, and would pause these too. So it waits
+   * for their results, which are there when the step or the stream ends.
+   */
+  pauseAtLimit(): void {
+    for (const pause of this.limitPauses) this.stream = applyPersistentToolCallPause(this.stream, pause)
+    this.limitPauses = []
+  }
+
+  /** Marks the call that the error holds up; false for any other error. */
+  pause(error: unknown): boolean {
+    const pause = getToolCallPause(error)
+    if (pause?.pauseReason.type === 'tool_call_limit') this.limitPauses.push(error)
+    else if (pause) this.stream = applyPersistentToolCallPause(this.stream, error)
+    return pause !== null
+  }
+
+  // Endings. Each stores the reply for good; nothing is written after it.
+
+  async complete(normalize: (parts: MessageContentPart[], finishReason?: string) => MessageContentPart[]) {
+    const { finishReason, usage } = this.stream
+    const now = this.needs.host.now()
+    const contentParts = normalize(finalizePartDurations(this.stream.contentParts, now), finishReason)
+    const generationDuration = now - this.startedAt
+    this.stream = { ...this.stream, contentParts }
+    return this.end({ ...this.finished(), finishReason, usage, generationDuration })
+  }
+
+  async endPaused(): Promise<void> {
+    await this.end({ ...this.finished(), finishReason: 'tool-call-paused', usage: this.stream.usage })
+  }
+
+  async endAborted(stoppedAt: number): Promise<void> {
+    await this.end(finishAbortedGeneration(this.message, this.getContentParts(), stoppedAt))
+  }
+
+  /** `describe` adds what the user reads about the failure. What had arrived stays. */
+  async endFailed(describe: (message: Message) => Message): Promise<void> {
+    await this.end(describe(this.message))
+  }
+
+  private finished(): Message {
+    return { ...this.message, generating: false, contentParts: this.getContentParts(), status: [] }
+  }
+
+  private async end(message: Message): Promise<Message> {
+    clearTimeout(this.checkpointTimer)
+    this.message = message
+    await this.needs.sessions.persistStreamingMessage(this.sessionId, message, { refreshCounting: true })
+    return message
+  }
+
+  private getContentParts(): MessageContentPart[] {
+    return [...this.infoParts, ...this.stream.contentParts]
+  }
+
+  private show(fields: Partial<Message>): void {
+    this.message = { ...this.message, ...fields }
+    this.needs.sessions.updateStreamingCache(this.sessionId, this.message)
+  }
+
+  /** A timer as well, since a model that falls silent sends no further piece that would ask for the next write. */
+  private planCheckpoint(chunkType: string): void {
+    const sinceLast = this.needs.host.now() - this.lastCheckpoint
+    if (shouldPersistStreamingChunk(chunkType, sinceLast, STREAM_PERSIST_INTERVAL_MS)) this.writeCheckpoint()
+    else this.checkpointTimer ??= setTimeout(() => this.writeCheckpoint(), STREAM_PERSIST_INTERVAL_MS - sinceLast)
+  }
+
+  /** The reply goes on meanwhile. */
+  private writeCheckpoint(): void {
+    const { sessions, host, logger } = this.needs
+    clearTimeout(this.checkpointTimer)
+    this.checkpointTimer = undefined
+    this.lastCheckpoint = host.now()
+    sessions.persistStreamingMessage(this.sessionId, this.message, { checkpoint: true }).catch(error => {
+      if (sessions.isSessionMissingError(error)) return
+      const errorType = error instanceof Error ? error.name : typeof error
+      logger.log('error', 'Failed to persist generation checkpoint', { errorType })
+    })
+  }
+
+  private readonly callbacks: StreamCallbacks = {
+    onFileReceived: async (mediaType, base64) => {
+      const key = this.needs.host.createPictureStorageKey(this.sessionId, this.message.id)
+      await this.needs.blobs.set(key, `data:${mediaType};base64,${base64}`)
+      return key
+    },
+    onLargeToolResult: async (toolCallId, text) => {
+      const key = await this.findFreeKey(`tool-result:${this.sessionId}:${toolCallId}`)
+      await this.needs.blobs.set(key, text)
+      return key
+    },
+  }
+
+  /** Some services number their calls anew in each reply, and an earlier result must stay. */
+  private async findFreeKey(key: string): Promise<string> {
+    return (await this.needs.blobs.get(key)) === null ? key : `${key}:${crypto.randomUUID()}`
+  }
+}
+
+/** Ends what was started and has come to its end: a call that still runs or waits has no duration yet. */
+export function finalizePartDurations(parts: MessageContentPart[], now: number): MessageContentPart[] {
+  return parts.map(part => {
+    const isOver =
+      part.type === 'reasoning' || (part.type === 'tool-call' && (part.state === 'result' || part.state === 'error'))
+    return isOver && part.startTime && !part.duration ? { ...part, duration: now - part.startTime } : part
+  })
+}
+
+function saysSomething(part: MessageContentPart): boolean {
+  if (part.type === 'text' || part.type === 'reasoning') return part.text !== ''
+  return part.type === 'image'
+}

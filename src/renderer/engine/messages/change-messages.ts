@@ -1,0 +1,37 @@
+// Adding and changing single messages of a stored chat.
+import type { Message } from '../../../shared/session/message'
+import type { MessageInsertOptions } from '../../core/session/insert-message'
+import { countMessageWords } from '../../core/session/message-text'
+import { rendererApplication } from '../../platform/application'
+import { countAnew } from './streaming-persistence'
+
+/** Adds the message at the end of the current thread; nothing happens when the chat is gone. */
+export async function insertMessage(sessionId: string, message: Message): Promise<void> {
+  const { sessions, sessionQueryBridge } = rendererApplication
+  if (!(await sessionQueryBridge.getSession(sessionId))) return
+  await sessions.insertMessage(sessionId, { ...message, wordCount: countMessageWords(message) })
+}
+
+export async function insertMessageAfter(
+  sessionId: string,
+  message: Message,
+  anchorId: string,
+  options: MessageInsertOptions = {},
+): Promise<void> {
+  const { sessions, sessionQueryBridge } = rendererApplication
+  if (!options.requireAnchor && !(await sessionQueryBridge.getSession(sessionId))) return
+  await sessions.insertMessage(sessionId, { ...message, wordCount: countMessageWords(message) }, anchorId, options)
+}
+
+/** Lays the message's fields over the stored ones; a field that it names without a value is cleared. */
+export async function modifyMessage(
+  sessionId: string,
+  message: Message,
+  { refreshCounting = false, cacheOnly = false }: { refreshCounting?: boolean; cacheOnly?: boolean } = {},
+): Promise<void> {
+  const { sessions, sessionQueryBridge } = rendererApplication
+  if (!(await sessionQueryBridge.getSession(sessionId))) return
+  const changed = { ...message, ...(refreshCounting && countAnew(message)), timestamp: Date.now() }
+  if (cacheOnly) await sessionQueryBridge.updateMessageCache(sessionId, message.id, changed)
+  else await sessions.updateMessage(sessionId, message.id, changed)
+}

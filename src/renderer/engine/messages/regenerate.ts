@@ -1,0 +1,36 @@
+// What the user can do to get another reply.
+import type { Message } from '../../../shared/session/message'
+import { supportsSessionGeneration } from '../../../shared/session/supports-generation'
+import { rendererApplication } from '../../platform/application'
+import { getSessionAgentModeEntry } from '../actions/agent-mode'
+import { isActionAvailableInMode, resolveSessionMode } from '../actions/session-modes'
+import { withSessionGenerationLock } from '../generation/session-lock'
+import {
+  generateReplyBelowWithoutSessionLock,
+  type RegenerateOptions,
+  regenerateInNewForkWithoutSessionLock,
+} from './regenerate-unlocked'
+import { guardSessionAction } from './session-guard'
+
+/** Writes a reply anew; the old one stays as a branch. */
+export async function regenerateInNewFork(
+  sessionId: string,
+  reply: Message,
+  options?: RegenerateOptions,
+): Promise<void> {
+  // Before anything waits, since a stop from now on is meant for the new run.
+  rendererApplication.generationRuntime.forgetPendingAbort(sessionId, reply.id)
+  await withSessionGenerationLock(sessionId, async () => {
+    if (await guardSessionAction(sessionId, 'regenerate')) {
+      await regenerateInNewForkWithoutSessionLock(sessionId, reply, options)
+    }
+  })
+}
+
+/** Has one more reply written below a message, also while others are being written. */
+export async function generateMore(sessionId: string, messageId: string): Promise<void> {
+  const session = await rendererApplication.sessionQueryBridge.getSession(sessionId)
+  if (!session || !supportsSessionGeneration(session.type)) return
+  const mode = resolveSessionMode(getSessionAgentModeEntry(sessionId, session).value)
+  if (isActionAvailableInMode('reply-below', mode)) await generateReplyBelowWithoutSessionLock(sessionId, messageId)
+}

@@ -1,0 +1,18 @@
+import { findMessage } from '../../core/session/lookup'
+import { rendererApplication } from '../../platform/application'
+import { clearMessageGenerationStopOperation } from '../../platform/generation-stop/stop-operations'
+import { guardSessionAction } from './session-guard'
+
+/** Removes a message from wherever it stands, and with it a reply that is being written into it. */
+export async function removeMessage(sessionId: string, messageId: string): Promise<void> {
+  const { sessions, sessionQueryBridge, generationRuntime } = rendererApplication
+  const session = await sessionQueryBridge.getSession(sessionId)
+  const message = session && findMessage(session, messageId)
+  if (!message) return
+  if (message.isSummary && !(await guardSessionAction(sessionId, 'delete-summary'))) return
+  // Files that other messages share with this one will change hands here, once files are indexed.
+  await sessions.removeMessage(sessionId, messageId, () => {
+    generationRuntime.discard(sessionId, messageId, 'message-deleted')
+    clearMessageGenerationStopOperation(sessionId, messageId)
+  })
+}

@@ -1,0 +1,19 @@
+import { SessionNotFoundError } from '../../core/session/session-errors'
+import { withSessionGenerationLock } from '../generation/session-lock'
+import { type Submission, submitNewUserMessageUnlocked } from './send-message-unlocked'
+import { guardSessionAction } from './session-guard'
+import { lowerForgottenStopGate } from './stop-replies'
+
+/** Sends a message of the user. Where the chat is busy, a notice says so and nothing is stored. */
+export async function submitNewUserMessage(sessionId: string, submission: Submission): Promise<void> {
+  await withSessionGenerationLock(sessionId, async () => {
+    await lowerForgottenStopGate(sessionId)
+    if (!(await guardSessionAction(sessionId, 'submit-message'))) return
+    try {
+      await submitNewUserMessageUnlocked(sessionId, submission)
+    } catch (error) {
+      // The chat was deleted on the way.
+      if (!(error instanceof SessionNotFoundError)) throw error
+    }
+  })
+}

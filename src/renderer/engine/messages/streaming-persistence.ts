@@ -1,0 +1,90 @@
+// How a reply that is being written reaches the screen and the storage.
+import type { Message } from '../../../shared/session/message'
+import { findMessage } from '../../core/session/lookup'
+import { countMessageWords } from '../../core/session/message-text'
+import { rendererApplication } from '../../platform/application'
+import { clearMessageGenerationStopOperation } from '../../platform/generation-stop/stop-operations'
+import type { PersistOptions } from '../generation/generation-dependencies'
+import { ShownReplies } from './shown-replies'
+import { StreamingWriteCoordinator } from './streaming-write-coordinator'
+
+interface SessionMessage {
+  sessionId: string
+  message: Message
+}
+
+/** Ids never hold this character. */
+const createStreamingWriteKey = (sessionId: string, messageId: string) => `${sessionId}\0${messageId}`
+
+export const streamingWriteCoordinator = new StreamingWriteCoordinator()
+const shownReplies = new ShownReplies<SessionMessage>(reply => void showReply(reply))
+
+/** Shows the message on screen and leaves the storage alone. */
+export function updateStreamingCache(sessionId: string, message: Message): void {
+  const key = createStreamingWriteKey(sessionId, message.id)
+  if (streamingWriteCoordinator.isTerminalRequested(key)) return
+  shownReplies.update(key, { sessionId, message: { ...message, timestamp: Date.now() } })
+}
+
+/** Whoever is about to read what a chat's replies hold gets all that has arrived. */
+export function flushStreamingCache(sessionId: string): void {
+  shownReplies.flush(createStreamingWriteKey(sessionId, ''))
+}
+
+/**
+ * Stores the message: as a checkpoint on the way, which a newer one may replace, or for good once it is no longer being
+ * written. Resolves when that is done or has become unnecessary.
+ */
+export async function persistStreamingMessage(
+  sessionId: string,
+  message: Message,
+  { refreshCounting = false, checkpoint = false }: PersistOptions = {},
+): Promise<void> {
+  const key = createStreamingWriteKey(sessionId, message.id)
+  const stored = { ...message, ...(refreshCounting && countAnew(message)), timestamp: Date.now() }
+  const write = () => rendererApplication.sessions.updateMessage(sessionId, message.id, stored)
+  if (checkpoint) return streamingWriteCoordinator.scheduleCheckpoint(key, write)
+  if (message.generating) return write()
+
+  shownReplies.drop(key)
+  await streamingWriteCoordinator.persistTerminal(key, write)
+  const { generationRuntime } = rendererApplication
+  const entry = generationRuntime.get(sessionId, message.id)
+  if (entry?.phase === 'stopping') generationRuntime.clear(sessionId, message.id, entry)
+  clearMessageGenerationStopOperation(sessionId, message.id)
+}
+
+/** For the moment before the page goes: stores what every running reply holds so far. */
+export async function writeRunningReplies(): Promise<void> {
+  const { generationRuntime, sessionQueryBridge } = rendererApplication
+  shownReplies.flush('')
+  const writing = generationRuntime.listAll().map(async ({ sessionId, messageId }) => {
+    const session = await sessionQueryBridge.getSession(sessionId)
+    const message = session && findMessage(session, messageId)
+    if (message?.generating) await persistStreamingMessage(sessionId, message, { checkpoint: true })
+  })
+  await Promise.allSettled(writing)
+}
+
+/** The words now. Tokens are counted in the background, wherever a count is missing. */
+export function countAnew(message: Message) {
+  return {
+    wordCount: countMessageWords(message),
+    tokenCount: undefined,
+    tokenCountMap: undefined,
+    tokenCountApproximate: undefined,
+  } satisfies Partial<Message>
+}
+
+async function showReply({ sessionId, message }: SessionMessage): Promise<void> {
+  const key = createStreamingWriteKey(sessionId, message.id)
+  const show = () =>
+    rendererApplication.sessionQueryBridge.updateMessageCache(sessionId, message.id, current =>
+      streamingWriteCoordinator.isTerminalRequested(key) ? current : message,
+    )
+  try {
+    await streamingWriteCoordinator.runCacheUpdate(key, show)
+  } catch (error) {
+    console.error('Failed to update streaming cache:', error)
+  }
+}
