@@ -1,0 +1,263 @@
+import { beforeEach, describe, expect, test, vi } from 'vitest'
+import { ApiError } from '../../../shared/errors/errors'
+import type { ChatCallOptions, ChatStreamPart } from '../../../shared/models/classes/model-call'
+import type { Message, MessageToolCallPart } from '../../../shared/session/message'
+import type { Session } from '../../../shared/session/session'
+import { createDefaultSettings } from '../../../shared/settings/default-settings'
+import { ToolCallLimitPausedError } from '../../core/pauses/tool-call-limit'
+import type { GenerationDependencies, GenerationOptions, PreparedGeneration } from './generation-dependencies'
+import { GenerationService } from './generation-service'
+import { GenerationRuntimeStore } from './runtime-store'
+
+/** A chat in memory, and a model that says what the test scripts. */
+function createChat(script: (options: ChatCallOptions) => AsyncIterable<object>) {
+  const target: Message = { id: 'reply', role: 'assistant', contentParts: [], generating: true }
+  const session: Session = {
+    id: 'chat',
+    name: '',
+    messages: [{ id: 'question', role: 'user', contentParts: [{ type: 'text', text: 'Hi' }] }, target],
+  }
+  const stored: Message[] = []
+  const shown: Message[] = []
+  const blobs = new Map<string, string>()
+  const runtime = new GenerationRuntimeStore()
+  const prepared: PreparedGeneration = { coreMessages: [], tools: {}, chatOptions: {}, infoParts: [] }
+  const host = {
+    getConfig: async () => ({ uuid: '' }),
+    getKnowledgeBase: () => undefined,
+    getWebBrowsing: () => false,
+    getAgentModeEntry: () => ({ value: 'off', locked: false, lockReason: null }) as const,
+    createPictureStorageKey: (sessionId: string, messageId: string) => `picture:${sessionId}:${messageId}`,
+    markFirstSuccessfulChatCompleted: vi.fn(),
+    afterMessageGenerated: vi.fn(),
+    now: Date.now,
+  }
+  const dependencies: GenerationDependencies = {
+    sessions: {
+      getSession: async () => session,
+      isSessionMissingError: error => error instanceof Error && error.message === 'gone',
+      getSessionSettings: async () => ({}),
+      initializeTargetMessage: async message => ({ ...message, generating: true }),
+      persistStreamingMessage: async (_, message) => void stored.push(message),
+      updateStreamingCache: (_, message) => void shown.push(message),
+      findTargetMessageIndex: () => ({ messages: session.messages, index: 1 }),
+      getCompactionPointsForTarget: () => undefined,
+      handleGenerationError: (error, message) => ({ ...message, generating: false, error: String(error) }),
+    },
+    settings: { getSettings: createDefaultSettings },
+    models: {
+      createContext: async () => ({
+        model: {
+          chatStream: (_: unknown, options: ChatCallOptions) => script(options) as AsyncIterable<ChatStreamPart>,
+          isSupportToolUse: () => true,
+          normalizeCompletedResponse: (parts: unknown) => parts,
+        } as any,
+        context: {} as any,
+      }),
+    },
+    preparation: { prepare: async () => prepared },
+    runtime,
+    blobs: { get: async key => blobs.get(key) ?? null, set: async (key, text) => void blobs.set(key, text) },
+    attachments: { read: async () => null },
+    capabilities: { supports: () => false },
+    host,
+    analytics: { trackGenerate: () => {} },
+    logger: { log: () => {} },
+  }
+  const service = new GenerationService(dependencies)
+  return {
+    dependencies,
+    prepared,
+    stored,
+    shown,
+    blobs,
+    runtime,
+    host,
+    run: (options?: GenerationOptions) => service.orchestrate('chat', target, options),
+    stop: () => runtime.beginStop('chat', 'reply', Date.now()),
+    get last() {
+      return stored.at(-1)!
+    },
+  }
+}
+
+const text = (value: string) => ({ type: 'text-delta', text: value })
+const finish = { type: 'finish', finishReason: 'stop', totalUsage: { inputTokens: 1, outputTokens: 2, totalTokens: 3 } }
+const never = new Promise<void>(() => {})
+
+test('a reply is stored before it begins and when it is done', async () => {
+  const chat = createChat(async function* () {
+    yield* [{ type: 'start' }, text('Hel'), text('lo'), { type: 'finish-step' }, finish]
+  })
+  await chat.run({ operationType: 'send_message' })
+  expect(chat.stored).toHaveLength(2)
+  expect(chat.stored[0]).toMatchObject({ generating: true, contentParts: [] })
+  expect(chat.last).toMatchObject({
+    generating: false,
+    contentParts: [{ type: 'text', text: 'Hello' }],
+    finishReason: 'stop',
+    usage: { totalTokens: 3 },
+    firstTokenLatency: expect.any(Number),
+    status: [],
+  })
+  expect(chat.host.markFirstSuccessfulChatCompleted).toHaveBeenCalled()
+  expect(chat.host.afterMessageGenerated).toHaveBeenCalledWith('chat', chat.last)
+  expect(chat.runtime.get('chat')).toBeUndefined()
+})
+
+test('a stop ends the reply at once with what had arrived, even if the model does not react', async () => {
+  const chat = createChat(async function* () {
+    yield { type: 'reasoning-delta', text: 'Hm' }
+    chat.stop()
+    await never
+  })
+  await chat.run()
+  expect(chat.last).toMatchObject({ generating: false, finishReason: 'canceled', contentParts: [{ text: 'Hm' }] })
+  expect(chat.last.contentParts[0]).toHaveProperty('duration')
+})
+
+test('the next run waits until the stream of a stopped one has closed', async () => {
+  const events: string[] = []
+  let close = () => {}
+  const closed = new Promise<void>(resolve => {
+    close = resolve
+  })
+  const chat = createChat(async function* () {
+    events.push('asked')
+    try {
+      yield text('A')
+      if (events.length === 1) chat.stop()
+      yield text('B')
+    } finally {
+      await closed
+      events.push('closed')
+    }
+  })
+  await chat.run()
+  chat.runtime.clear('chat')
+  const next = chat.run()
+  await expect.poll(() => chat.stored.length).toBe(3)
+  expect(events).toEqual(['asked'])
+  close()
+  await next
+  expect(events).toEqual(['asked', 'closed', 'asked', 'closed'])
+})
+
+test('a stop that came before the run keeps the model from being asked', async () => {
+  const chat = createChat(() => expect.fail('asked'))
+  chat.runtime.requestAbort('chat', 'reply', 1)
+  await chat.run()
+  expect(chat.last).toMatchObject({ generating: false, finishReason: 'canceled' })
+})
+
+test.each([
+  ['in mid-reply', { script: true }],
+  ['while it is prepared', { prepare: true }],
+  ['while the model is chosen', { model: true }],
+])('a failure %s is told on the reply, and what had arrived stays', async (_, at) => {
+  const chat = createChat(async function* () {
+    yield text('A')
+    throw new ApiError('gone wrong')
+  })
+  const fail = () => Promise.reject(new ApiError('gone wrong'))
+  if ('prepare' in at) chat.dependencies.preparation.prepare = fail
+  if ('model' in at) chat.dependencies.models.createContext = fail
+  await chat.run()
+  expect(chat.last).toMatchObject({ generating: false, error: expect.stringContaining('gone wrong') })
+  expect(chat.last.contentParts).toEqual('script' in at ? [{ type: 'text', text: 'A' }] : [])
+})
+
+test('a chat that is deleted on the way ends the run without a word', async () => {
+  const chat = createChat(() => expect.fail('asked'))
+  chat.dependencies.preparation.prepare = () => Promise.reject(new Error('gone'))
+  await chat.run()
+  expect(chat.stored).toHaveLength(1)
+})
+
+describe('tool calls', () => {
+  const call = (toolCallId: string) => ({ type: 'tool-call', toolCallId, toolName: 'look', input: {} })
+  const result = (toolCallId: string, output: unknown) => ({ type: 'tool-result', toolCallId, output })
+  const limit = (toolCallId: string) => ({
+    type: 'tool-error',
+    toolCallId,
+    toolName: 'look',
+    input: {},
+    error: new ToolCallLimitPausedError(toolCallId, 'look', 25),
+  })
+  const states = ({ contentParts }: Message) => contentParts.map(part => (part as MessageToolCallPart).state)
+
+  test('a call refused at the limit waits, and one that still runs beside it is left to end', async () => {
+    const chat = createChat(async function* () {
+      yield* [call('1'), call('2'), limit('2'), result('1', 'done'), { type: 'finish-step' }, finish]
+    })
+    await chat.run()
+    expect(chat.last.finishReason).toBe('tool-call-paused')
+    expect(states(chat.last)).toEqual(['result', 'paused'])
+    expect(chat.runtime.get('chat', 'reply')?.phase).toBe('paused')
+  })
+
+  test('after a stop no call waits for the user', async () => {
+    const chat = createChat(async function* () {
+      yield* [call('1'), call('2'), limit('2')]
+      chat.stop()
+      await never
+    })
+    await chat.run()
+    expect(states(chat.last)).toEqual(['error', 'error'])
+  })
+
+  test('tools are counted, and the reply asks the user at the limit', async () => {
+    const chat = createChat(async function* ({ tools }) {
+      const execute = tools?.look?.execute as (input: unknown, options: object) => Promise<string>
+      for (let count = 1; count <= 26; count++) {
+        const toolCallId = String(count)
+        yield call(toolCallId)
+        yield result(toolCallId, await execute({}, { toolCallId }))
+      }
+    })
+    chat.prepared.tools = { look: { execute: async () => 'seen' } as any }
+    await chat.run()
+    expect(states(chat.last)).toEqual([...Array(25).fill('result'), 'paused'])
+  })
+
+  test('a large result never takes the place of an earlier one', async () => {
+    const chat = createChat(async function* () {
+      yield* [call('1'), result('1', 'new'.repeat(20_000)), finish]
+    })
+    chat.blobs.set('tool-result:chat:1', 'old')
+    await chat.run()
+    const key = (chat.last.contentParts[0] as MessageToolCallPart).resultStorageKey!
+    expect(chat.blobs.get(key)).toHaveLength(60_000)
+    expect(chat.blobs.get('tool-result:chat:1')).toBe('old')
+  })
+})
+
+describe('checkpoints', () => {
+  beforeEach(() => {
+    vi.useFakeTimers()
+    return () => void vi.useRealTimers()
+  })
+
+  test('a growing reply is stored every two seconds, also when the model falls silent, and each tool call at once', async () => {
+    const pause = (milliseconds: number) => new Promise(resolve => setTimeout(resolve, milliseconds))
+    const chat = createChat(async function* () {
+      yield text('A')
+      await pause(1900)
+      yield text('B')
+      await pause(10_000)
+      yield { type: 'tool-call', toolCallId: '1', toolName: 'look', input: {} }
+      yield text('C')
+      await never
+    })
+    void chat.run()
+    const storedAfter = async (milliseconds: number) => {
+      await vi.advanceTimersByTimeAsync(milliseconds)
+      return chat.stored.slice(1).map(message => message.contentParts.length)
+    }
+    expect(await storedAfter(1950)).toEqual([])
+    expect(await storedAfter(100)).toEqual([1])
+    expect(await storedAfter(9000)).toEqual([1])
+    expect(await storedAfter(1000)).toEqual([1, 2])
+    expect(await storedAfter(2000)).toEqual([1, 2, 3])
+  })
+})
