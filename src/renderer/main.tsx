@@ -1,5 +1,10 @@
-// Stands in until the page's start-up and its screens are there: a title bar that works.
-import '../bridge/index'
+import '../bridge/index' // First: everything below finds the main process through it.
+import './ui/styles/index.css'
+import { createRendererApplication } from './application/renderer-application'
+import { FirstScreen } from './application/stand-ins/first-screen'
+import { startRenderer } from './application/start-up/start-renderer'
+import { setRendererApplication } from './platform/application'
 
-const root = document.getElementById('root')
-if (root) root.innerHTML = '<header data-titlebar style="padding:12px">Parlane</header>'
+const application = createRendererApplication()
+setRendererApplication(application)
+void startRenderer(application, <FirstScreen />)

@@ -2,7 +2,6 @@ import type { Settings } from '../../../shared/settings/settings'
 import { translate } from '../../locales/translate'
 import type { RendererApplication } from '../../platform/application'
 import { getLogger } from '../../platform/logging/logger'
-import { initLastUsedModelStore } from '../../platform/settings/last-used-models'
 import { storage } from '../../platform/storage/storage'
 import { initOnboardingStore } from '../../platform/stores/onboarding'
 import { initRecentDirectoriesStore } from '../../platform/stores/recent-directories'
@@ -48,12 +47,7 @@ export async function initializeRenderer(application: RendererApplication, steps
 
 /** Everything that screens read at once. */
 export async function bootstrapRenderer(application: RendererApplication): Promise<Settings> {
-  await Promise.all([
-    application.bootstrap(),
-    initLastUsedModelStore(),
-    initOnboardingStore(),
-    initRecentDirectoriesStore(),
-  ])
+  await Promise.all([application.bootstrap(), initOnboardingStore(), initRecentDirectoriesStore()])
   return application.settings.getSettings()
 }
 

@@ -21,6 +21,12 @@ interface LastUsedModelState extends LastUsedModels {
 
 export type LastUsedModelStore = StoreApi<LastUsedModelState> & { persist: { rehydrate(): Promise<void> | void } }
 
+declare module '../application' {
+  interface RendererApplication {
+    lastUsedModelStore: LastUsedModelStore
+  }
+}
+
 export const LAST_USED_MODEL_PERSIST_KEY = 'last-used-model'
 export const LAST_USED_MODEL_PERSIST_VERSION = 0
 

@@ -35,6 +35,10 @@ export const onboardingStore = createStore<Onboarding>()(
       storage: onboardingStorage,
       partialize: ({ completed }) => ({ completed }),
       skipHydration: true,
+      // The library would keep to itself that the page's storage cannot be read.
+      onRehydrateStorage: () => (_, error) => {
+        if (error) throw error
+      },
     },
   ),
 )

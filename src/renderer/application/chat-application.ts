@@ -1,0 +1,94 @@
+import { QueryClient } from '@tanstack/react-query'
+import { SettingsService, type SettingsServiceOptions, type SettingsStorage } from '../core/settings/settings-service'
+import { GenerationRuntimeStore } from '../engine/generation/runtime-store'
+import { SessionEventBus } from '../engine/sessions/session-event-bus'
+import type { CurrentSessionRepository } from '../engine/sessions/session-repository'
+import { SessionService } from '../engine/sessions/session-service'
+import { SessionWriteCoordinator } from '../engine/sessions/session-write-coordinator'
+import type { RendererApplication } from '../platform/application'
+import type { LastUsedModelStore } from '../platform/settings/last-used-models'
+import { createSettingsStore } from '../platform/settings/settings-store'
+import { createGenerationHooks } from './generation-hooks'
+import type { QueryLifecycle } from './query-lifecycle'
+
+/** What the services stand on: the program has its storage here, a test its own. */
+export interface ChatApplicationParts {
+  /** One that is handed in keeps its content when the application goes. */
+  queryClient?: QueryClient
+  queryLifecycle?: QueryLifecycle
+  sessionRepository: CurrentSessionRepository
+  settingsStorage: SettingsStorage
+  settings: SettingsServiceOptions
+  lastUsedModelStore: LastUsedModelStore
+  /** What `bootstrap` loads beside the settings. */
+  bootstrapTasks?: (() => Promise<unknown>)[]
+}
+
+declare module '../platform/application' {
+  interface RendererApplication {
+    queryLifecycle?: QueryLifecycle
+    sessions: SessionService
+    sessionEvents: SessionEventBus
+    sessionWrites: SessionWriteCoordinator
+    /** Loads what the services need before the first screen; once for all who ask. */
+    bootstrap(): Promise<void>
+    /** Ends every service, for good. */
+    dispose(): void
+  }
+}
+
+/** Builds each service of the chat once and hands it its parts; `dispose` takes them down again. */
+export function createChatApplication(parts: ChatApplicationParts): RendererApplication {
+  const { queryLifecycle, lastUsedModelStore, bootstrapTasks = [] } = parts
+  const queryClient = parts.queryClient ?? new QueryClient({ defaultOptions: { queries: { networkMode: 'always' } } })
+
+  const settings = new SettingsService(parts.settingsStorage, parts.settings)
+  const settingsStore = createSettingsStore(settings)
+
+  const generationRuntime = new GenerationRuntimeStore()
+  const generationHooks = createGenerationHooks(generationRuntime)
+
+  const sessionEvents = new SessionEventBus()
+  const sessionWrites = new SessionWriteCoordinator(parts.sessionRepository, {
+    isSessionInUse: id => generationRuntime.get(id) !== undefined,
+  })
+  const sessions = new SessionService(parts.sessionRepository, sessionWrites, sessionEvents, {
+    getLastUsedModels: () => lastUsedModelStore.getState(),
+  })
+
+  let bootstrapping: Promise<unknown> | undefined
+  let isDisposed = false
+
+  return {
+    queryClient,
+    queryLifecycle,
+    settings,
+    settingsStore,
+    lastUsedModelStore,
+    generationRuntime,
+    generationHooks,
+    sessionEvents,
+    sessionWrites,
+    sessions,
+
+    async bootstrap() {
+      if (isDisposed) throw new Error('ChatApplication has been disposed')
+      bootstrapping ??= Promise.all([
+        settingsStore.getState().hydrate(),
+        sessions.initialize(),
+        ...bootstrapTasks.map(load => load()),
+      ])
+      await bootstrapping
+    },
+
+    dispose() {
+      if (isDisposed) return
+      isDisposed = true
+      sessionWrites.dispose()
+      generationRuntime.dispose()
+      settingsStore.getState().destroy()
+      settings.dispose()
+      if (!parts.queryClient) queryClient.clear()
+    },
+  }
+}

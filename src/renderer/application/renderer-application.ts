@@ -1,0 +1,31 @@
+import { CurrentSessionRepository } from '../engine/sessions/session-repository'
+import type { RendererApplication } from '../platform/application'
+import { platform } from '../platform/desktop/platform'
+import { getLogger } from '../platform/logging/logger'
+import { initLastUsedModelStore, lastUsedModelStore } from '../platform/settings/last-used-models'
+import { RendererSettingsStorage } from '../platform/storage/settings-storage'
+import { storage } from '../platform/storage/storage'
+import { createChatApplication } from './chat-application'
+import { windowLifecycle } from './query-lifecycle'
+import { RendererSettingsEffects } from './settings-effects'
+
+/** The application of the running program: over its storage, and with a main process that follows the settings. */
+export function createRendererApplication(): RendererApplication {
+  const application = createChatApplication({
+    queryLifecycle: windowLifecycle,
+    sessionRepository: new CurrentSessionRepository(storage, platform.getSessionMetaStorage()),
+    settingsStorage: new RendererSettingsStorage(storage),
+    settings: { isDesktopLike: platform.isDesktopLike, logger: getLogger('settings-service') },
+    lastUsedModelStore,
+    bootstrapTasks: [initLastUsedModelStore],
+  })
+  const settingsEffects = new RendererSettingsEffects(application.settings, platform)
+  settingsEffects.start()
+  return {
+    ...application,
+    dispose() {
+      settingsEffects.stop()
+      application.dispose()
+    },
+  }
+}

@@ -1,0 +1,60 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { page } from 'vitest/browser'
+import { setRendererApplication } from '../../platform/application'
+import { useSettingsStore } from '../../platform/settings/current-settings'
+import { createTestApplication } from '../test-application'
+import { startRenderer } from './start-renderer'
+import { initializeRenderer } from './steps'
+
+beforeEach(() => {
+  document.body.innerHTML = '<div id="root"></div><div class="splash-screen"><div id="log-root"></div></div>'
+})
+afterEach(() => {
+  document.body.innerHTML = ''
+})
+
+function Screen() {
+  return <p>Size {useSettingsStore(settings => settings.fontSize)}</p>
+}
+
+test('the first screen comes with the stored settings, and the splash screen goes', async () => {
+  const application = createTestApplication({ settings: { __version: 6, fontSize: 19 } })
+  setRendererApplication(application)
+  await startRenderer(application, <Screen />)
+  await expect.element(page.getByText('Size 19')).toBeVisible()
+  await vi.waitFor(() => expect(document.querySelector('.splash-screen')).toBeNull())
+})
+
+test('settings that cannot be read stop the start, and nothing is written over them', async () => {
+  const write = vi.fn(async () => {})
+  const read = async () => {
+    throw new Error('The disk does not answer')
+  }
+  const application = createTestApplication({ settingsStorage: { read, write } })
+  setRendererApplication(application)
+  await startRenderer(application, <Screen />)
+  await expect.element(page.getByText('The disk does not answer')).toBeVisible()
+  await expect.element(page.getByRole('button', { name: 'Reload' })).toBeVisible()
+  expect(page.getByText('Size').elements()).toEqual([])
+
+  application.settings.updateSettings({ fontSize: 12 })
+  await application.settings.flushPersistence()
+  expect(write).not.toHaveBeenCalled()
+})
+
+test('steps follow one another, past a failure but not past that of a required one', async () => {
+  const done: string[] = []
+  const step = (name: string) => ({
+    name,
+    async run() {
+      await Promise.resolve()
+      done.push(name)
+    },
+  })
+  const fail = async () => {
+    throw new Error('no')
+  }
+  const steps = [step('a'), { name: 'b', run: fail }, step('c'), { name: 'd', run: fail, required: true }, step('e')]
+  await expect(initializeRenderer(createTestApplication(), steps)).rejects.toThrow('no')
+  expect(done).toEqual(['a', 'c'])
+})
