@@ -1,5 +1,7 @@
 import type { QueryClient } from '@tanstack/react-query'
 import { createContext } from 'react'
+import type { SessionHooks } from './session-cache/session-hooks'
+import type { SessionQueryBridge } from './session-cache/session-query-bridge'
 
 /**
  * The page's services, built once at start-up. Folders above this one add their members from their own files:
@@ -10,6 +12,8 @@ import { createContext } from 'react'
  */
 export interface RendererApplication {
   queryClient: QueryClient
+  sessionQueryBridge: SessionQueryBridge
+  sessionHooks: SessionHooks
 }
 
 /** Set before anything is drawn. Read it inside functions, never while a module loads. */

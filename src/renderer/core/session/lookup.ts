@@ -35,7 +35,8 @@ export function findMessage(session: Session, messageId: string): Message | unde
   return location?.list[location.index]
 }
 
-function* messageLists(session: Session): Generator<{ list: Message[]; place: ListPlace }> {
+/** Every list of a session: the main one, the threads, the saved branches. */
+export function* messageLists(session: Session): Generator<{ list: Message[]; place: ListPlace }> {
   yield { list: session.messages, place: { kind: 'main' } }
   for (const [index, thread] of (session.threads ?? []).entries()) {
     yield { list: thread.messages, place: { kind: 'thread', index } }

@@ -17,8 +17,14 @@ export interface DatabaseOptions<Schema extends DBSchema> {
  */
 export class DatabaseConnection<Schema extends DBSchema> {
   #opening: Promise<IDBPDatabase<Schema>> | undefined
+  #opened: IDBPDatabase<Schema> | undefined
 
   constructor(private readonly options: DatabaseOptions<Schema>) {}
+
+  /** The open connection, for the moment in which the page is left and nothing can be waited for. */
+  get opened(): IDBPDatabase<Schema> | undefined {
+    return this.#opened
+  }
 
   open(): Promise<IDBPDatabase<Schema>> {
     this.#opening ??= this.#open().catch(error => {
@@ -50,6 +56,7 @@ export class DatabaseConnection<Schema extends DBSchema> {
         terminated: () => this.#forget(),
       })
       guard.clearUpgradeBlocked(name)
+      this.#opened = database
       return database
     } catch (error) {
       if (!(error instanceof DOMException)) throw error
@@ -61,6 +68,7 @@ export class DatabaseConnection<Schema extends DBSchema> {
 
   #forget(): void {
     this.#opening = undefined
+    this.#opened = undefined
     this.options.onLost?.()
   }
 }

@@ -33,6 +33,10 @@ export class CrossPlatformStorage {
     try {
       this.#opening ??= openDB<Schema>(this.name, 1, {
         upgrade: database => void database.createObjectStore('values'),
+        blocking: (_current, _blocked, { target }) => {
+          this.#forget()
+          if (target instanceof IDBDatabase) target.close()
+        },
         terminated: () => this.#forget(),
       })
       return await run(await this.#opening)

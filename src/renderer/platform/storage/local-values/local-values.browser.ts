@@ -1,5 +1,6 @@
 import { deleteDB, openDB } from 'idb'
 import { afterEach, expect, test, vi } from 'vitest'
+import { cdp } from 'vitest/browser'
 import { LocalValues } from './local-values'
 
 const names: string[] = []
@@ -81,4 +82,46 @@ test('a stored message cannot change unnoticed', async () => {
   const chat = createChat(1)
   await values.set('session:1', chat)
   expect(() => chat.messages[0]!.contentParts.push({ type: 'text', text: 'b' })).toThrow(TypeError)
+})
+
+test('when the storage is full the write says so and the value stays as it was', async () => {
+  const values = open()
+  await values.set('session:1', createChat(1))
+  const setQuota = (quotaSize?: number) =>
+    cdp().send('Storage.overrideQuotaForOrigin', { origin: location.origin, quotaSize })
+  await setQuota(1)
+  try {
+    await expect(values.set('session:1', createChat(300, 10_000))).rejects.toMatchObject({
+      name: 'QuotaExceededError',
+      message: expect.stringContaining('Storage is full. Delete some old conversations'),
+    })
+  } finally {
+    await setQuota()
+  }
+  expect(await values.get('session:1')).toEqual(createChat(1))
+  await values.set('session:1', createChat(300, 10_000))
+  expect(await values.get('session:1')).toEqual(createChat(300, 10_000))
+})
+
+test('a storage of a newer version is refused and left as it is', async () => {
+  const values = open()
+  const newer = await openDB(names[0]!, 2, { upgrade: db => void db.createObjectStore('values') })
+  await newer.put('values', '"new"', 'key')
+  newer.close()
+  const tooNew = { name: 'DbSchemaTooNewError' }
+  await expect(values.set('key', 'old')).rejects.toMatchObject(tooNew)
+  await expect(values.get('key')).rejects.toMatchObject(tooNew)
+  const check = await openDB(names[0]!)
+  expect(await check.get('values', 'key')).toBe('"new"')
+  check.close()
+})
+
+test('a chat is written whole also by a worker that knows nothing of it', async () => {
+  const values = open()
+  const chat = createChat(3)
+  await values.set('session:1', chat)
+  values.writeWhileLeaving(new Map()) // ends the worker
+  const changed = { ...chat, name: 'renamed' }
+  await values.set('session:1', changed)
+  expect(await values.get('session:1')).toEqual(changed)
 })

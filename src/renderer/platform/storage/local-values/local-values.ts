@@ -89,7 +89,7 @@ export class LocalValues {
     for (const [key, { onLeaving }] of this.#changes) if (onLeaving) last.set(key, onLeaving.value)
     for (const [key, value] of values) last.set(key, value ?? null)
     this.#dismissWorker(new Error('The page was left'))
-    if (last.size > 0) void this.#writeHere(last)
+    if (last.size > 0) this.#writeHere(last)
   }
 
   async close(): Promise<void> {
@@ -198,16 +198,22 @@ export class LocalValues {
     this.#waiting.clear()
   }
 
-  async #writeHere(values: ReadonlyMap<string, unknown>): Promise<void> {
-    const database = await this.#database.open()
+  /** In one transaction, since the browser gives up all but the one that it is just storing. */
+  #writeHere(values: ReadonlyMap<string, unknown>): void {
+    const transaction = this.#database.opened?.transaction('values', 'readwrite')
+    if (!transaction) return
+    const { store, done } = transaction
+    const ignore = () => {} // Nobody is left to tell.
+    done.catch(ignore)
     for (const [key, value] of values) {
-      // One transaction each: a large chat that does not make it takes no other value with it.
-      const transaction = database.transaction('values', 'readwrite')
-      const { store } = transaction
-      const written = value === null ? store.delete(key) : store.put(JSON.stringify(value), key)
-      transaction.commit()
-      Promise.all([written, transaction.done]).catch(() => {}) // Nobody is left to tell.
+      try {
+        const written = value === null ? store.delete(key) : store.put(JSON.stringify(value), key)
+        written.catch(ignore)
+      } catch {
+        // A value without JSON text holds up no other.
+      }
     }
+    transaction.commit()
   }
 }
 

@@ -1,0 +1,18 @@
+import { QueryClient } from '@tanstack/react-query'
+
+export const QueryKeys = {
+  ChatSessionsList: ['chat-sessions-list'],
+  ArchivedChatSessionsList: ['archived-chat-sessions-list'],
+  /** Holds null for a session that is known to be gone. */
+  ChatSession: (sessionId: string) => ['chat-session', sessionId],
+} as const
+
+export function createChatQueryClient(): QueryClient {
+  // Most of what is asked for lies in the page's own storage, which needs no network.
+  const client = new QueryClient({ defaultOptions: { queries: { networkMode: 'always' } } })
+  // Sessions and their lists share with the last ones what has not changed. Comparing them deeply would find no more.
+  for (const [name] of [QueryKeys.ChatSession(''), QueryKeys.ChatSessionsList, QueryKeys.ArchivedChatSessionsList]) {
+    client.setQueryDefaults([name], { structuralSharing: false })
+  }
+  return client
+}
