@@ -120,12 +120,11 @@ export class SessionWriteCoordinator {
     const earlier = unique.map(id => this.#tails.get(id))
     const run = async () => {
       await Promise.all(earlier)
+      for (const id of unique) this.#forget(id)
       try {
         await work()
-        for (const id of unique) this.#forget(id)
       } catch (error) {
         for (const id of unique) {
-          this.#forget(id)
           this.hooks.discardCurrentSession?.(id)
           if (this.#deletions.get(id) === deletion) this.#deletions.delete(id)
         }
