@@ -4,12 +4,14 @@ import { type ApplicationEvents, applicationChannels } from './application-chann
 import type { Channel } from './channel'
 import { type FrameEvents, frameChannels } from './frame-channels'
 import type { McpEvents } from './mcp-channels'
+import { requestChannels } from './request-channels'
 import { storeChannels } from './store-channels'
 import { type WindowEvents, windowChannels } from './window-channels'
 
 const channels = {
   ...applicationChannels,
   ...frameChannels,
+  ...requestChannels,
   ...storeChannels,
   ...windowChannels,
 }

@@ -1,0 +1,30 @@
+// A direct request is one that the main process makes for the page, whose own requests are slow with large bodies and
+// must follow the browser's rules. The page starts it, then reads the answer's body piece by piece.
+
+export const DESKTOP_DIRECT_REQUEST_CHANNELS = {
+  start: 'desktop-direct-request:start',
+  read: 'desktop-direct-request:read',
+  cancel: 'desktop-direct-request:cancel',
+} as const
+
+export interface DirectRequest {
+  /** Chosen by the page; no two running requests share one. */
+  requestId: string
+  url: string
+  method: string
+  headers: Record<string, string>
+  body?: string | Uint8Array
+}
+
+export interface DirectResponse {
+  status: number
+  statusText: string
+  headers: [name: string, value: string][]
+  hasBody: boolean
+}
+
+export type DirectRequestChunk = { done: true } | { done: false; chunk: Uint8Array }
+
+export function serializeHeaders(headers: Headers): Record<string, string> {
+  return Object.fromEntries(headers)
+}

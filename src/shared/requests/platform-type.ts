@@ -1,0 +1,3 @@
+export function isDesktopLikePlatform(platformType: string): boolean {
+  return platformType === 'desktop'
+}
