@@ -1,0 +1,16 @@
+import { atom, getDefaultStore } from 'jotai'
+import { atomWithStorage } from 'jotai/utils'
+
+export const showThreadHistoryDrawerAtom = atom(false)
+
+/** Provider id → true when its group is collapsed in the model picker. */
+export const collapsedProvidersAtom = atomWithStorage<Readonly<Record<string, boolean>>>(
+  'collapsedProviders',
+  {},
+  undefined,
+  { getOnInit: true },
+)
+
+export function toggleProviderCollapsed(providerId: string): void {
+  getDefaultStore().set(collapsedProvidersAtom, collapsed => ({ ...collapsed, [providerId]: !collapsed[providerId] }))
+}
