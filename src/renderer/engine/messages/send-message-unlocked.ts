@@ -1,6 +1,6 @@
 // Sending, for code that holds the chat's generation lock.
 import { BaseError } from '../../../shared/errors/errors'
-import { extractStreamErrorMessage } from '../../../shared/models/classes/provider-errors'
+import { extractStreamErrorMessage } from '../../../shared/models/classes/error-message'
 import { isExpectedGenerationError } from '../../../shared/models/generation/expected-errors'
 import { createMessage, type Message, type MessageStatusEntry } from '../../../shared/session/message'
 import { supportsSessionGeneration } from '../../../shared/session/supports-generation'

@@ -4,6 +4,7 @@ import { RetryError } from 'ai'
 import { ApiError, BaseError, MidStreamApiError } from '../../errors/errors'
 import { isRetryableStatusCode } from '../generation/retry-config'
 import { isHtmlResponse } from '../wire/error-bodies'
+import { extractStreamErrorMessage } from './error-message'
 
 interface Provider {
   name: string
@@ -35,18 +36,6 @@ export function isRetryableStatusError(error: unknown): boolean {
   if (error instanceof MidStreamApiError) return false
   const status = readStatus(error)
   return status !== undefined && isRetryableStatusCode(status)
-}
-
-export function extractStreamErrorMessage(value: unknown): string {
-  if (value === undefined || value === null) return 'Unknown error'
-  if (typeof value !== 'object') return String(value)
-  const message = readMessage(value) ?? ('error' in value ? readMessage(value.error) : undefined)
-  if (message) return message
-  try {
-    return JSON.stringify(value) ?? String(value)
-  } catch {
-    return String(value) // Cycles and big integers.
-  }
 }
 
 /** Gateways answer for a service with pages of their own, which nobody should have to read as markup. */
@@ -81,9 +70,4 @@ function readStatus(error: unknown): number | undefined {
   // An error record that came as an event of the stream has its status as `code`, sometimes as text.
   if (error instanceof Error || !('code' in error)) return undefined
   return /^\d{3}$/.test(String(error.code)) ? Number(error.code) : undefined
-}
-
-function readMessage(value: unknown): string | undefined {
-  if (typeof value !== 'object' || value === null || !('message' in value)) return undefined
-  return typeof value.message === 'string' && value.message ? value.message : undefined
 }

@@ -3,8 +3,9 @@ import { type ModelMessage, type PrepareStepFunction, stepCountIs, streamText, t
 import { ApiError } from '../../errors/errors'
 import { stopWhenPersistentToolCallPause } from '../generation/pause-errors'
 import { repairToolCallJson } from '../generation/repair-tool-call'
+import { extractStreamErrorMessage } from './error-message'
 import type { CallSettings, ChatCallOptions, ChatStreamPart } from './model-call'
-import { extractStreamErrorMessage, hideSecrets, toProgramError } from './provider-errors'
+import { hideSecrets, toProgramError } from './provider-errors'
 import { withRetries } from './retries'
 import { StatusQueue } from './status-queue'
 

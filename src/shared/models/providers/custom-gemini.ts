@@ -1,6 +1,6 @@
 import type { ProviderModelInfo } from '../../providers/provider-records'
+import { extractStreamErrorMessage } from '../classes/error-message'
 import type { ModelOptions } from '../classes/model-call'
-import { extractStreamErrorMessage } from '../classes/provider-errors'
 import { GoogleFormatModel } from './google-format-model'
 
 export interface CustomGeminiOptions extends ModelOptions {
