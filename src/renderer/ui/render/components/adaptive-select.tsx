@@ -10,13 +10,14 @@ export function AdaptiveSelect(props: SelectProps) {
   return useIsSmallScreen() ? <SheetSelect {...props} /> : <Select {...props} />
 }
 
-function SheetSelect({ value, defaultValue, onChange, ...props }: SelectProps) {
+function SheetSelect({ value, defaultValue, onChange, data, ...props }: SelectProps) {
+  const options = optionsOf(data)
   const [opened, setOpened] = useState(false)
   const [chosen, choose] = useUncontrolled<string | null>({ value, defaultValue, finalValue: null })
   const label = typeof props.label === 'string' ? props.label : props['aria-label']
   return (
     <>
-      <Select {...props} value={chosen} dropdownOpened={false} onDropdownOpen={() => setOpened(true)} />
+      <Select {...props} data={options} value={chosen} dropdownOpened={false} onDropdownOpen={() => setOpened(true)} />
       <BottomSheet
         opened={opened}
         onClose={() => setOpened(false)}
@@ -24,7 +25,7 @@ function SheetSelect({ value, defaultValue, onChange, ...props }: SelectProps) {
         label={label}
         title={props.label && <span className="block text-center text-xs">{props.label}</span>}
       >
-        {optionsOf(props.data).map(option => (
+        {options.map(option => (
           <button
             key={option.value}
             type="button"

@@ -41,7 +41,11 @@ export function BottomSheet(props: BottomSheetProps) {
       classNames={{ content: 'flex h-auto rounded-t-lg', body: 'flex min-h-0 min-w-0 flex-1 flex-col' }}
       styles={{ content: { maxHeight: `${maxHeight}dvh` } }}
     >
-      <div {...drag} className="grid shrink-0 cursor-grab touch-none place-items-center pt-2 pb-3">
+      <div
+        {...drag}
+        data-testid="sheet-handle"
+        className="grid shrink-0 cursor-grab touch-none place-items-center pt-2 pb-3"
+      >
         <span className="h-1 w-9 rounded-full bg-tint-tertiary/50" />
       </div>
       {title && (

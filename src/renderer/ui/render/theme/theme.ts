@@ -89,6 +89,9 @@ export function createUiKitTheme(scale = 1): MantineThemeOverride {
         },
       },
       ModalRoot: { defaultProps: { zIndex: layers.dialog } },
+      // A <header> in a dialog counts as one more header of the page.
+      ModalHeader: { defaultProps: { role: 'none' } },
+      DrawerHeader: { defaultProps: { role: 'none' } },
       Drawer: { defaultProps: { zIndex: layers.dialog, overlayProps: overlay } },
       DrawerRoot: { defaultProps: { zIndex: layers.dialog } },
       Combobox: { defaultProps: { shadow: 'md', zIndex: layers.list } },

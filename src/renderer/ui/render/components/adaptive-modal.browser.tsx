@@ -1,0 +1,111 @@
+import { Select } from '@mantine/core'
+import { useState } from 'react'
+import { beforeEach, expect, test, vi } from 'vitest'
+import { page, userEvent } from 'vitest/browser'
+import { findAccessibilityFaults, showOnPage } from '../theme/test-page'
+import { AdaptiveModal } from './adaptive-modal'
+import { AdaptiveSelect } from './adaptive-select'
+
+function TwoDialogs() {
+  const [settings, setSettings] = useState(true)
+  const [question, setQuestion] = useState(false)
+  return (
+    <main>
+      <AdaptiveModal opened={settings} onClose={() => setSettings(false)} title="Settings">
+        <Select label="Language" data={['English', 'Deutsch']} />
+        <button type="button" onClick={() => setQuestion(true)}>
+          Reset
+        </button>
+      </AdaptiveModal>
+      <AdaptiveModal opened={question} onClose={() => setQuestion(false)} title="Are you sure?">
+        <AdaptiveModal.Actions>
+          <AdaptiveModal.CloseButton onClick={() => setQuestion(false)} />
+        </AdaptiveModal.Actions>
+      </AdaptiveModal>
+    </main>
+  )
+}
+
+const settings = page.getByRole('dialog', { name: 'Settings' })
+const question = page.getByRole('dialog', { name: 'Are you sure?' })
+
+beforeEach(() => page.viewport(1000, 700))
+
+test.each([
+  ['dialogs', 1000],
+  ['sheets', 600],
+])('Escape closes one thing at a time: list, question, settings (%s)', async (_, width) => {
+  await page.viewport(width, 700)
+  showOnPage(<TwoDialogs />)
+  await settings.getByRole('combobox', { name: 'Language' }).click()
+  const option = page.getByRole('option', { name: 'Deutsch' })
+  await expect.element(option).toBeVisible()
+  await userEvent.keyboard('{Escape}')
+  await expect.element(option).not.toBeInTheDocument()
+  await expect.element(settings).toBeVisible()
+
+  await settings.getByRole('button', { name: 'Reset' }).click()
+  await expect.element(question).toBeVisible()
+  expect(await findAccessibilityFaults()).toEqual([])
+  await userEvent.keyboard('{Escape}')
+  await expect.element(question).not.toBeInTheDocument()
+  await expect.element(settings).toBeVisible()
+
+  await userEvent.keyboard('{Escape}')
+  await expect.element(settings).not.toBeInTheDocument()
+})
+
+function LongSheet({ onClose, onGone }: { onClose: () => void; onGone: () => void }) {
+  const [opened, setOpened] = useState(true)
+  const close = () => {
+    onClose()
+    setOpened(false)
+  }
+  return (
+    <AdaptiveModal opened={opened} onClose={close} onExitTransitionEnd={onGone} title="Long">
+      <p style={{ height: 2000 }}>text</p>
+    </AdaptiveModal>
+  )
+}
+
+test('a sheet is at most 85 % high, scrolls, and goes when its handle is dragged down', async () => {
+  await page.viewport(400, 600)
+  const closed = vi.fn()
+  const gone = vi.fn()
+  showOnPage(<LongSheet onClose={closed} onGone={gone} />)
+  const sheet = page.getByRole('dialog', { name: 'Long' })
+  await expect.poll(() => sheet.element().getBoundingClientRect().top).toBe(90)
+
+  const handle = page.getByTestId('sheet-handle').element()
+  const drag = (type: string, clientY: number) =>
+    handle.dispatchEvent(new PointerEvent(type, { pointerId: 1, clientY, bubbles: true }))
+  handle.setPointerCapture = () => {}
+  drag('pointerdown', 100)
+  drag('pointermove', 300)
+  expect(closed).not.toHaveBeenCalled()
+  drag('pointerup', 300)
+  await expect.element(sheet).not.toBeInTheDocument()
+  expect(closed).toHaveBeenCalledTimes(1)
+  expect(gone).toHaveBeenCalledTimes(1)
+})
+
+test('on a small screen a select offers its options in a sheet and reports the chosen one', async () => {
+  await page.viewport(400, 600)
+  const chosen = vi.fn()
+  const data = ['one', { value: 'two', label: 'The second' }, { value: 'lost' }, { label: 'lost' }]
+  showOnPage(<AdaptiveSelect label="Model" data={data as string[]} defaultValue="one" onChange={chosen} />)
+  await page.getByRole('combobox', { name: 'Model' }).click()
+  const sheet = page.getByRole('dialog', { name: 'Model' })
+  await expect.element(sheet).toBeVisible()
+  expect(
+    sheet
+      .getByRole('button')
+      .elements()
+      .map(button => button.textContent),
+  ).toEqual(['one', 'The second'])
+
+  await sheet.getByRole('button', { name: 'The second' }).click()
+  await expect.element(sheet).not.toBeInTheDocument()
+  expect(chosen).toHaveBeenCalledWith('two', { value: 'two', label: 'The second' })
+  await expect.element(page.getByRole('combobox', { name: 'Model' })).toHaveValue('The second')
+})
