@@ -53,10 +53,14 @@ test('what was confirmed is there, in every order of writes, reads, failures and
   const shown = new Map<string, Session | null>()
   const parts = open({ readCurrentSession: async id => shown.get(id) ?? parts.sessions.repository.getSession(id) })
   const { sessions, dataStorage } = parts
-  parts.events.subscribe(event => {
-    if (event.type === 'session-updated') shown.set(event.session.id, event.session)
+  const settle = () => dataStorage.getAllKeys() // Answers when all that is being written is written.
+  parts.events.subscribe(async event => {
+    if (event.type !== 'session-updated') return
+    if (choose(2)) await settle()
+    const { id, messages } = event.session
+    if (messages.length > (shown.get(id)?.messages.length ?? 0)) shown.set(id, event.session)
   })
-  const write = dataStorage.setItemNow
+  const { getItem: read, setItemNow: write } = dataStorage
   let random = 1
   const choose = (count: number) => {
     random = (random * 48271) % 2147483647
@@ -64,6 +68,11 @@ test('what was confirmed is there, in every order of writes, reads, failures and
   }
   const chats = await Promise.all(['a', 'b', 'c'].map(name => sessions.createSession(chat(name))))
   dataStorage.setItemNow = (key, value) => (choose(8) ? write(key, value) : Promise.reject(new Error('full')))
+  dataStorage.getItem = async (key, initial) => {
+    const value = await read(key, initial)
+    await settle()
+    return value
+  }
 
   const confirmed = new Map(chats.map(({ id }) => [id, [] as string[]]))
   const running: Promise<unknown>[] = []
@@ -83,10 +92,10 @@ test('what was confirmed is there, in every order of writes, reads, failures and
         expect(writeMessages(session!.messages).split(' ')).toEqual(expect.arrayContaining(expected))
       }
       running.push(check())
-    } else if (action === 8) await Promise.all(running.splice(0))
-    else {
-      shown.delete(id)
-      vi.advanceTimersByTime(600_000)
+    } else {
+      await Promise.all(running.splice(0))
+      if (action === 8) shown.delete(id)
+      else vi.advanceTimersByTime(600_000)
     }
   }
   await Promise.all(running)
