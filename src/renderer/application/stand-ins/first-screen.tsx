@@ -5,6 +5,7 @@ import { useQuery } from '@tanstack/react-query'
 import { useEffect } from 'react'
 import { LANGUAGES, languageNameMap } from '../../../shared/settings/languages'
 import { Theme } from '../../../shared/settings/settings'
+import { PlainChat } from '../../dev/plain-chat'
 import { useTranslate } from '../../locales/translate'
 import { rendererApplication } from '../../platform/application'
 import { platform } from '../../platform/desktop/platform'
@@ -32,6 +33,7 @@ export function FirstScreen() {
         <main className="mx-auto flex w-full max-w-xl min-h-0 flex-1 flex-col gap-6 overflow-auto p-6">
           <Choices />
           <Chats />
+          <PlainChat />
         </main>
         <Toasts />
       </div>
@@ -89,13 +91,9 @@ function Choices() {
 
 function Chats() {
   const t = useTranslate()
-  const { sessions } = rendererApplication
-  const { data, refetch } = useQuery({ queryKey: ['stand-in-chats'], queryFn: () => sessions.listAllSessionsMeta() })
-  const chats = data ?? []
-  const addChat = async () => {
-    await sessions.createSession({ name: `${t('New Chat')} ${chats.length + 1}`, messages: [] })
-    await refetch()
-  }
+  const { sessions, sessionHooks } = rendererApplication
+  const { sessionMetaList: chats } = sessionHooks.useSessionList()
+  const addChat = () => sessions.createSession({ name: `${t('New Chat')} ${chats.length + 1}`, messages: [] })
   return (
     <section className="flex flex-col items-start gap-3">
       <Button onClick={addChat}>{t('New Chat')}</Button>

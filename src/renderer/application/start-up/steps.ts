@@ -5,9 +5,11 @@ import { getLogger } from '../../platform/logging/logger'
 import { storage } from '../../platform/storage/storage'
 import { initOnboardingStore } from '../../platform/stores/onboarding'
 import { initRecentDirectoriesStore } from '../../platform/stores/recent-directories'
+import { switchTheme } from '../../platform/ui-state/switch-theme'
 import { toastActions } from '../../platform/ui-state/toasts'
 import { uiStore } from '../../platform/ui-state/ui-store'
 import { switchInterfaceLanguage } from '../../ui/shell/screen/interface-language'
+import { startGenerationService } from '../generation-service'
 import { migrate } from '../stand-ins/migration'
 
 export interface StartUpStep {
@@ -23,10 +25,12 @@ export interface StartUpStep {
 export const startUpSteps: readonly StartUpStep[] = [
   { name: 'bring stored data forward', run: migrate },
   { name: 'read the stores', run: bootstrapRenderer, required: true },
+  { name: 'put the theme into effect', run: ({ settings }) => switchTheme(settings.getSettings().theme) },
   {
     name: 'speak the chosen language',
     run: ({ settings }) => switchInterfaceLanguage(settings.getSettings().language),
   },
+  { name: 'make replies possible', run: startGenerationService, required: true },
   { name: 'tell when nothing can be saved', run: tellOfFailedWrites },
 ]
 

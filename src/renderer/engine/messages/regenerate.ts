@@ -2,8 +2,6 @@
 import type { Message } from '../../../shared/session/message'
 import { supportsSessionGeneration } from '../../../shared/session/supports-generation'
 import { rendererApplication } from '../../platform/application'
-import { getSessionAgentModeEntry } from '../actions/agent-mode'
-import { isActionAvailableInMode, resolveSessionMode } from '../actions/session-modes'
 import { withSessionGenerationLock } from '../generation/session-lock'
 import {
   generateReplyBelowWithoutSessionLock,
@@ -11,6 +9,7 @@ import {
   regenerateInNewForkWithoutSessionLock,
 } from './regenerate-unlocked'
 import { guardSessionAction } from './session-guard'
+import { getSessionAgentModeEntry, isActionAvailableInMode, resolveSessionMode } from './stand-ins/modes'
 
 /** Writes a reply anew; the old one stays as a branch. */
 export async function regenerateInNewFork(

@@ -6,8 +6,6 @@ import { translate } from '../../locales/translate'
 import { rendererApplication } from '../../platform/application'
 import { getCompactionUIState } from '../../platform/ui-state/compaction-state'
 import { toastActions } from '../../platform/ui-state/toasts'
-import { getSessionAgentModeEntry } from '../actions/agent-mode'
-import { resolveSessionMode } from '../actions/session-modes'
 import {
   deriveSessionLockState,
   getSessionActionGate,
@@ -15,6 +13,7 @@ import {
   type SessionAction,
   type SessionActionGateOptions,
 } from '../generation/action-gate'
+import { getSessionAgentModeEntry, resolveSessionMode } from './stand-ins/modes'
 
 const NOTICE_MILLISECONDS = 2500
 
