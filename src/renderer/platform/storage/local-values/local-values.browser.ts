@@ -1,6 +1,5 @@
 import { deleteDB, openDB } from 'idb'
 import { afterEach, expect, test, vi } from 'vitest'
-import { cdp } from 'vitest/browser'
 import { LocalValues } from './local-values'
 
 const names: string[] = []
@@ -82,25 +81,6 @@ test('a stored message cannot change unnoticed', async () => {
   const chat = createChat(1)
   await values.set('session:1', chat)
   expect(() => chat.messages[0]!.contentParts.push({ type: 'text', text: 'b' })).toThrow(TypeError)
-})
-
-test('when the storage is full the write says so and the value stays as it was', async () => {
-  const values = open()
-  await values.set('session:1', createChat(1))
-  const setQuota = (quotaSize?: number) =>
-    cdp().send('Storage.overrideQuotaForOrigin', { origin: location.origin, quotaSize })
-  await setQuota(1)
-  try {
-    await expect(values.set('session:1', createChat(300, 10_000))).rejects.toMatchObject({
-      name: 'QuotaExceededError',
-      message: expect.stringContaining('Storage is full. Delete some old conversations'),
-    })
-  } finally {
-    await setQuota()
-  }
-  expect(await values.get('session:1')).toEqual(createChat(1))
-  await values.set('session:1', createChat(300, 10_000))
-  expect(await values.get('session:1')).toEqual(createChat(300, 10_000))
 })
 
 test('a storage of a newer version is refused and left as it is', async () => {

@@ -1,0 +1,3 @@
+import { LocalValues } from '../../src/renderer/platform/storage/local-values/local-values'
+
+Object.assign(globalThis, { values: new LocalValues() })
