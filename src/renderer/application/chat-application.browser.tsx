@@ -24,7 +24,7 @@ test('a new chat appears in the list that is already shown', async () => {
   await sessionQueryBridge.listSessionsMeta()
   const chat = await sessions.createSession({ name: 'Plans', messages: [] })
   expect(sessionQueryBridge.getCachedSessionsMeta().map(({ name }) => name)).toEqual(['Plans'])
-  expect(await sessionQueryBridge.getSession(chat.id)).toEqual(chat)
+  expect(await sessionQueryBridge.getSession(chat.id)).toBe(chat)
 })
 
 test('the main process hears of the settings that it acts on, and only of changes', async () => {
@@ -40,7 +40,7 @@ test('the main process hears of the settings that it acts on, and only of change
   })
   effects.start()
   effects.start()
-  const shortcuts = { ...createDefaultSettings().shortcuts, quickToggle: 'F9' }
+  const shortcuts = { ...createDefaultSettings().shortcuts, quickToggle: 'Alt+Space' as const }
   settings.updateSettings({ fontSize: 20, autoLaunch: false })
   settings.updateSettings({ proxy: 'socks5://localhost:1' })
   settings.updateSettings({ shortcuts, autoLaunch: true })

@@ -1,4 +1,4 @@
-import { QueryClient } from '@tanstack/react-query'
+import type { QueryClient } from '@tanstack/react-query'
 import { SettingsService, type SettingsServiceOptions, type SettingsStorage } from '../core/settings/settings-service'
 import { GenerationRuntimeStore } from '../engine/generation/runtime-store'
 import { SessionEventBus } from '../engine/sessions/session-event-bus'
@@ -6,6 +6,9 @@ import type { CurrentSessionRepository } from '../engine/sessions/session-reposi
 import { SessionService } from '../engine/sessions/session-service'
 import { SessionWriteCoordinator } from '../engine/sessions/session-write-coordinator'
 import type { RendererApplication } from '../platform/application'
+import { createChatQueryClient } from '../platform/session-cache/query-client'
+import { createSessionHooks } from '../platform/session-cache/session-hooks'
+import { SessionQueryBridge } from '../platform/session-cache/session-query-bridge'
 import type { LastUsedModelStore } from '../platform/settings/last-used-models'
 import { createSettingsStore } from '../platform/settings/settings-store'
 import { createGenerationHooks } from './generation-hooks'
@@ -39,8 +42,8 @@ declare module '../platform/application' {
 
 /** Builds each service of the chat once and hands it its parts; `dispose` takes them down again. */
 export function createChatApplication(parts: ChatApplicationParts): RendererApplication {
-  const { queryLifecycle, lastUsedModelStore, bootstrapTasks = [] } = parts
-  const queryClient = parts.queryClient ?? new QueryClient({ defaultOptions: { queries: { networkMode: 'always' } } })
+  const { queryLifecycle, sessionRepository, lastUsedModelStore, bootstrapTasks = [] } = parts
+  const queryClient = parts.queryClient ?? createChatQueryClient()
 
   const settings = new SettingsService(parts.settingsStorage, parts.settings)
   const settingsStore = createSettingsStore(settings)
@@ -49,12 +52,19 @@ export function createChatApplication(parts: ChatApplicationParts): RendererAppl
   const generationHooks = createGenerationHooks(generationRuntime)
 
   const sessionEvents = new SessionEventBus()
-  const sessionWrites = new SessionWriteCoordinator(parts.sessionRepository, {
+  const sessionWrites = new SessionWriteCoordinator(sessionRepository, {
+    async readCurrentSession(id) {
+      const cached = sessionQueryBridge.getCachedSession(id)
+      return cached === undefined ? sessionRepository.getSession(id) : cached
+    },
+    discardCurrentSession: id => sessionQueryBridge.discardSessionCache(id),
     isSessionInUse: id => generationRuntime.get(id) !== undefined,
   })
-  const sessions = new SessionService(parts.sessionRepository, sessionWrites, sessionEvents, {
+  const sessions = new SessionService(sessionRepository, sessionWrites, sessionEvents, {
     getLastUsedModels: () => lastUsedModelStore.getState(),
   })
+  const sessionQueryBridge = new SessionQueryBridge(queryClient, sessions, sessionEvents)
+  const sessionHooks = createSessionHooks(sessionQueryBridge.queries)
 
   let bootstrapping: Promise<unknown> | undefined
   let isDisposed = false
@@ -70,6 +80,8 @@ export function createChatApplication(parts: ChatApplicationParts): RendererAppl
     sessionEvents,
     sessionWrites,
     sessions,
+    sessionQueryBridge,
+    sessionHooks,
 
     async bootstrap() {
       if (isDisposed) throw new Error('ChatApplication has been disposed')
@@ -84,6 +96,7 @@ export function createChatApplication(parts: ChatApplicationParts): RendererAppl
     dispose() {
       if (isDisposed) return
       isDisposed = true
+      sessionQueryBridge.dispose()
       sessionWrites.dispose()
       generationRuntime.dispose()
       settingsStore.getState().destroy()

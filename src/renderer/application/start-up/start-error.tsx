@@ -21,7 +21,7 @@ export function StartError({ error }: { error: unknown }) {
         <Title order={3}>
           {isDataTooNew ? translate('Your data was created by a newer version of Parlane') : 'Parlane could not start'}
         </Title>
-        <Text className="max-w-prose select-text wrap-anywhere" c="parlane-secondary">
+        <Text className="max-w-prose select-text text-balance wrap-anywhere" c="parlane-secondary">
           {isDataTooNew
             ? translate(
                 'This version of Parlane cannot read data created by a newer version. Your data is safe — update Parlane to the latest version to continue.',

@@ -17,6 +17,23 @@ function Screen() {
   return <p>Size {useSettingsStore(settings => settings.fontSize)}</p>
 }
 
+// The list of log lines ends with the first start, so this comes first.
+test('a start that takes long explains itself', async () => {
+  let answer = (_settings: unknown) => {}
+  const read = () =>
+    new Promise(resolve => {
+      answer = resolve
+    })
+  const application = createTestApplication({ settingsStorage: { read } })
+  setRendererApplication(application)
+  const start = startRenderer(application, <Screen />)
+  await page.getByRole('button', { name: 'Show Loading Log' }).click()
+  await expect.element(page.getByText('[index] initializeApp')).toBeVisible()
+  answer({ __version: 6, fontSize: 15 })
+  await start
+  await expect.element(page.getByText('Size 15')).toBeVisible()
+})
+
 test('the first screen comes with the stored settings, and the splash screen goes', async () => {
   const application = createTestApplication({ settings: { __version: 6, fontSize: 19 } })
   setRendererApplication(application)
