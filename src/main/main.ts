@@ -7,9 +7,13 @@ import { registerChannels } from './channels/register-channels'
 import { event } from './crash-reports/analytics'
 import { reportMainProcessError, sentry } from './crash-reports/crash-reports'
 import { log, openLog } from './logging/logger'
+import { registerDesktopDirectRequestHandlers } from './network/direct-requests'
+import * as network from './network/network'
 import { createShell } from './shell/create-shell'
 import { type InstanceLock, lockInstance } from './shell/instance-lock'
+import { installCanvasSubstitutes } from './startup/canvas-substitutes'
 import { getAssetPath, getRendererFolder, getUserDataFolder } from './startup/folders'
+import { migrateLegacyKnowledgeBaseDatabase } from './startup/legacy-knowledge-base'
 import { getLinuxRuntimeFlags } from './startup/linux-flags'
 import { getParlaneQaPreflight, prepareQaFolders } from './startup/qa-run-mode'
 import { getMainRuntimePolicy, isQuitForInstallRequested } from './startup/runtime-policy'
@@ -21,9 +25,13 @@ import { findDeepLink } from './window/deep-links'
 import { MainWindow } from './window/main-window'
 
 /** Every service of the main process stands here once. */
-const services: Service[] = []
+const services: Service[] = [
+  { name: 'Direct requests', register: registerDesktopDirectRequestHandlers },
+  { name: 'Knowledge base', start: () => migrateLegacyKnowledgeBaseDatabase(userData) },
+]
 
 const shutDown = new ShutDown()
+installCanvasSubstitutes()
 const qa = getParlaneQaPreflight()
 const policy = getMainRuntimePolicy()
 const userData = getUserDataFolder()
@@ -98,11 +106,16 @@ try {
 
   // Everything answers before the page asks.
   const quit = (again: boolean) => shutDown.quit(again)
-  registerChannels({ shell, store, shortcuts, version, debug, quit, trackEvent: event })
+  const setProxy = async (rules: string | null) => {
+    await Promise.all([network.setProxy(rules), shell.setProxy(rules)])
+  }
+  registerChannels({ shell, store, shortcuts, version, debug, quit, setProxy, trackEvent: event })
   shutDown.add(startServices(services, shell))
   shutDown.add(() => window.current?.close())
   mainWindow = window
   await window.createWindow()
+  // `npm run dev` tells of a page that was built anew.
+  process.on('message', message => message === 'reload-page' && void window.current?.reload())
 
   await tray.ensureTray()
   shutDown.add(() => tray.destroyTray())
@@ -110,7 +123,7 @@ try {
   await shortcuts.registerShortcuts()
   shutDown.add(() => shortcuts.unregisterShortcuts())
   const { proxy } = getSettings()
-  if (proxy) await shell.setProxy(proxy)
+  if (proxy) await setProxy(proxy)
 } catch (error) {
   log.error('App initialization failed:', error)
   const context = { domain: 'application', operation: 'app_initialization', handled: false } as const

@@ -14,6 +14,7 @@ export function answerApplicationChannels({
   version,
   debug,
   quit,
+  setProxy,
   trackEvent,
 }: ChannelParts): void {
   shell.handle('getVersion', () => version)
@@ -38,7 +39,7 @@ export function answerApplicationChannels({
     shortcuts.unregisterShortcuts()
     await shortcuts.registerShortcuts(record && { quickToggle: textOr(record.quickToggle, undefined) })
   })
-  shell.handle('ensureProxy', (_, json) => shell.setProxy(textOr(readRecord(json).proxy, '') || null))
+  shell.handle('ensureProxy', (_, json) => setProxy(textOr(readRecord(json).proxy, '') || null))
   shell.handle('ensureAutoLaunch', async (_, on) => {
     if (debug) log.info('ensureAutoLaunch: skip by debug mode')
     else await shell.setOpenAtLogin(on)

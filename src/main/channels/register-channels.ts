@@ -13,6 +13,8 @@ export interface ChannelParts {
   debug: boolean
   /** Ends the program, and starts it anew when asked. */
   quit(again: boolean): Promise<void>
+  /** Proxy rules for the page and the main process; null for direct connections. */
+  setProxy(rules: string | null): Promise<void>
   /** Sends one analytics event. */
   trackEvent(name: string, params: Record<string, unknown>): Promise<unknown>
 }

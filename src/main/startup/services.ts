@@ -6,7 +6,7 @@ import type { Shell, ShellWindow } from '../shell/shell'
 export interface Service {
   name: string
   /** Puts its handlers in place, before the page loads. They are called only once `start` is done. */
-  register(handle: Shell['handle']): void
+  register?(handle: Shell['handle']): void
   /** Opens what it needs, beside the window. When it fails, its handlers fail with the same error. */
   start?(): Promise<void>
   /** Runs when the program ends. */
@@ -18,7 +18,7 @@ export function startServices(services: readonly Service[], shell: Shell): () =>
   for (const service of services) {
     const started = service.start?.()
     started?.catch(error => log.error(`${service.name} could not start:`, error))
-    service.register((name, run) => shell.handle(name, started ? afterwards(started, run) : run))
+    service.register?.((name, run) => shell.handle(name, started ? afterwards(started, run) : run))
   }
   return async () => {
     await Promise.all(

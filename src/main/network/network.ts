@@ -1,0 +1,78 @@
+// How the main process reaches the network: through the proxy that people set, and to local addresses always directly.
+import type { Dispatcher, RequestInit, Response } from 'undici'
+import { isCredentialKey } from '../../shared/crash-reports/sanitize'
+import { isLocalHost } from '../../shared/requests/local-host'
+
+const MOST_REDIRECTS = 20
+
+/** The proxy rules; null for direct connections. Until the first call the system's settings hold. */
+export async function setProxy(rules: string | null): Promise<void> {
+  const { setGlobalDispatcher } = await import('undici')
+  const next = await createDispatcher(rules)
+  const previous = dispatcher
+  dispatcher = Promise.resolve(next)
+  setGlobalDispatcher(next) // for the platform's own fetch, which everything else uses
+  await (await previous)?.close() // running requests come to their end
+}
+
+let dispatcher: Promise<Dispatcher> | null = null
+
+/**
+ * A request without time limits, as a model may think for long before it says a word: whoever asks brings a signal.
+ * A redirect to another origin gets no credentials.
+ */
+export async function request(address: string, init: RequestInit): Promise<Response> {
+  const { fetch } = await import('undici')
+  dispatcher ??= createDispatcher(undefined)
+  const patient = (await dispatcher).compose(
+    dispatch => (options, handler) => dispatch({ ...options, headersTimeout: 0, bodyTimeout: 0 }, handler),
+  )
+  let url = new URL(address)
+  let next: RequestInit = { ...init, redirect: 'manual', dispatcher: patient }
+  for (let redirects = 0; ; redirects++) {
+    const response = await fetch(url, next)
+    const target = redirectTarget(response, url)
+    if (!target) return response
+    await response.body?.cancel()
+    if (redirects === MOST_REDIRECTS) throw new TypeError('Too many redirects')
+    next = afterRedirect(next, response.status, target.origin === url.origin)
+    url = target
+  }
+}
+
+function redirectTarget({ status, headers }: Response, from: URL): URL | null {
+  const location = [301, 302, 303, 307, 308].includes(status) && headers.get('location')
+  return location ? assertHttpUrl(new URL(location, from)) : null
+}
+
+function afterRedirect(init: RequestInit, status: number, sameOrigin: boolean): RequestInit {
+  const method = init.method?.toUpperCase() ?? 'GET'
+  const loses = status === 303 ? method !== 'GET' && method !== 'HEAD' : status < 303 && method === 'POST'
+  const headers = Object.entries((init.headers ?? {}) as Record<string, string>).filter(
+    ([name]) => (sameOrigin || !isCredentialKey(name)) && !(loses && /^content-/i.test(name)),
+  )
+  return { ...init, headers: Object.fromEntries(headers), ...(loses && { method: 'GET', body: undefined }) }
+}
+
+/** Gives the address, or throws when it is none of the web. */
+export function assertHttpUrl(url: URL): URL {
+  if (url.protocol === 'http:' || url.protocol === 'https:') return url
+  throw new Error(`Unsupported desktop direct request protocol: ${url.protocol}`)
+}
+
+async function createDispatcher(rules: string | null | undefined): Promise<Dispatcher> {
+  const { Agent, EnvHttpProxyAgent, ProxyAgent, Socks5ProxyAgent } = await import('undici')
+  const direct = new Agent()
+  if (rules === null) return direct
+  const createProxy = () => {
+    if (rules === undefined) return new EnvHttpProxyAgent()
+    const proxy = new URL(rules.includes('://') ? rules : `http://${rules}`)
+    return proxy.protocol.startsWith('socks')
+      ? new Socks5ProxyAgent(rules.replace(/^socks\w*:/, 'socks5:'))
+      : new ProxyAgent(proxy.href)
+  }
+  return createProxy().compose(
+    dispatch => (options, handler) =>
+      isLocalHost(String(options.origin)) ? direct.dispatch(options, handler) : dispatch(options, handler),
+  )
+}
