@@ -2,8 +2,15 @@
 import { ApiError, BaseError } from '../../../shared/errors/errors'
 import type { ApiRequest } from '../../../shared/models/classes/model-dependencies'
 import { openConnection } from '../../../shared/models/connection'
+import { isLocalHost } from '../../../shared/requests/local-host'
+import { platform } from '../../platform/desktop/platform'
+import { desktopDirectRequest } from './desktop-direct-request'
+import { sizeOfBody } from './request-body'
 
 const RETRY_DELAY_MS = 500
+
+/** A page pays about a tenth of a second for each MB that it sends to another origin; the main process doesn't. */
+const LARGE_BODY = 1_000_000
 
 type RequestOptions = Pick<ApiRequest, 'signal' | 'retry' | 'useProxy'>
 
@@ -25,12 +32,14 @@ export const apiRequest: ApiRequestClient = {
 /** Tries again after a failed connection. A status of failure is an answer: it is thrown as an `ApiError` at once. */
 export async function doRequest(
   url: string,
-  { method = 'GET', headers, body, signal, retry = 3 }: Omit<ApiRequest, 'url'>,
+  { method = 'GET', headers, body, signal, retry = 3, useProxy = false }: Omit<ApiRequest, 'url'>,
 ): Promise<Response> {
   const request = { method, headers: buildHeaders(headers), body }
-  // The main process can't make requests for the page yet, so `useProxy` changes nothing.
+  const isDirect = platform.isDesktopLike && ((useProxy && !isLocalHost(url)) || sizeOfBody(body) > LARGE_BODY)
   const response = await retryRequest(retry, signal, () =>
-    openConnection({ url, signal, headers: request.headers }, init => fetch(url, { ...request, ...init })),
+    openConnection({ url, signal, headers: request.headers }, init =>
+      isDirect ? desktopDirectRequest(platform.ipc, { url, ...request, ...init }) : fetch(url, { ...request, ...init }),
+    ),
   )
   if (response.ok) return response
   throw new ApiError(`Status Code ${response.status}`, await response.text().catch(() => ''))
