@@ -1,0 +1,25 @@
+// How attachments are written into the text of a message.
+import type { Message } from '../../../shared/session/message'
+
+/** A longer text is cut to a preview when the model can read the file itself. */
+export const MAX_INLINE_FILE_LINES = 500
+export const PREVIEW_LINES = 100
+
+/** Adds to the message's first text, which goes behind all other parts. */
+export function mergeAttachmentContent(message: Message, text: string): Message {
+  const first = message.contentParts.find(part => part.type === 'text')
+  const others = message.contentParts.filter(part => part.type !== 'text')
+  return { ...message, contentParts: [...others, { type: 'text', text: `${first?.text ?? ''}${text}` }] }
+}
+
+export function escapeXmlText(text: string): string {
+  return text.replaceAll('&', '&amp;').replaceAll('<', '&lt;').replaceAll('>', '&gt;')
+}
+
+/** As in "1.5KB", for models rather than people. */
+export function formatFileSize(bytes: number | undefined): string {
+  if (!bytes) return 'unknown'
+  if (bytes < 1024) return `${bytes}B`
+  const kilobytes = bytes / 1024
+  return kilobytes < 1024 ? `${kilobytes.toFixed(1)}KB` : `${(kilobytes / 1024).toFixed(1)}MB`
+}

@@ -1,0 +1,78 @@
+// How full a model's context is, and from when on it counts as full. All sizes are tokens.
+import type { Message } from '../../../shared/session/message'
+import type { ToolCleanupMode } from './clean-tool-results'
+import { getModelContextWindow } from './context-window'
+import { sumCachedTokens } from './stand-ins/token-sum'
+
+/** Kept free for the reply. */
+export const OUTPUT_RESERVE_TOKENS = 32_000
+export const DEFAULT_COMPACTION_THRESHOLD = 0.6
+/** For models that the registry does not know. */
+export const FALLBACK_CONTEXT_WINDOW_TOKENS = 128_000
+/** Old tool results are cleared from this share of the threshold on. */
+export const TOOL_RESULT_STUB_PRESSURE_RATIO = 0.8
+
+interface ContextModel {
+  modelId?: string
+  /** The one that the user has set for the model. */
+  contextWindow?: number
+  compactionThreshold?: number
+}
+
+export interface ContextPressure {
+  contextTokens: number
+  thresholdTokens: number | undefined
+  toolCleanupMode: ToolCleanupMode
+}
+
+export function assessContextPressure({
+  contextMessages,
+  providerId,
+  sandboxMode = false,
+  ...model
+}: ContextModel & {
+  contextMessages: readonly Message[]
+  providerId?: string
+  sandboxMode?: boolean
+}): ContextPressure {
+  const contextTokens = sumCachedTokens(contextMessages, { providerId, modelId: model.modelId, sandboxMode })
+  const thresholdTokens = model.modelId ? getThreshold(model).thresholdTokens : undefined
+  const isPressing =
+    thresholdTokens !== undefined && contextTokens >= Math.floor(thresholdTokens * TOOL_RESULT_STUB_PRESSURE_RATIO)
+  return { contextTokens, thresholdTokens, toolCleanupMode: isPressing ? 'stub-old-results' : 'none' }
+}
+
+export interface OverflowCheck {
+  isOverflow: boolean
+  contextWindow: number | undefined
+  thresholdTokens: number | undefined
+  currentTokens: number
+}
+
+export function checkOverflow({
+  tokens,
+  modelId,
+  settings,
+  contextWindow,
+}: {
+  tokens: number
+  modelId: string
+  settings: { compactionThreshold?: number }
+  contextWindow?: number
+}): OverflowCheck {
+  if (tokens <= 0) {
+    return { isOverflow: false, contextWindow: undefined, thresholdTokens: undefined, currentTokens: tokens }
+  }
+  const limits = getThreshold({ modelId, contextWindow, compactionThreshold: settings.compactionThreshold })
+  const isOverflow = limits.thresholdTokens !== undefined && tokens > limits.thresholdTokens
+  return { isOverflow, ...limits, currentTokens: tokens }
+}
+
+function getThreshold({
+  modelId = '',
+  contextWindow = getModelContextWindow(modelId) ?? FALLBACK_CONTEXT_WINDOW_TOKENS,
+  compactionThreshold = DEFAULT_COMPACTION_THRESHOLD,
+}: ContextModel) {
+  const usable = Math.max(contextWindow - OUTPUT_RESERVE_TOKENS, Math.floor(contextWindow / 2))
+  return { contextWindow, thresholdTokens: usable > 0 ? Math.floor(usable * compactionThreshold) : undefined }
+}
