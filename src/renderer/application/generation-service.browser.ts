@@ -1,0 +1,187 @@
+// Replies through the program's own services and real storage, with a model that says what the test scripts.
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
+import type { ChatStreamPart } from '../../shared/models/classes/model-call'
+import { createMessage, type Message } from '../../shared/session/message'
+import { getMessageText } from '../core/session/message-text'
+import { currentGenerationService } from '../engine/generation/current-service'
+import { switchFork } from '../engine/messages/branches'
+import { generateMore, regenerateInNewFork } from '../engine/messages/regenerate'
+import { saveAndResendMessage } from '../engine/messages/save-and-resend'
+import { submitNewUserMessage } from '../engine/messages/send-message'
+import { stopAllMessageGenerations, stopMessageGeneration } from '../engine/messages/stop-replies'
+import { recoverSessionOnLoad } from '../engine/sessions/recover-session'
+import { currentModelFactory } from '../models/dependencies/create-model'
+import { type RendererApplication, setRendererApplication } from '../platform/application'
+import { platform } from '../platform/desktop/platform'
+import { startGenerationService } from './generation-service'
+import { createTestApplication } from './test-application'
+
+let application: RendererApplication
+let end: () => void
+let sessionId: string
+let speak: () => AsyncIterable<object>
+
+const text = (value: string) => ({ type: 'text-delta', text: value })
+const finish = { type: 'finish', finishReason: 'stop', totalUsage: {} }
+
+beforeEach(async () => {
+  application = createTestApplication()
+  setRendererApplication(application)
+  await application.bootstrap()
+  end = startGenerationService(application)
+  vi.spyOn(platform, 'getConfig').mockResolvedValue({ uuid: '' } as any)
+  vi.spyOn(platform, 'getPlatform').mockResolvedValue('linux')
+  vi.spyOn(platform, 'getVersion').mockResolvedValue('1')
+  vi.spyOn(currentModelFactory, 'createModel').mockResolvedValue({
+    chatStream: () => speak() as AsyncIterable<ChatStreamPart>,
+    isSupportToolUse: () => false,
+    isSupportVision: () => true,
+    isSupportSystemMessage: () => true,
+    normalizeCompletedResponse: (parts: unknown) => parts,
+  } as any)
+  const settings = { provider: 'orvenna', modelId: 'gpt-6-luna' }
+  sessionId = (await application.sessions.createSession({ name: 'Chat', messages: [], settings })).id
+  speak = async function* () {
+    yield* [text('Hello'), text(' there'), finish]
+  }
+})
+
+afterEach(() => {
+  end()
+  application.dispose()
+})
+
+const send = (words = 'Hi') =>
+  submitNewUserMessage(sessionId, { newUserMsg: createMessage('user', words), needGenerating: true })
+const readStored = async () => (await application.sessions.repository.getSession(sessionId))!
+const readShown = async () => (await application.sessionQueryBridge.getSession(sessionId))!.messages
+const describeAll = (messages: readonly Message[]) =>
+  messages.map(message => `${message.role[0]}:${getMessageText(message)}${message.generating ? '…' : ''}`)
+
+test('a message is sent and answered', async () => {
+  await send()
+  expect(describeAll(await readShown())).toEqual(['u:Hi', 'a:Hello there'])
+  expect(describeAll((await readStored()).messages)).toEqual(['u:Hi', 'a:Hello there'])
+})
+
+describe('at every step of a reply', () => {
+  /** Runs a send and acts when the given number of steps has begun; false when the reply had fewer. */
+  async function sendAndActAt(step: number, act: () => unknown): Promise<boolean> {
+    let count = 0
+    const { dependencies } = currentGenerationService
+    const restore: (() => void)[] = []
+    const countCalls = (owner: object) => {
+      for (const [name, method] of Object.entries(owner)) {
+        if (typeof method !== 'function') continue
+        const counted = (...args: unknown[]) => {
+          if (++count === step) act()
+          return method.apply(owner, args)
+        }
+        Object.assign(owner, { [name]: counted })
+        restore.push(() => Object.assign(owner, { [name]: method }))
+      }
+    }
+    const { sessions, models, preparation, host } = dependencies
+    for (const owner of [sessions, models, preparation, host]) countCalls(owner)
+    speak = async function* () {
+      for (const part of [text('A'), text('B'), text('C'), finish]) {
+        if (++count === step) act()
+        yield part
+        await new Promise(resolve => setTimeout(resolve))
+      }
+    }
+    try {
+      await send().catch(() => {})
+    } finally {
+      for (const undo of restore) undo()
+    }
+    return count >= step
+  }
+
+  async function expectUsable() {
+    const messages = await readShown()
+    expect(messages.filter(({ generating }) => generating)).toEqual([])
+    expect((await readStored()).messages.filter(({ generating }) => generating)).toEqual([])
+    speak = async function* () {
+      yield* [text('Still here'), finish]
+    }
+    await send('Again')
+    expect(describeAll(await readShown()).slice(-2)).toEqual(['u:Again', 'a:Still here'])
+  }
+
+  test.each([
+    ['the chat is stopped', () => stopAllMessageGenerations(sessionId)],
+    [
+      'the reply is stopped',
+      async () => {
+        const reply = (await readShown()).find(({ generating }) => generating)
+        if (reply) await stopMessageGeneration(sessionId, reply.id)
+      },
+    ],
+    [
+      'it fails',
+      () => {
+        throw new Error('broken')
+      },
+    ],
+  ])('%s, and the chat goes on', async (_, act) => {
+    for (let step = 1; ; step++) {
+      let acting: unknown
+      const isReached = await sendAndActAt(step, () => {
+        acting = act()
+        return acting
+      })
+      await acting
+      await expectUsable()
+      if (!isReached) return expect(step).toBeGreaterThan(15)
+    }
+  })
+
+  test('the program ends, and finds the chat with what had arrived', async () => {
+    for (let step = 1; ; step++) {
+      let found: Promise<string[]> | undefined
+      const isReached = await sendAndActAt(step, () => {
+        found = readStored().then(session => {
+          const { messages } = recoverSessionOnLoad(session, Date.now() + 1000)
+          expect(messages.filter(({ generating }) => generating)).toEqual([])
+          return describeAll(messages)
+        })
+      })
+      if (!isReached) return
+      expect((await found)!.at(-1)).toMatch(/^(u:Hi|a:A?B?C?|a:Still here)$/)
+      await expectUsable()
+    }
+  })
+})
+
+test('a reply is written anew beside the old one, and an edit sent again beside what followed it', async () => {
+  await send()
+  const [question, reply] = await readShown()
+  speak = async function* () {
+    yield* [text('Second'), finish]
+  }
+  await regenerateInNewFork(sessionId, reply!)
+  expect(describeAll(await readShown())).toEqual(['u:Hi', 'a:Second'])
+  await switchFork(sessionId, question!.id, 'next')
+  expect(describeAll(await readShown())).toEqual(['u:Hi', 'a:Hello there'])
+
+  await send('More')
+  const more = (await readShown())[2]!
+  await saveAndResendMessage(sessionId, { ...more, contentParts: [{ type: 'text', text: 'Less' }] })
+  expect(describeAll(await readShown())).toEqual(['u:Hi', 'a:Hello there', 'u:Less', 'a:Second'])
+  expect(describeAll((await readStored()).messages)).toEqual(['u:Hi', 'a:Hello there', 'u:Less', 'a:Second'])
+})
+
+test('replies run beside each other, and one stop ends them all', async () => {
+  await send()
+  const [question] = await readShown()
+  speak = async function* () {
+    yield text('Endless')
+    await new Promise(() => {})
+  }
+  const running = [generateMore(sessionId, question!.id), generateMore(sessionId, question!.id)]
+  await expect.poll(async () => describeAll(await readShown()).filter(line => line === 'a:Endless…').length).toBe(2)
+  await stopAllMessageGenerations(sessionId)
+  await Promise.all(running)
+  expect(describeAll(await readShown())).toEqual(['u:Hi', 'a:Endless', 'a:Endless', 'a:Hello there'])
+})
