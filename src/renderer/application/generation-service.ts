@@ -2,11 +2,12 @@
 
 import { prepareAgentGenerationHarness } from '../agent/harness/prepare-generation'
 import { SessionNotFoundError } from '../core/session/session-errors'
+import { getSessionAgentModeEntry } from '../engine/actions/agent-mode-entry'
+import { markSessionReplyCompleted } from '../engine/actions/session-activity'
 import { setGenerationService } from '../engine/generation/current-service'
 import { GenerationService } from '../engine/generation/generation-service'
 import { trackGenerateEvent } from '../engine/messages/generate-event'
 import { handleGenerationError } from '../engine/messages/generation-error'
-import { getSessionAgentModeEntry, markSessionReplyCompleted } from '../engine/messages/stand-ins/modes'
 import {
   persistStreamingMessage,
   updateStreamingCache,

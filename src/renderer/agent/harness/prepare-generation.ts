@@ -13,8 +13,8 @@ import { flattenToolCallPartsToText } from '../../core/session/tool-calls-as-tex
 import type { PreparationRequest, PreparedGeneration } from '../../engine/generation/generation-dependencies'
 import { convertToModelMessages } from '../../models/messages/model-messages'
 import { buildModelSystemPrompt, injectModelSystemPrompt } from '../../models/messages/system-prompt'
-import { buildContext } from './stand-ins/context'
-import { insertTimeGapReminders } from './stand-ins/context'
+import { buildContext } from '../context/build-context'
+import { insertTimeGapReminders } from '../context/time-gap-reminders'
 
 /** The order of the steps matters: each works on what the one before it has made. */
 export async function prepareAgentGenerationHarness(request: PreparationRequest): Promise<PreparedGeneration> {

@@ -6,8 +6,8 @@ import { resolveCommandApprovalMode, type SessionSettings } from '../../../share
 import type { Settings } from '../../../shared/settings/settings'
 import { platform } from '../../platform/desktop/platform'
 import { uiStore } from '../../platform/ui-state/ui-store'
+import { getSessionAgentModeEntry } from '../actions/agent-mode-entry'
 import type { GenerationOptions } from '../generation/generation-dependencies'
-import { getSessionAgentModeEntry } from './stand-ins/modes'
 import { getSessionWebBrowsing } from './web-browsing'
 
 /** Never fails. */

@@ -2,6 +2,8 @@
 import type { Message } from '../../../shared/session/message'
 import { supportsSessionGeneration } from '../../../shared/session/supports-generation'
 import { rendererApplication } from '../../platform/application'
+import { getSessionAgentModeEntry } from '../actions/agent-mode-entry'
+import { isActionAvailableInMode, resolveSessionMode } from '../actions/session-mode'
 import { withSessionGenerationLock } from '../generation/session-lock'
 import {
   generateReplyBelowWithoutSessionLock,
@@ -9,7 +11,6 @@ import {
   regenerateInNewForkWithoutSessionLock,
 } from './regenerate-unlocked'
 import { guardSessionAction } from './session-guard'
-import { getSessionAgentModeEntry, isActionAvailableInMode, resolveSessionMode } from './stand-ins/modes'
 
 /** Writes a reply anew; the old one stays as a branch. */
 export async function regenerateInNewFork(

@@ -6,6 +6,8 @@ import { translate } from '../../locales/translate'
 import { rendererApplication } from '../../platform/application'
 import { getCompactionUIState } from '../../platform/ui-state/compaction-state'
 import { toastActions } from '../../platform/ui-state/toasts'
+import { getSessionAgentModeEntry } from '../actions/agent-mode-entry'
+import { resolveSessionMode } from '../actions/session-mode'
 import {
   deriveSessionLockState,
   getSessionActionGate,
@@ -13,7 +15,6 @@ import {
   type SessionAction,
   type SessionActionGateOptions,
 } from '../generation/action-gate'
-import { getSessionAgentModeEntry, resolveSessionMode } from './stand-ins/modes'
 
 const NOTICE_MILLISECONDS = 2500
 
