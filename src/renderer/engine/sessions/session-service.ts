@@ -298,11 +298,10 @@ export class SessionService {
     return { recovered: found.length, failed: failed.length }
   }
 
-  /** Keeps the order, and makes room between neighbours. */
+  /** Keeps the order, and makes room between neighbours. Screens don't hear of it. */
   async numberSessionsAnew(): Promise<void> {
     await this.initialize()
     await this.repository.meta.changeAll(records => numberSessionsAnew(records, this.#now()))
-    await this.publishListReset('visible')
   }
 
   /** Tells screens to draw these lists anew from their first page. */
@@ -345,6 +344,7 @@ export class SessionService {
     const place = findPlaceBetween(anchor.sortOrder, lower.sortOrder)
     if (place !== undefined) return place
     await this.numberSessionsAnew()
+    await this.publishListReset('visible')
     return this.#findPlaceBelow(neighbourId, now)
   }
 }

@@ -1,0 +1,49 @@
+// The message input as others reach it: it takes the focus whenever that disturbs nobody.
+
+export const InputBoxID = 'input-box'
+export const messageInputID = 'message-input'
+
+export function focusMessageInput(): void {
+  findMessageInput()?.focus()
+}
+
+export function blurMessageInput(): void {
+  findMessageInput()?.blur()
+}
+
+export function setMessageInputCursorToEnd(): void {
+  const input = findMessageInput()
+  if (!(input instanceof HTMLTextAreaElement)) return
+  input.setSelectionRange(input.value.length, input.value.length)
+  // The field grows with its text, a moment later.
+  setTimeout(() => input.scrollTo({ top: input.scrollHeight }), 20)
+}
+
+/** Not while a dialog is open, nor while something is written elsewhere. */
+export function shouldAutoFocusMessageInput(): boolean {
+  if (hasVisibleDialog()) return false
+  const focused = document.activeElement
+  return !focused || focused.id === messageInputID || !isEditableElement(focused)
+}
+
+export function hasVisibleDialog(): boolean {
+  return [...document.querySelectorAll('[role="dialog"]')].some(isVisible)
+}
+
+export function isEditableElement(element: Element): boolean {
+  return element.matches('input, textarea, select') || (element instanceof HTMLElement && element.isContentEditable)
+}
+
+/** Neither the element nor anything around it is hidden, be it only from screen readers. */
+export function isVisible(element: Element): boolean {
+  for (let current: Element | null = element; current; current = current.parentElement) {
+    const { display, visibility } = getComputedStyle(current)
+    const isHidden = current.hasAttribute('hidden') || current.getAttribute('aria-hidden') === 'true'
+    if (isHidden || display === 'none' || visibility === 'hidden' || visibility === 'collapse') return false
+  }
+  return true
+}
+
+function findMessageInput(): HTMLElement | null {
+  return document.getElementById(messageInputID)
+}

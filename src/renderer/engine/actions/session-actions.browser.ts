@@ -1,0 +1,152 @@
+import { getDefaultStore } from 'jotai'
+import { afterEach, beforeEach, expect, test } from 'vitest'
+import { createTestApplication } from '../../application/test-application'
+import { readMessage } from '../../core/session/conversation-notation'
+import { rendererApplication, setRendererApplication } from '../../platform/application'
+import {
+  getGenerationStopStatus,
+  sessionStopOperationKey,
+  startGenerationStop,
+} from '../../platform/generation-stop/stop-operations'
+import { currentSessionIdAtom } from '../../platform/state/current-session'
+import { registerNavigation } from '../../platform/ui-state/navigation'
+import { getRouteSessionId, switchCurrentSession, switchToIndex, switchToNext } from './current-session'
+import { focusMessageInput, messageInputID, shouldAutoFocusMessageInput } from './message-input'
+import {
+  getSessionActivity,
+  isSessionGenerating,
+  markSessionReplyCompleted,
+  sessionActivityStore,
+} from './session-activity'
+import { archiveSessionList, deleteAllArchivedSessions, deleteSession, reorderSessions } from './session-list'
+
+const opened: unknown[] = []
+let stopNavigation = () => {}
+
+beforeEach(() => {
+  setRendererApplication(createTestApplication())
+  stopNavigation = registerNavigation((path, options) => void opened.push(options ? [path, options] : path))
+})
+
+afterEach(() => {
+  rendererApplication.dispose()
+  stopNavigation()
+  opened.length = 0
+  document.body.replaceChildren()
+  location.hash = ''
+})
+
+/** The last one stands on top. */
+async function createChats(...names: string[]) {
+  const { sessions } = rendererApplication
+  const chats = await Promise.all(names.map(name => sessions.createSession({ name, messages: [] })))
+  for (const [index, { id }] of chats.entries()) await sessions.repository.meta.update(id, { sortOrder: index * 1000 })
+  await sessions.publishListReset('visible')
+  return chats
+}
+
+const shownNames = async () => {
+  const { sessions, sessionQueryBridge } = rendererApplication
+  const stored = (await sessions.listAllSessionsMeta()).map(({ name }) => name).join('')
+  expect((await sessionQueryBridge.listSessionsMeta()).map(({ name }) => name).join('')).toBe(stored)
+  return stored
+}
+
+test('a chat is deleted together with its replies and their stops', async () => {
+  const { generationRuntime, sessions } = rendererApplication
+  const waiting = { ...readMessage('a2'), generating: true, timestamp: Date.now() + 1000 }
+  const { id } = await sessions.createSession({ name: 'Plans', messages: [readMessage('a1'), waiting] })
+  const { abortController } = generationRuntime.start(id, 'a1')
+  await startGenerationStop(sessionStopOperationKey(id), () => Promise.reject(new Error('busy'))).catch(() => {})
+  generationRuntime.beginSessionStop(id, 1)
+
+  await deleteSession(id)
+  expect(abortController.signal.reason).toBe('session-deleted')
+  expect(getGenerationStopStatus(sessionStopOperationKey(id))).toBe('idle')
+  expect(generationRuntime.start(id, 'a2').abortController.signal.aborted).toBe(false)
+  expect(await sessions.getSession(id)).toBeNull()
+})
+
+test('chats are moved within their group, however often into the same gap', async () => {
+  const [, , , d] = await createChats('a', 'b', 'c', 'd')
+  expect(await shownNames()).toBe('dcba')
+  await reorderSessions(3, 1)
+  expect(await shownNames()).toBe('dacb')
+  await reorderSessions(0, 3)
+  expect(await shownNames()).toBe('acbd')
+  await reorderSessions(9, 0)
+  await reorderSessions(2, 0)
+  expect(await shownNames()).toBe('bacd')
+  for (let index = 0; index < 61; index++) await reorderSessions(2, 1)
+  expect(await shownNames()).toBe('bcad')
+
+  await rendererApplication.sessions.updateSession(d!.id, { starred: true })
+  expect(await shownNames()).toBe('dbca')
+  await reorderSessions(3, 0)
+  expect(await shownNames()).toBe('dabc')
+})
+
+test('going through the list starts again at its end', async () => {
+  const [a, b, c] = await createChats('a', 'b', 'c')
+  switchCurrentSession('gone')
+  const visited = []
+  for (const isReversed of [false, false, false, false, true]) {
+    await switchToNext(isReversed)
+    visited.push(getDefaultStore().get(currentSessionIdAtom))
+  }
+  expect(visited).toEqual([c, b, a, c, a].map(chat => chat?.id))
+  await switchToIndex(3)
+  expect(opened.at(-1)).toBe(`/session/${a?.id}`)
+})
+
+test('archiving the list leaves the first ones, and the chat on screen when it goes', async () => {
+  const [a, , c] = await createChats('a', 'b', 'c')
+  switchCurrentSession(c!.id)
+  await archiveSessionList(2)
+  expect([await shownNames(), opened.length]).toEqual(['cb', 1])
+  await archiveSessionList(0)
+  expect(opened.at(-1)).toEqual(['/', { replace: true }])
+  await deleteAllArchivedSessions()
+  await deleteAllArchivedSessions()
+  expect(await rendererApplication.sessions.getSession(a!.id)).toBeNull()
+})
+
+test('a reply that nobody has seen is marked', () => {
+  const activity = (id: string) => getSessionActivity(sessionActivityStore.getState(), id, isSessionGenerating(id))
+  getDefaultStore().set(currentSessionIdAtom, 'shown')
+  markSessionReplyCompleted('shown', readMessage('a1'))
+  markSessionReplyCompleted('failed', { ...readMessage('a1'), finishReason: 'tool-call-paused' })
+  markSessionReplyCompleted('other', readMessage('a1'))
+  expect(['shown', 'failed', 'other'].map(activity)).toEqual(['idle', 'idle', 'completed'])
+
+  const { generationRuntime } = rendererApplication
+  generationRuntime.start('other', 'a2')
+  expect(activity('other')).toBe('generating')
+  generationRuntime.setPhase('other', 'a2', 'paused')
+  expect(activity('other')).toBe('completed')
+})
+
+test.each([
+  ['#/session/a%20b/x?settings=/mcp', 'a b'],
+  ['#/session/', null],
+  ['#/session/%', '%'],
+  ['#/about', null],
+])('the address "%s" names the chat %s', (hash, id) => {
+  location.hash = hash
+  expect(getRouteSessionId()).toBe(id)
+})
+
+test('the message input takes the focus only from what nobody writes in', () => {
+  document.body.innerHTML = `<textarea id="${messageInputID}"></textarea><input><button>Go</button>
+    <div aria-hidden="true"><div role="dialog">Closed</div></div>`
+  const [input, button] = [document.querySelector('input'), document.querySelector('button')]
+  const canFocus = [button, input].map(element => {
+    element?.focus()
+    return shouldAutoFocusMessageInput()
+  })
+  expect(canFocus).toEqual([true, false])
+  focusMessageInput()
+  expect(shouldAutoFocusMessageInput()).toBe(true)
+  document.body.append(Object.assign(document.createElement('div'), { role: 'dialog' }))
+  expect(shouldAutoFocusMessageInput()).toBe(false)
+})

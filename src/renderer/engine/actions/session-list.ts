@@ -1,0 +1,87 @@
+// What people do with sessions in the list.
+import { getDefaultStore } from 'jotai'
+import type { SessionMetaRecord } from '../../../shared/session/session'
+import { rendererApplication } from '../../platform/application'
+import { clearSessionGenerationStopOperations } from '../../platform/generation-stop/stop-operations'
+import { areSessionsInSamePinGroup, sortSessionRecords } from '../../platform/session-cache/session-records'
+import { currentSessionIdAtom } from '../../platform/state/current-session'
+import { navigate } from '../../platform/ui-state/navigation'
+import { abortSessionGenerations } from '../sessions/abort-session-generations'
+import { findPlaceBetween, SORT_ORDER_STEP } from '../sessions/session-order'
+import { clearSessionActivity } from './session-activity'
+
+export function deleteSession(sessionId: string): Promise<void> {
+  return deleteAndForget([sessionId], () => rendererApplication.sessions.deleteSession(sessionId))
+}
+
+export function deleteSessions(sessionIds: readonly string[]): Promise<void> {
+  return deleteAndForget(sessionIds, () => rendererApplication.sessions.deleteSessions(sessionIds))
+}
+
+export async function deleteAllArchivedSessions(): Promise<void> {
+  const archived = await rendererApplication.sessions.listArchivedSessionsMeta()
+  if (archived.length > 0) await deleteSessions(archived.map(({ id }) => id))
+}
+
+/** Archives all but the first ones of the list. */
+export async function archiveSessionList(keptCount: number): Promise<void> {
+  const { sessions } = rendererApplication
+  const ids = (await sessions.listAllSessionsMeta()).slice(keptCount).map(({ id }) => id)
+  if (ids.length === 0) return
+  await sessions.archiveSessions(ids)
+  const currentId = getDefaultStore().get(currentSessionIdAtom)
+  if (currentId !== null && ids.includes(currentId)) navigate('/', { replace: true })
+}
+
+/** Moves a session by its places in the list. It stays among the pinned ones, or among the others. */
+export async function reorderSessions(sourceIndex: number, targetIndex: number): Promise<void> {
+  const { sessions, sessionQueryBridge } = rendererApplication
+  const moved = (await sessionQueryBridge.listSessionsMeta())[sourceIndex]
+  if (!moved || sourceIndex === targetIndex) return
+  const sortOrder = await findSortOrder(moved, targetIndex)
+  // On screen first: what was dropped must not jump back while it is stored.
+  sessionQueryBridge.invalidateVisibleListRefresh()
+  sessionQueryBridge.updateSessionListData(records =>
+    sortSessionRecords(records.map(record => (record.id === moved.id ? { ...record, sortOrder } : record))),
+  )
+  try {
+    await sessions.repository.meta.update(moved.id, { sortOrder })
+  } catch (error) {
+    await sessionQueryBridge.refreshVisibleSessionList()
+    throw error
+  }
+}
+
+async function findSortOrder(moved: SessionMetaRecord, targetIndex: number): Promise<number> {
+  const { sessions, sessionQueryBridge } = rendererApplication
+  // The whole list, since behind the last session on screen there may be more.
+  const others = (await sessions.listAllSessionsMeta()).filter(({ id }) => id !== moved.id)
+  const group = others.toSpliced(targetIndex, 0, moved).filter(record => areSessionsInSamePinGroup(record, moved))
+  const index = group.indexOf(moved)
+  const place = findPlace(group[index - 1]?.sortOrder, group[index + 1]?.sortOrder)
+  if (place !== undefined) return place
+  await sessions.numberSessionsAnew()
+  await sessionQueryBridge.refreshVisibleSessionList()
+  return findSortOrder(moved, targetIndex)
+}
+
+/** Undefined when there is no room between the two. */
+function findPlace(above: number | undefined, below: number | undefined): number | undefined {
+  if (above === undefined) return below === undefined ? Date.now() : below + SORT_ORDER_STEP
+  return below === undefined ? above - SORT_ORDER_STEP : findPlaceBetween(above, below)
+}
+
+/** Replies are told to stop before the session goes; only then is there nothing left that could ask about them. */
+async function deleteAndForget(sessionIds: readonly string[], remove: () => Promise<void>): Promise<void> {
+  const { generationRuntime, sessionQueryBridge } = rendererApplication
+  for (const id of sessionIds) {
+    abortSessionGenerations(id, sessionQueryBridge.getCachedSession(id), 'session-deleted')
+  }
+  await remove()
+  for (const id of sessionIds) {
+    generationRuntime.abort(id, undefined, 'session-deleted')
+    generationRuntime.clearSessionStop(id)
+    clearSessionGenerationStopOperations(id)
+    clearSessionActivity(id)
+  }
+}
