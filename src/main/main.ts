@@ -44,17 +44,18 @@ if (qa.paths) log.info('QA runtime initialized', { ...qa.launchArguments, taskRo
 // A second start hands its arguments to the copy that runs, which may still be starting itself.
 let mainWindow: MainWindow | null = null
 let startUpLink = findDeepLink(process.argv)
-let lock: InstanceLock | null = null
-if (policy.requestSingleInstanceLock) {
-  lock = await lockInstance(userData, process.argv.slice(1), takeSecondStart)
-  if (!lock) process.exit()
-}
-if (process.platform === 'win32' && isQuitForInstallRequested(process.argv)) {
-  log.info('installer: quit helper instance exiting')
-  process.exit()
-}
 
 try {
+  let lock: InstanceLock | null = null
+  if (policy.requestSingleInstanceLock) {
+    lock = await lockInstance(userData, process.argv.slice(1), takeSecondStart)
+    if (!lock) process.exit()
+  }
+  if (process.platform === 'win32' && isQuitForInstallRequested(process.argv)) {
+    log.info('installer: quit helper instance exiting')
+    process.exit()
+  }
+
   const shell = await createShell({
     userData,
     rendererDir: getRendererFolder(),
@@ -119,11 +120,11 @@ try {
 
   await tray.ensureTray()
   shutDown.add(() => tray.destroyTray())
-  if (startUpLink) await window.openDeepLink(startUpLink)
+  if (startUpLink) openDeepLink(window, startUpLink)
   await shortcuts.registerShortcuts()
   shutDown.add(() => shortcuts.unregisterShortcuts())
   const { proxy } = getSettings()
-  if (proxy) await setProxy(proxy)
+  if (proxy) await setProxy(proxy).catch(error => log.error('Failed to set the proxy:', error))
 } catch (error) {
   log.error('App initialization failed:', error)
   const context = { domain: 'application', operation: 'app_initialization', handled: false } as const
@@ -143,8 +144,12 @@ function takeSecondStart(args: string[]): void {
   } else if (!mainWindow) {
     startUpLink = link ?? startUpLink
   } else if (link) {
-    mainWindow.openDeepLink(link).catch(error => log.error('Failed to open a link:', error))
+    openDeepLink(mainWindow, link)
   } else {
     void mainWindow.showOrHideWindow()
   }
+}
+
+function openDeepLink(window: MainWindow, link: string): void {
+  window.openDeepLink(link).catch(error => log.error('Failed to open a link:', error))
 }

@@ -26,6 +26,8 @@ export class Browser extends Emitter<{ event: [event: BrowserEvent] }> {
     super()
     this.child = spawn(findBrowser(), browserArguments(options, port), {
       stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'],
+      // Ctrl+C in a terminal goes to all of its programs: this one must live until its page has been closed.
+      detached: process.platform !== 'win32',
     })
     this.pid = this.child.pid ?? 0
     let complaints = ''

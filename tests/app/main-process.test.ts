@@ -1,0 +1,72 @@
+import { execFileSync } from 'node:child_process'
+import { mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { chromium } from 'playwright'
+import { beforeEach, expect, onTestFinished, test } from 'vitest'
+import { freePort, launch, PAGE_READY, startProgram } from './program'
+
+let userData: string
+
+beforeEach(() => {
+  userData = mkdtempSync(join(tmpdir(), 'parlane-main-'))
+  onTestFinished(() => rmSync(userData, { recursive: true, force: true, maxRetries: 5 }))
+})
+
+test('no secret stands in clear text in any file of the program, its log and its copies included', async () => {
+  const { page, stop } = await startProgram({ userData })
+  const ask = (...call: string[]) => page.evaluate(call => (globalThis as any).parlaneBridge.invoke(...call), call)
+  const key = 'SECRET-KEY-0123456789'
+  const settings = { providers: { orvenna: { apiKey: key } }, mcp: { servers: [], oauth: { a: { token: key } } } }
+  await ask('setStoreValue', 'settings', JSON.stringify(settings))
+  expect(await ask('getStoreValue', 'settings')).toEqual(settings)
+  for (const message of [`sent ${JSON.stringify(settings)}`, `Authorization: Bearer ${key}`, `https://u:${key}@a.b`]) {
+    await ask('appLog', JSON.stringify({ level: 'error', message }))
+  }
+  expect(await ask('exportLogs')).toContain('Bearer [redacted]')
+  await stop()
+
+  const files = readdirSync(userData, { recursive: true, withFileTypes: true }).filter(entry => entry.isFile())
+  expect(files.map(({ name }) => name)).toEqual(expect.arrayContaining(['config.json', 'main.log']))
+  const clear = files.filter(({ parentPath, name }) => readFileSync(join(parentPath, name)).includes(key))
+  expect(clear.map(({ name }) => name)).toEqual([])
+})
+
+test('Ctrl+C in a terminal reaches the browser too, and still the page writes what waits', async () => {
+  const port = await freePort()
+  const program = launch({
+    userData,
+    args: [`--remote-debugging-port=${port}`],
+    env: { PARLANE_QA: '1', PARLANE_QA_TASK_ID: 'terminal' },
+  })
+  await program.output(PAGE_READY)
+  const page = (await chromium.connectOverCDP(`http://127.0.0.1:${port}`)).contexts()[0]?.pages()[0]
+  await page?.evaluate(() => {
+    const bridge = (globalThis as any).parlaneBridge
+    bridge.onClosing(async () => {
+      for (let call = 0; call < 100; call++) await bridge.invoke('getVersion')
+      await bridge.invoke('setStoreValue', 'configVersion', '"last words"')
+    })
+  })
+
+  // A terminal signals every process of its group, which a started program shares unless it gets one of its own.
+  const processes = execFileSync('ps', ['-eo', 'pid=,ppid=,pgid='], { encoding: 'utf8' })
+    .trim()
+    .split('\n')
+    .map(line => line.trim().split(/\s+/).map(Number))
+  const main = program.process.pid
+  const group = processes.find(([pid]) => pid === main)?.[2]
+  for (const [pid = 0, parent, itsGroup] of processes) {
+    if (itsGroup === group && (pid === main || parent === main)) process.kill(pid, 'SIGINT')
+  }
+  await program.ended
+  expect(program.process.exitCode).toBe(0)
+  expect(readFileSync(join(userData, 'config.json'), 'utf8')).toContain('last words')
+})
+
+test('without a browser it says why and ends', async () => {
+  const program = launch({ userData, env: { PARLANE_BROWSER: '/nowhere' } })
+  await program.output(/PARLANE_BROWSER names \/nowhere, which is not there/)
+  await program.ended
+  expect(program.process.exitCode).toBe(1)
+})
