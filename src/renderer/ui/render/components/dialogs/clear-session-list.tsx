@@ -1,0 +1,84 @@
+import NiceModal, { useModal } from '@ebay/nice-modal-react'
+import { Button, Input } from '@mantine/core'
+import { type ChangeEvent, useEffect, useState } from 'react'
+import { RichText } from '../../../../locales/rich-text'
+import { useTranslate } from '../../../../locales/translate'
+import { trackingEvent } from '../../../../platform/analytics/tracking-event'
+import { getLogger } from '../../../../platform/logging/logger'
+import { toastActions } from '../../../../platform/ui-state/toasts'
+import { TestId } from '../../../test-ids'
+import { AdaptiveModal } from '../adaptive-modal'
+
+interface ClearSessionListProperties {
+  /** Archives every listed chat but the first ones, as many as given. */
+  clearConversationList: (keep: number) => Promise<void>
+}
+
+declare module './dialogs' {
+  interface Dialogs {
+    'clear-session-list': { properties: ClearSessionListProperties; answer: undefined }
+  }
+}
+
+const log = getLogger('clear-session-list')
+
+export const ClearSessionList = NiceModal.create(({ clearConversationList }: ClearSessionListProperties) => {
+  const t = useTranslate()
+  const modal = useModal()
+  const [keep, setKeep] = useState(100)
+  const [busy, setBusy] = useState(false)
+  useEffect(() => {
+    if (modal.visible) trackingEvent('clear_conversation_list_window', { event_category: 'screen_view' })
+  }, [modal.visible])
+
+  const close = () => {
+    modal.resolve()
+    void modal.hide()
+  }
+  const edit = (event: ChangeEvent<HTMLInputElement>) => {
+    const text = event.currentTarget.value.trim()
+    if (/^\d*$/.test(text)) setKeep(Number(text))
+  }
+  const archive = async () => {
+    setBusy(true)
+    try {
+      await clearConversationList(keep)
+      trackingEvent('clear_conversation_list', { event_category: 'user' })
+      close()
+    } catch (error) {
+      log.error('The chats could not be archived:', error)
+      toastActions.add(t.any('Failed to archive chat. Please try again.'))
+    } finally {
+      setBusy(false)
+    }
+  }
+  return (
+    <AdaptiveModal opened={modal.visible} onClose={close} title={t('Clear Conversation List')}>
+      <div className="leading-9 text-tint-secondary">
+        <RichText
+          text="Keep only the Top <input /> Conversations in List and Archive the Rest"
+          elements={{
+            input: (
+              <Input
+                size="sm"
+                inputMode="numeric"
+                aria-label={t('Chats')}
+                className="mx-1 inline-block w-16 align-middle"
+                value={keep}
+                onChange={edit}
+                data-autofocus
+                data-testid={TestId.settings.clearSessionListKeep}
+              />
+            ),
+          }}
+        />
+      </div>
+      <AdaptiveModal.Actions>
+        <AdaptiveModal.CloseButton onClick={close} />
+        <Button loading={busy} onClick={archive} data-testid={TestId.settings.clearSessionListConfirm}>
+          {t('Archive')}
+        </Button>
+      </AdaptiveModal.Actions>
+    </AdaptiveModal>
+  )
+})

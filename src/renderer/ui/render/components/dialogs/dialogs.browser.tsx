@@ -1,0 +1,89 @@
+import NiceModal from '@ebay/nice-modal-react'
+import { beforeEach, expect, test, vi } from 'vitest'
+import { page, userEvent } from 'vitest/browser'
+import { uiStore } from '../../../../platform/ui-state/ui-store'
+import { findAccessibilityFaults, showOnPage } from '../../theme/test-page'
+import { openDialog } from './dialogs'
+import { registerSharedDialogs } from './register-shared-dialogs'
+
+vi.mock('../../../../platform/analytics/tracking-event', () => ({ trackingEvent: () => {} }))
+
+registerSharedDialogs()
+
+beforeEach(async () => {
+  await page.viewport(1000, 700)
+  showOnPage(
+    <NiceModal.Provider>
+      <main />
+    </NiceModal.Provider>,
+  )
+  await expect.element(page.getByRole('main')).toBeInTheDocument()
+})
+
+const dialog = page.getByRole('dialog')
+const click = (name: string) => dialog.getByRole('button', { name, exact: true }).click()
+
+test('a question is answered by its buttons, and every other way out means no', async () => {
+  const question = { title: 'Delete chat', message: 'It is gone\nfor good.', danger: true }
+  const first = openDialog('confirm', question)
+  await expect.element(dialog.getByText('It is gone for good.')).toBeVisible()
+  expect(await findAccessibilityFaults()).toEqual([])
+  await click('Confirm')
+  expect(await first).toBe(true)
+
+  const second = openDialog('confirm', question)
+  await click('Cancel')
+  expect(await second).toBe(false)
+
+  const third = openDialog('confirm', question)
+  await expect.element(dialog).toBeVisible()
+  await userEvent.keyboard('{Escape}')
+  expect(await third).toBe(false)
+})
+
+test('the box is not ticked when the next question comes', async () => {
+  const question = { message: 'Resend?', dontShowAgainText: 'Not again' }
+  const first = openDialog('confirm', question)
+  await dialog.getByRole('checkbox', { name: 'Not again' }).click()
+  await click('Confirm')
+  expect(await first).toEqual({ confirmed: true, dontShowAgain: true })
+
+  const second = openDialog('confirm', question)
+  await click('Confirm')
+  expect(await second).toEqual({ confirmed: true, dontShowAgain: false })
+})
+
+test('two questions at once are asked one after the other, each with its own answer', async () => {
+  const harmless = openDialog('confirm', { message: 'Rename it?' })
+  const dangerous = openDialog('confirm', { message: 'Delete everything?' })
+  await expect.element(dialog.getByText('Rename it?')).toBeVisible()
+  await click('Confirm')
+  expect(await harmless).toBe(true)
+  await expect.element(dialog.getByText('Delete everything?')).toBeVisible()
+  await click('Cancel')
+  expect(await dangerous).toBe(false)
+})
+
+test('the chats below the kept ones are archived, and a failure is told', async () => {
+  const clearConversationList = vi.fn(async () => {})
+  const closed = openDialog('clear-session-list', { clearConversationList })
+  const field = dialog.getByRole('textbox')
+  await expect.element(field).toHaveValue('100')
+  await field.fill('-5')
+  await expect.element(field).toHaveValue('100')
+  await field.fill('')
+  await expect.element(field).toHaveValue('0')
+  await field.fill('07')
+
+  clearConversationList.mockRejectedValueOnce(new Error('Disk full'))
+  await click('Archive')
+  await expect
+    .poll(() => uiStore.getState().toasts.map(toast => toast.content))
+    .toEqual(['Failed to archive chat. Please try again.'])
+  await click('Archive')
+  await closed
+  expect(clearConversationList.mock.calls).toEqual([[7], [7]])
+
+  void openDialog('clear-session-list', { clearConversationList })
+  await expect.element(field).toHaveValue('7')
+})

@@ -1,0 +1,50 @@
+/**
+ * Dialogs that can be opened from anywhere, by name. Each one says in its own file what it takes and answers:
+ *
+ *     declare module '../../render/components/dialogs/dialogs' {
+ *       interface Dialogs { 'json-viewer': { properties: JsonViewerProperties; answer: undefined } }
+ *     }
+ *
+ * and is registered once at start: `registerDialog('json-viewer', JsonViewer)`. Its component comes from
+ * `NiceModal.create`, stays mounted with its state when it closes, and gets the new properties when it opens again.
+ */
+import NiceModal, { type NiceModalHocProps } from '@ebay/nice-modal-react'
+import type { FunctionComponent } from 'react'
+
+// biome-ignore lint/suspicious/noEmptyInterface: filled by the dialogs
+export interface Dialogs {}
+
+type DialogId = keyof Dialogs & string
+type Properties<Id extends DialogId> = Dialogs[Id] extends { properties: infer Given } ? [properties: Given] : []
+type Answer<Id extends DialogId> = Dialogs[Id] extends { answer: infer Given } ? Given : never
+
+interface Registration {
+  /** Questions wait for each other: one answer must never count for two of them. */
+  turn?: Promise<unknown>
+}
+
+const registered = new Map<string, Registration>()
+
+export function registerDialog<Id extends DialogId>(
+  id: Id,
+  dialog: FunctionComponent<(Properties<Id> extends [infer Given extends object] ? Given : object) & NiceModalHocProps>,
+  { oneQuestionAtATime = false } = {},
+): void {
+  registered.set(id, { turn: oneQuestionAtATime ? Promise.resolve() : undefined })
+  NiceModal.register(id, dialog)
+}
+
+/** Resolves when the dialog has its answer. */
+export async function openDialog<Id extends DialogId>(id: Id, ...[properties]: Properties<Id>): Promise<Answer<Id>> {
+  const dialog = registered.get(id)
+  if (!dialog) throw new Error(`No dialog is registered as "${id}"`)
+  const show = () => NiceModal.show<Answer<Id>>(id, { ...(properties as object | undefined) })
+  if (!dialog.turn) return show()
+
+  const answer = dialog.turn.then(show)
+  dialog.turn = answer.then(nextTask, nextTask)
+  return answer
+}
+
+/** By then the answered dialog has closed, and the next question starts afresh. */
+const nextTask = () => new Promise<void>(resolve => setTimeout(resolve))
