@@ -110,6 +110,7 @@ export class MainSentryAdapter implements CrashReporter {
             const response = await fetch(options.url, {
               method: 'POST',
               body: typeof body === 'string' ? body : new Uint8Array(body),
+              signal: AbortSignal.timeout(30_000),
             })
             await response.arrayBuffer()
             return {

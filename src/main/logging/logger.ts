@@ -89,9 +89,9 @@ function textOf(values: unknown[]): string {
   return sanitizeText(short)
 }
 
-function stackOf(error: Error): string {
-  const stack = error.stack ?? `${error.name}: ${error.message}`
-  return error.cause instanceof Error ? `${stack}\n  caused by ${stackOf(error.cause)}` : stack
+function stackOf({ name, message, stack = `${name}: ${message}`, cause }: Error): string {
+  if (!(cause instanceof Error)) return stack
+  return `${stack}\n  caused by ${cause.stack ?? cause.message}`
 }
 
 const two = (number: number) => String(number).padStart(2, '0')

@@ -1,0 +1,89 @@
+import { randomBytes } from 'node:crypto'
+import { once } from 'node:events'
+import { mkdtempSync, rmSync } from 'node:fs'
+import { createServer } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { gunzipSync } from 'node:zlib'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+
+const folder = mkdtempSync(join(tmpdir(), 'parlane-reports-'))
+const received: { url: string; text: string }[] = []
+const service = createServer(async (incoming, answer) => {
+  const body = Buffer.concat(await incoming.toArray())
+  received.push({ url: incoming.url ?? '', text: (body[0] === 0x1f ? gunzipSync(body) : body).toString() })
+  answer.end('{}')
+})
+
+beforeAll(async () => {
+  service.listen(0, '127.0.0.1')
+  await once(service, 'listening')
+  const host = `127.0.0.1:${(service.address() as AddressInfo).port}`
+  // Addresses are read when the modules load.
+  vi.stubEnv('PARLANE_CRASH_REPORTS', `http://${'a'.repeat(32)}@${host}/1`)
+  vi.stubEnv('PARLANE_ANALYTICS_ORIGIN', `http://${host}`)
+})
+afterAll(() => {
+  service.close()
+  rmSync(folder, { recursive: true, force: true, maxRetries: 5 })
+})
+
+test('reports leave the machine only while people allow it, with their tags and without secrets', async () => {
+  const { openStore } = await import('../store/store')
+  const { reportMainProcessError, sentry } = await import('./crash-reports')
+  const store = openStore(folder, [randomBytes(32)])
+  store.backups.stop()
+  const stop = sentry.followConsent(store)
+  const report = async (message: string) => {
+    reportMainProcessError(new Error(message), {
+      domain: 'renderer-process',
+      operation: 'render_process_gone',
+      priority: 'critical',
+      handled: false,
+      extras: { reason: 'oom', apiKey: 'secret' },
+    })
+    await sentry.flushSentry(2000)
+  }
+  const allow = (allowReportingAndTracking: boolean) => store.set('settings', { allowReportingAndTracking })
+
+  await report('too early')
+  await allow(true)
+  await report('refused sk-12345678')
+  await allow(false)
+  await report('too late')
+  await allow(true)
+  await report('again')
+  stop()
+  await allow(false)
+
+  const events = received.map(({ text }) => JSON.parse(text.split('\n')[2] ?? ''))
+  expect(events.map(event => event.exception.values[0].value)).toEqual(['refused [redacted]', 'again'])
+  expect(events[0]).toMatchObject({
+    extra: { reason: 'oom', apiKey: '[redacted]' },
+    tags: {
+      platform: 'desktop',
+      error_domain: 'renderer-process',
+      error_operation: 'render_process_gone',
+      error_handled: 'false',
+      error_source: 'main',
+    },
+  })
+  expect(events[0].exception.values[0].stacktrace.frames.length).toBeGreaterThan(1)
+})
+
+test('usage events need the build’s secret', async () => {
+  const { event } = await import('./analytics')
+  received.length = 0
+  expect(await event('opened', {})).toBeNull()
+  vi.stubEnv('PARLANE_ANALYTICS_ID', 'G-1')
+  vi.stubEnv('PARLANE_ANALYTICS_SECRET', 'secret')
+  await event('opened', { parlane_platform: 'darwin', count: 2 })
+  expect(received.map(({ url }) => url)).toEqual(['/mp/collect?measurement_id=G-1&api_secret=secret'])
+  const body = JSON.parse(received[0]?.text ?? '')
+  expect(body).toMatchObject({
+    device: { category: 'desktop', operating_system: 'macOS' },
+    events: [{ name: 'opened', params: { app_name: 'parlane', parlane_platform: 'darwin', count: 2 } }],
+  })
+  expect(body.user_id).toBe(body.client_id)
+})
