@@ -1,6 +1,7 @@
 import NiceModal, { useModal } from '@ebay/nice-modal-react'
 import { Button, Input } from '@mantine/core'
 import { type ChangeEvent, useEffect, useState } from 'react'
+import { archiveSessionList } from '../../../../engine/actions/session-list'
 import { RichText } from '../../../../locales/rich-text'
 import { useTranslate } from '../../../../locales/translate'
 import { trackingEvent } from '../../../../platform/analytics/tracking-event'
@@ -9,20 +10,16 @@ import { toastActions } from '../../../../platform/ui-state/toasts'
 import { TestId } from '../../../test-ids'
 import { AdaptiveModal } from '../adaptive-modal'
 
-interface ClearSessionListProperties {
-  /** Archives every listed chat but the first ones, as many as given. */
-  clearConversationList: (keep: number) => Promise<void>
-}
-
 declare module './dialogs' {
   interface Dialogs {
-    'clear-session-list': { properties: ClearSessionListProperties; answer: undefined }
+    'clear-session-list': { answer: undefined }
   }
 }
 
 const log = getLogger('clear-session-list')
 
-export const ClearSessionList = NiceModal.create(({ clearConversationList }: ClearSessionListProperties) => {
+/** Archives every chat of the list but the first ones. */
+export const ClearSessionList = NiceModal.create(() => {
   const t = useTranslate()
   const modal = useModal()
   const [keep, setKeep] = useState(100)
@@ -42,7 +39,7 @@ export const ClearSessionList = NiceModal.create(({ clearConversationList }: Cle
   const archive = async () => {
     setBusy(true)
     try {
-      await clearConversationList(keep)
+      await archiveSessionList(keep)
       trackingEvent('clear_conversation_list', { event_category: 'user' })
       close()
     } catch (error) {

@@ -1,16 +1,17 @@
 import NiceModal from '@ebay/nice-modal-react'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
+import { createTestApplication } from '../../../../application/test-application'
+import { rendererApplication, setRendererApplication } from '../../../../platform/application'
 import { uiStore } from '../../../../platform/ui-state/ui-store'
 import { findAccessibilityFaults, showOnPage } from '../../theme/test-page'
 import { openDialog } from './dialogs'
 import { registerSharedDialogs } from './register-shared-dialogs'
 
-vi.mock('../../../../platform/analytics/tracking-event', () => ({ trackingEvent: () => {} }))
-
 registerSharedDialogs()
 
 beforeEach(async () => {
+  setRendererApplication(createTestApplication())
   await page.viewport(1000, 700)
   showOnPage(
     <NiceModal.Provider>
@@ -65,25 +66,26 @@ test('two questions at once are asked one after the other, each with its own ans
 })
 
 test('the chats below the kept ones are archived, and a failure is told', async () => {
-  const clearConversationList = vi.fn(async () => {})
-  const closed = openDialog('clear-session-list', { clearConversationList })
+  const { sessions } = rendererApplication
+  for (const name of ['a', 'b', 'c']) await sessions.createSession({ name, messages: [] })
+  const closed = openDialog('clear-session-list')
   const field = dialog.getByRole('textbox')
   await expect.element(field).toHaveValue('100')
   await field.fill('-5')
   await expect.element(field).toHaveValue('100')
   await field.fill('')
   await expect.element(field).toHaveValue('0')
-  await field.fill('07')
+  await field.fill('01')
 
-  clearConversationList.mockRejectedValueOnce(new Error('Disk full'))
+  vi.spyOn(sessions, 'archiveSessions').mockRejectedValueOnce(new Error('Disk full'))
   await click('Archive')
   await expect
     .poll(() => uiStore.getState().toasts.map(toast => toast.content))
     .toEqual(['Failed to archive chat. Please try again.'])
   await click('Archive')
   await closed
-  expect(clearConversationList.mock.calls).toEqual([[7], [7]])
+  expect(await sessions.listAllSessionsMeta()).toHaveLength(1)
 
-  void openDialog('clear-session-list', { clearConversationList })
-  await expect.element(field).toHaveValue('7')
+  void openDialog('clear-session-list')
+  await expect.element(field).toHaveValue('1')
 })

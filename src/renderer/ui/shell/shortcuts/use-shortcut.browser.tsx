@@ -1,0 +1,99 @@
+import { getDefaultStore } from 'jotai'
+import { beforeEach, expect, test, vi } from 'vitest'
+import { page } from 'vitest/browser'
+import { createTestApplication } from '../../../application/test-application'
+import { messageInputID } from '../../../engine/actions/message-input'
+import { rendererApplication, setRendererApplication } from '../../../platform/application'
+import { platform } from '../../../platform/desktop/platform'
+import { currentSessionIdAtom } from '../../../platform/state/current-session'
+import { registerNavigation } from '../../../platform/ui-state/navigation'
+import { uiStore } from '../../../platform/ui-state/ui-store'
+import { showOnPage } from '../../render/theme/test-page'
+import { useShortcut } from './use-shortcut'
+
+const opened: string[] = []
+let bringWindowForward = () => {}
+
+function Screen({ dialog = false }) {
+  useShortcut()
+  return (
+    <main>
+      <textarea id={messageInputID} aria-label="Message" />
+      <input aria-label="Search" />
+      {dialog && <div role="dialog">Settings</div>}
+    </main>
+  )
+}
+
+beforeEach(async () => {
+  opened.length = 0
+  await page.viewport(1000, 700)
+  setRendererApplication(createTestApplication())
+  registerNavigation(path => void opened.push(path))
+  vi.spyOn(platform, 'onWindowFocused').mockImplementation(callback => {
+    bringWindowForward = callback
+    return () => {
+      bringWindowForward = () => {}
+    }
+  })
+})
+
+const input = page.getByRole('textbox', { name: 'Message' })
+const search = page.getByRole('textbox', { name: 'Search' })
+
+/** Answers whether the browser would still act on the key. */
+function press(key: string, code: string, changes: KeyboardEventInit = {}): boolean {
+  const target = document.activeElement ?? document.body
+  const event = { key, code, ctrlKey: true, bubbles: true, cancelable: true, ...changes }
+  return target.dispatchEvent(new KeyboardEvent('keydown', event))
+}
+
+test('the browser gets none of the keys, also where there is nothing to do', async () => {
+  showOnPage(<Screen />)
+  await expect.element(input).toBeVisible()
+  expect(press('n', 'KeyN')).toBe(false)
+  expect(opened).toEqual(['/'])
+  expect(press('N', 'KeyN', { shiftKey: true })).toBe(false)
+  expect(opened).toEqual(['/'])
+
+  expect(press('л', 'KeyK')).toBe(false)
+  expect(uiStore.getState().openSearchDialog).toBe(true)
+  press('k', 'KeyK')
+  expect(uiStore.getState().openSearchDialog).toBe(false)
+
+  expect(press('c', 'KeyC')).toBe(true)
+  expect(press('k', 'KeyK', { isComposing: true })).toBe(true)
+})
+
+test('keys go through the chats and to the web search of the one that is open', async () => {
+  const { sessions } = rendererApplication
+  const chats = []
+  for (const name of ['a', 'b']) chats.push(await sessions.createSession({ name, messages: [] }))
+  showOnPage(<Screen />)
+  await expect.element(input).toBeVisible()
+  press('1', 'Digit1')
+  await expect.poll(() => opened).toEqual([`/session/${chats[1]?.id}`])
+  press('Tab', 'Tab')
+  await expect.poll(() => opened.at(-1)).toBe(`/session/${chats[0]?.id}`)
+
+  press('e', 'KeyE')
+  await expect.element(input).toHaveFocus()
+  expect(uiStore.getState().getSessionWebBrowsing(getDefaultStore().get(currentSessionIdAtom) ?? '')).toBe(true)
+})
+
+test('the message input has the focus when the window comes forward, unless somebody writes elsewhere', async () => {
+  const { draw } = showOnPage(<Screen />)
+  await expect.element(input).toBeVisible()
+  bringWindowForward()
+  await expect.element(input).toHaveFocus()
+
+  await search.click()
+  bringWindowForward()
+  await expect.element(search).toHaveFocus()
+
+  search.element().blur()
+  draw(<Screen dialog />)
+  await expect.element(page.getByRole('dialog')).toBeVisible()
+  bringWindowForward()
+  expect(document.activeElement).toBe(document.body)
+})

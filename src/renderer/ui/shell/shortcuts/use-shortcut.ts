@@ -1,0 +1,81 @@
+import { getDefaultStore } from 'jotai'
+import { useEffect } from 'react'
+import { switchToIndex, switchToNext } from '../../../engine/actions/current-session'
+import { focusMessageInput, shouldAutoFocusMessageInput } from '../../../engine/actions/message-input'
+import { rendererApplication } from '../../../platform/application'
+import { platform } from '../../../platform/desktop/platform'
+import { getLogger } from '../../../platform/logging/logger'
+import { currentSessionIdAtom } from '../../../platform/state/current-session'
+import { navigate } from '../../../platform/ui-state/navigation'
+import { settingsNavigation } from '../../../platform/ui-state/settings-navigation'
+import { NEW_SESSION, uiStore } from '../../../platform/ui-state/ui-store'
+import { useIsSmallScreen } from '../../render/theme/screen-size'
+import { isShortcutPressed } from './is-shortcut-pressed'
+
+const log = getLogger('shortcuts')
+
+/** The keys that work wherever the focus is, and the message input's focus when the window comes forward. */
+export function useShortcut(): void {
+  useEffect(() => {
+    window.addEventListener('keydown', runShortcut)
+    return () => window.removeEventListener('keydown', runShortcut)
+  }, [])
+
+  const isSmall = useIsSmallScreen()
+  useEffect(() => {
+    if (isSmall) return // There the focus would open a keyboard over the chat.
+    const focus = () => {
+      if (shouldAutoFocusMessageInput()) focusMessageInput()
+    }
+    const stops = [platform.onWindowFocused(focus), platform.onWindowShow(focus)]
+    return () => {
+      for (const stop of stops) stop()
+    }
+  }, [isSmall])
+}
+
+async function runShortcut(event: KeyboardEvent): Promise<void> {
+  if (event.isComposing) return
+  const action = listShortcuts().find(([keys]) => isShortcutPressed(event, keys))?.[1]
+  if (!action) return
+  // The browser has plans of its own for most of them, also when there is nothing to do here.
+  event.preventDefault()
+  try {
+    await action()
+  } catch (error) {
+    log.error('A shortcut failed:', error)
+  }
+}
+
+/** The first one that fits counts. */
+function listShortcuts(): [keys: string, action: () => unknown][] {
+  const { shortcuts } = rendererApplication.settings.getSettings()
+  return [
+    ['mod+i', focusMessageInput],
+    ['mod+e', toggleWebBrowsing],
+    ['mod+n', () => navigate('/')],
+    [shortcuts.messageListRefreshContext, startNewThread],
+    [shortcuts.newPictureChat, () => navigate('/image-creator')],
+    ['mod+tab', () => switchToNext()],
+    ['mod+shift+tab', () => switchToNext(true)],
+    ...Array.from({ length: 9 }, (_, index): [string, () => unknown] => [
+      `mod+${index + 1}`,
+      () => switchToIndex(index),
+    ]),
+    ['mod+k', toggleSearch],
+    ['mod+,', () => settingsNavigation.navigateToSettings()],
+  ]
+}
+
+function toggleWebBrowsing(): void {
+  focusMessageInput()
+  uiStore.getState().toggleSessionWebBrowsing(getDefaultStore().get(currentSessionIdAtom) ?? NEW_SESSION)
+}
+
+function toggleSearch(): void {
+  const { openSearchDialog, setOpenSearchDialog } = uiStore.getState()
+  setOpenSearchDialog(!openSearchDialog)
+}
+
+/** Stands in until chats have threads. */
+function startNewThread(): void {}
