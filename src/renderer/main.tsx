@@ -1,10 +1,11 @@
 import '../bridge/index' // First: everything below finds the main process through it.
 import './ui/styles/index.css'
+import { RouterProvider } from '@tanstack/react-router'
 import { createRendererApplication } from './application/renderer-application'
-import { FirstScreen } from './application/stand-ins/first-screen'
 import { startRenderer } from './application/start-up/start-renderer'
 import { setRendererApplication } from './platform/application'
+import { router } from './ui/shell/routes/router'
 
 const application = createRendererApplication()
 setRendererApplication(application)
-void startRenderer(application, <FirstScreen />)
+void startRenderer(application, <RouterProvider router={router} />)
