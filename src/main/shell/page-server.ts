@@ -15,7 +15,7 @@ export const SECRET_COOKIE = 'parlane'
 export interface PageServer {
   port: number
   secret: string
-  /** Lets a new window's first request wait until `release`, as the cookie and the window must be ready before the page. */
+  /** Lets a new window's first request wait until `release`: the cookie and the window must be ready before the page. */
   hold(): void
   release(): void
   close(): void
@@ -36,7 +36,8 @@ export interface PageConnection {
 
 export async function startPageServer({ folder, scripts, connect }: PageServerOptions): Promise<PageServer> {
   const secret = randomBytes(32).toString('hex')
-  let start = { ready: Promise.resolve(), release: () => {}, held: false }
+  /** Between the start of a window and its page. */
+  let start: { ready: Promise<void>; release(): void } | null = null
   // Loads while the browser starts.
   const webSockets = import('ws').then(
     ({ WebSocketServer }) => new WebSocketServer({ noServer: true, maxPayload: 2 ** 30, perMessageDeflate: false }),
@@ -51,11 +52,12 @@ export async function startPageServer({ folder, scripts, connect }: PageServerOp
     const path = new URL(request.url ?? '/', ORIGIN).pathname
     if (request.headers.host !== HOST || request.method !== 'GET') return { status: 403 }
     if (!hasSecret(request, secret)) {
-      if (!start.held || path !== '/') return { status: 403 }
-      // The browser asked before it had the cookie: now it has.
+      if (!start || path !== '/') return { status: 403 }
+      // The browser began this request before it had the cookie; now it has.
       await start.ready
       return { status: 307, headers: { location: '/', 'cache-control': 'no-store' } }
     }
+    if (path === '/') start = null
     if (Object.hasOwn(scripts, path)) return { status: 200, headers: pageHeaders('.js'), body: scripts[path] }
     return answerFile(folder, path, request)
   }
@@ -94,17 +96,13 @@ export async function startPageServer({ folder, scripts, connect }: PageServerOp
     port: address.port,
     secret,
     hold() {
-      if (start.held) return
       let release = () => {}
       const ready = new Promise<void>(resolve => {
         release = resolve
       })
-      start = { ready, release, held: true }
+      start = { ready, release }
     },
-    release() {
-      start.release()
-      start.held = false
-    },
+    release: () => start?.release(),
     close() {
       void webSockets.then(({ clients }) => {
         for (const socket of clients) socket.terminate()
