@@ -1,13 +1,12 @@
 import { DatabaseConnection } from '../../databases/database-connection'
 import { explainStorageError } from '../../databases/storage-errors'
 import { serialize } from '../serialize'
-import { type FreshPiece, PieceNumbers, type PieceText } from './record-pieces'
+import { type NumberedPiece, PART_CHARACTERS, type PieceNumbers, takeApart } from './record-pieces'
 import type { StorageReply, StorageRequest, StorageTask } from './storage-worker'
 import { createValueStore, VALUE_DATABASE_VERSION, type ValueSchema } from './value-database'
 
 // A large record is handed over in slices, so that the page never stands still for long.
-const SLICE_MILLISECONDS = 5
-const SLICE_CHARACTERS = 200_000
+const SLICE_MILLISECONDS = 4
 
 /** A change that the worker has not confirmed yet. */
 interface Change {
@@ -121,26 +120,26 @@ export class LocalValues {
   }
 
   async #handOver(key: string, kind: 'write' | 'write-if-missing', value: unknown): Promise<Answer> {
-    const numbers = this.#numbers.get(key) ?? new PieceNumbers()
-    const fresh: FreshPiece[] = []
-    const record = serialize(key, () => numbers.takeApart(value, fresh))
-    if (fresh.length > 0) this.#numbers.set(key, numbers)
-
-    let pieces: [number, PieceText][] = []
+    const numbers = this.#numbers.get(key) ?? new WeakMap()
+    const steps = takeApart(value, numbers)
+    let pieces: NumberedPiece[] = []
     let characters = 0
     let end = performance.now() + SLICE_MILLISECONDS
-    for (const { number, piece } of fresh) {
-      const text = serialize(key, () => numbers.takeApart(piece, fresh))
-      pieces.push([number, text])
+    while (true) {
+      const step = serialize(key, () => steps.next())
+      if (step.done) return this.#ask(key, { do: kind, record: step.value }, pieces)
+
+      this.#numbers.set(key, numbers)
+      pieces.push(step.value)
+      const [, text] = step.value
       characters += typeof text === 'string' ? text.length : 0
-      if (characters < SLICE_CHARACTERS && performance.now() < end) continue
+      if (characters < PART_CHARACTERS && performance.now() < end) continue
       this.#post({ key, pieces })
       await scheduler.postTask(() => {})
       pieces = []
       characters = 0
       end = performance.now() + SLICE_MILLISECONDS
     }
-    return this.#ask(key, { do: kind, record }, pieces)
   }
 
   async #ask(key: string, task: StorageTask, pieces?: StorageRequest['pieces']): Promise<Answer> {

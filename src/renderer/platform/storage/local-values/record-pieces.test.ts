@@ -1,15 +1,19 @@
 import { expect, test } from 'vitest'
-import { type FreshPiece, PieceNumbers, type PieceText, putTogether } from './record-pieces'
+import { keepPiece, type PieceText, putTogether, takeApart } from './record-pieces'
 
 /** Stands in for the worker: keeps the text of every piece that it was sent. */
 function createKeeper() {
-  const numbers = new PieceNumbers()
+  const numbers = new WeakMap()
   const texts = new Map<number, PieceText>()
   return (value: unknown) => {
-    const fresh: FreshPiece[] = []
-    const record = numbers.takeApart(value, fresh)
-    for (const { number, piece } of fresh) texts.set(number, numbers.takeApart(piece, fresh))
-    return { text: putTogether(record, piece => texts.get(piece)!), sent: fresh.length }
+    const steps = takeApart(value, numbers)
+    const sent: PieceText[] = []
+    let step = steps.next()
+    for (; !step.done; step = steps.next()) {
+      keepPiece(texts, step.value)
+      sent.push(step.value[1])
+    }
+    return { text: putTogether(step.value, piece => texts.get(piece)!), sent }
   }
 }
 
@@ -31,6 +35,7 @@ test.each<[string, unknown]>([
       name: 'after the lists',
     },
   ],
+  ['a message in several parts', { messages: [message('long', '"\u{1f600}'.repeat(100_000))] }],
   ['lists that hold no records', { messages: ['a', null, 3], contentParts: 'none' }],
   ['a tool call whose arguments hold messages', { messages: [{ contentParts: [{ args: { messages: [{ a: 1 }] } }] }] }],
   ['a list at the top', [message('1', 'a')]],
@@ -40,15 +45,13 @@ test.each<[string, unknown]>([
 
 test('after the first time only what is new is sent', () => {
   const write = createKeeper()
-  const [first, last] = [message('1', 'a'), message('2', 'b', 'c')]
-  const chat = { messages: [first, last] }
-  expect(write(chat).sent).toBe(5)
+  const short = message('1', 'a')
+  const long = message('2', ...'a reply with many parts'.split(''))
+  const chat = { messages: [short, long] }
+  write(chat)
 
-  const answered = {
-    ...chat,
-    messages: [first, { ...last, contentParts: [...last.contentParts, { type: 'text', text: 'd' }] }],
-  }
-  const { text, sent } = write(answered)
-  expect(text).toBe(JSON.stringify(answered))
-  expect(sent).toBe(2)
+  const answered = { ...long, contentParts: [...long.contentParts, { type: 'text', text: 'the end' }] }
+  const { text, sent } = write({ ...chat, messages: [short, answered] })
+  expect(text).toBe(JSON.stringify({ messages: [short, answered] }))
+  expect(sent).toEqual([JSON.stringify({ type: 'text', text: 'the end' }), expect.any(Object)])
 })

@@ -1,44 +1,46 @@
-// A chat is stored as one JSON text, yet a write changes only a message or two of it. So the page takes the
-// record apart: every message, and every part of one, is a piece with a number. It sends the text of new pieces
+// A chat is stored as one JSON text, yet a write changes only a message or two of it. So the page takes the record
+// apart: every message is a piece with a number, and so is every part of a long reply. It sends the text of new pieces
 // only, and the storage worker, which keeps the others, puts the whole text together.
+
+/** So much text passes between page and worker in well under a frame. */
+export const PART_CHARACTERS = 100_000
+
+/** Replies with more parts than this, as agents write them, are taken apart as well. */
+const LONG_REPLY = 8
 
 /** JSON text; one that holds lists of pieces stands as the texts around them. */
 export type PieceText = string | { around: string[]; lists: number[][] }
 
-/** A piece whose text has yet to be sent. */
-export interface FreshPiece {
-  number: number
-  piece: object
+/** A piece under its number, which no other piece ever gets. A long text comes in parts, one after the other. */
+export type NumberedPiece = [number: number, text: PieceText]
+
+/** The pieces that have been taken out of a record so far. */
+export type PieceNumbers = WeakMap<object, number>
+
+type Steps<Result> = Generator<NumberedPiece, Result>
+
+/**
+ * Gives out each piece that is new, and in the end the text of the value without its pieces. Whoever has other things
+ * to do can let it wait at any piece. So the value must never change in place, and is frozen on the way.
+ */
+export function* takeApart(value: unknown, numbers: PieceNumbers): Steps<PieceText> {
+  const taken: object[][] = []
+  const text = JSON.stringify(value, (name, part: unknown) => {
+    if (name !== 'messages' || !isListOfObjects(part)) return part
+    taken.push(part)
+    return GAP
+  })
+  if (taken.length === 0) return text
+
+  const lists: number[][] = []
+  for (const messages of taken) lists.push(yield* numberPieces(messages, numbers, takeMessageApart))
+  return { around: text.split(GAP_TEXT), lists }
 }
 
-const PIECE_LISTS = new Set(['messages', 'contentParts'])
-
-export class PieceNumbers {
-  #numbers = new WeakMap<object, number>()
-  #last = 0
-
-  /** The text of a value without its pieces; those that never had a number get one and are added to `fresh`. */
-  takeApart(value: unknown, fresh: FreshPiece[]): PieceText {
-    const lists: number[][] = []
-    const text = JSON.stringify(value, (name, part: unknown) => {
-      if (!PIECE_LISTS.has(name) || !isListOfObjects(part)) return part
-      // A piece that changed in place would never be written again: such code shall fail where it stands.
-      Object.freeze(part)
-      lists.push(part.map(piece => this.#numberOf(piece, fresh)))
-      return GAP
-    })
-    return lists.length === 0 ? text : { around: text.split(GAP_TEXT), lists }
-  }
-
-  #numberOf(piece: object, fresh: FreshPiece[]): number {
-    const known = this.#numbers.get(piece)
-    if (known !== undefined) return known
-    Object.freeze(piece)
-    this.#last += 1
-    this.#numbers.set(piece, this.#last)
-    fresh.push({ number: this.#last, piece })
-    return this.#last
-  }
+/** Keeps a piece, or the next part of it. */
+export function keepPiece(pieces: Map<number, PieceText>, [number, text]: NumberedPiece): void {
+  const before = pieces.get(number)
+  pieces.set(number, typeof before === 'string' && typeof text === 'string' ? before + text : text)
 }
 
 /** The whole JSON text. `textOf` throws for a piece that is not there. */
@@ -51,6 +53,46 @@ export function putTogether(text: PieceText, textOf: (piece: number) => PieceTex
   return whole
 }
 
+function* takeMessageApart(message: { contentParts?: unknown }, numbers: PieceNumbers): Steps<PieceText> {
+  const { contentParts } = message
+  if (!isListOfObjects(contentParts) || contentParts.length <= LONG_REPLY) {
+    Object.freeze(contentParts)
+    return JSON.stringify(message)
+  }
+  const text = JSON.stringify({ ...message, contentParts: GAP })
+  return { around: text.split(GAP_TEXT), lists: [yield* numberPieces(contentParts, numbers, writePart)] }
+}
+
+// biome-ignore lint/correctness/useYield: a part is written in one go
+function* writePart(part: object): Steps<PieceText> {
+  return JSON.stringify(part)
+}
+
+function* numberPieces(
+  pieces: readonly object[],
+  numbers: PieceNumbers,
+  takePieceApart: (piece: object, numbers: PieceNumbers) => Steps<PieceText>,
+): Steps<number[]> {
+  const listed: number[] = []
+  for (const piece of Object.freeze(pieces)) {
+    let number = numbers.get(piece)
+    if (number === undefined) {
+      const text = yield* takePieceApart(Object.freeze(piece), numbers)
+      lastNumber += 1
+      number = lastNumber
+      numbers.set(piece, number)
+      if (typeof text !== 'string') yield [number, text]
+      else {
+        for (let start = 0; start < text.length; start += PART_CHARACTERS) {
+          yield [number, text.slice(start, start + PART_CHARACTERS)]
+        }
+      }
+    }
+    listed.push(number)
+  }
+  return listed
+}
+
 function isListOfObjects(part: unknown): part is object[] {
   return Array.isArray(part) && part.every(item => typeof item === 'object' && item !== null)
 }
@@ -58,3 +100,5 @@ function isListOfObjects(part: unknown): part is object[] {
 /** Random, so that no stored text can pass for it. */
 const GAP = crypto.randomUUID()
 const GAP_TEXT = JSON.stringify(GAP)
+
+let lastNumber = 0

@@ -1,13 +1,13 @@
 // Owns the database of the page's values, so that a large chat never holds up the page. It keeps the text of each
 // chat's messages and is sent only the new ones.
 import { openDB } from 'idb'
-import { type PieceText, putTogether } from './record-pieces'
+import { keepPiece, type NumberedPiece, PART_CHARACTERS, type PieceText, putTogether } from './record-pieces'
 import { createValueStore, VALUE_DATABASE_VERSION, type ValueDatabase, type ValueSchema } from './value-database'
 
 export interface StorageRequest {
   key: string
   /** Pieces of the key's record that the worker may not have yet. */
-  pieces?: [number, text: PieceText][]
+  pieces?: NumberedPiece[]
   /** Without a task the worker just keeps the pieces. */
   task?: StorageTask
   /** The task's replies carry this number. */
@@ -24,8 +24,6 @@ export type StorageReply =
   | { keys: string[] }
   | { error: { name: string; message: string } }
 
-/** The page takes this much in well under a frame. */
-const PART_CHARACTERS = 200_000
 /** Texts beyond this many characters are dropped, those of the chat written longest ago first. */
 const KEPT_CHARACTERS = 64_000_000
 
@@ -71,9 +69,9 @@ async function write(key: string, record: PieceText, onlyIfMissing: boolean): Pr
   return { outcome: 'done' }
 }
 
-function keep(key: string, pieces: [number, PieceText][]): void {
+function keep(key: string, pieces: NumberedPiece[]): void {
   const record = kept.get(key) ?? { pieces: new Map<number, PieceText>(), characters: 0 }
-  for (const [number, text] of pieces) record.pieces.set(number, text)
+  for (const piece of pieces) keepPiece(record.pieces, piece)
   kept.set(key, record)
 }
 
