@@ -1,31 +1,25 @@
 import NiceModal from '@ebay/nice-modal-react'
-import { useEffect } from 'react'
-import { platform } from '../../../platform/desktop/platform'
-import { useLanguage, useSettingsStore, useTheme } from '../../../platform/settings/current-settings'
-import { switchTheme } from '../../../platform/ui-state/switch-theme'
-import { useUIStore } from '../../../platform/ui-state/ui-store'
+import { useSettingsStore } from '../../../platform/settings/current-settings'
 import { ThemeProvider } from '../../render/theme/theme-provider'
 import { useI18nEffect } from '../screen/interface-language'
 import { useShortcut } from '../shortcuts/use-shortcut'
+import { ErrorBoundary } from './error-boundary'
 import { Root } from './root'
+import { useAppTheme } from './use-app-theme'
+import { useSystemLanguageWhenInit } from './use-system-language-when-init'
 
 /** What holds for every screen: language, colours, type, keys and dialogs. */
 export function RootRouteComponent() {
-  const theme = useTheme()
   useI18nEffect()
+  useSystemLanguageWhenInit()
   useShortcut()
-  useEffect(() => {
-    void switchTheme(theme)
-    return platform.onSystemThemeChange(() => void switchTheme(theme))
-  }, [theme])
+  const { mode, direction } = useAppTheme()
   return (
-    <ThemeProvider
-      colorScheme={useUIStore(ui => ui.realTheme)}
-      dir={useLanguage() === 'ar' ? 'rtl' : 'ltr'}
-      fontSize={useSettingsStore(settings => settings.fontSize)}
-    >
+    <ThemeProvider colorScheme={mode} dir={direction} fontSize={useSettingsStore(settings => settings.fontSize)}>
       <NiceModal.Provider>
-        <Root />
+        <ErrorBoundary>
+          <Root />
+        </ErrorBoundary>
       </NiceModal.Provider>
     </ThemeProvider>
   )

@@ -1,25 +1,70 @@
-import { Button, Notification } from '@mantine/core'
-import { Link, Outlet } from '@tanstack/react-router'
+import { Button } from '@mantine/core'
+import { Link, Outlet, useLocation } from '@tanstack/react-router'
+import { useLayoutEffect } from 'react'
 import { useTranslate } from '../../../locales/translate'
 import { rendererApplication } from '../../../platform/application'
+import { getOS } from '../../../platform/desktop/operating-system'
+import { platform } from '../../../platform/desktop/platform'
+import { useSettingsStore } from '../../../platform/settings/current-settings'
+import { settingsNavigation } from '../../../platform/ui-state/settings-navigation'
 import { useUIStore } from '../../../platform/ui-state/ui-store'
-import { WindowControls } from './window-controls'
+import { useNeedRoomForWinControls } from '../../../platform/ui-state/window-state'
+import { SettingsModal } from '../../settings/frame/settings-modal'
+import { useScreenChange } from '../screen/use-screen-change'
+import { DefaultErrorFallback } from './default-error-fallback'
+import { ErrorBoundary, type ErrorFallbackProps } from './error-boundary'
+import { ExitFullscreenButton } from './exit-fullscreen-button'
+import './frame.css'
+import { Page } from './page'
+import { SettingsModalErrorFallback } from './settings-modal-error-fallback'
+import { Toasts } from './toasts'
+import { useOpening } from './use-opening'
+import { usePublishedSidebarWidth } from './use-sidebar-width'
 
+/** The sidebar, the page beside it, and what lies over every page. */
 export function Root() {
+  useScreenChange()
+  useOpening()
+  usePublishedSidebarWidth()
+  useRoomForMacControls()
+  const isSidebarShown = useUIStore(ui => ui.showSidebar)
+  const spellCheck = useSettingsStore(settings => settings.spellCheck ?? true)
+  const path = useLocation({ select: location => location.pathname })
   return (
-    <div className="flex h-full flex-col">
-      <header data-titlebar className="flex items-center justify-end bg-background-frame p-1">
-        <WindowControls />
-      </header>
-      <div className="flex min-h-0 flex-1">
-        <PlainSidebar />
-        <main className="min-w-0 flex-1 overflow-auto">
-          <Outlet />
+    <div spellCheck={spellCheck} className="relative h-full overflow-hidden bg-background-frame">
+      {platform.isDesktopLike && ['Windows', 'Linux'].includes(getOS()) && <ExitFullscreenButton />}
+      <PlainSidebar />
+      <div className="frame-page" data-sidebar={isSidebarShown ? 'open' : 'closed'}>
+        <main className="frame-card">
+          <ErrorBoundary name="main" resetKey={path} fallback={FailedPage}>
+            <Outlet />
+          </ErrorBoundary>
         </main>
       </div>
       <Toasts />
+      <ErrorBoundary name="settings-modal" fallback={SettingsModalErrorFallback}>
+        <SettingsModal />
+      </ErrorBoundary>
     </div>
   )
+}
+
+/** With its title bar, so that the window can still be moved and closed. */
+function FailedPage(failure: ErrorFallbackProps) {
+  return (
+    <Page>
+      <DefaultErrorFallback {...failure} />
+    </Page>
+  )
+}
+
+function useRoomForMacControls(): void {
+  const { needRoomForMacWindowControls } = useNeedRoomForWinControls()
+  useLayoutEffect(() => {
+    const { dataset } = document.documentElement
+    if (needRoomForMacWindowControls) dataset.needRoomForMacControls = 'true'
+    else delete dataset.needRoomForMacControls
+  }, [needRoomForMacWindowControls])
 }
 
 /** Stands in until the sidebar is there. */
@@ -27,11 +72,18 @@ function PlainSidebar() {
   const t = useTranslate()
   const { sessions, sessionHooks } = rendererApplication
   const { sessionMetaList: chats } = sessionHooks.useSessionList()
+  const isShown = useUIStore(ui => ui.showSidebar)
   const addChat = () => sessions.createSession({ name: `${t('New Chat')} ${chats.length + 1}`, messages: [] })
+  if (!isShown) return null
   return (
-    <nav className="flex w-48 flex-col gap-2 overflow-auto bg-background-frame p-2">
+    <nav
+      data-titlebar
+      className="absolute inset-y-0 start-0 flex w-(--parlane-sidebar-width) max-w-[75vw] flex-col gap-2 overflow-auto p-2"
+    >
       <Button onClick={addChat}>{t('New Chat')}</Button>
-      <Link to="/settings/general">{t('Settings')}</Link>
+      <Button variant="default" onClick={() => settingsNavigation.navigateToSettings()}>
+        {t('Settings')}
+      </Button>
       <ul>
         {chats.map(({ id, name }) => (
           <li key={id}>
@@ -40,19 +92,5 @@ function PlainSidebar() {
         ))}
       </ul>
     </nav>
-  )
-}
-
-function Toasts() {
-  const toasts = useUIStore(ui => ui.toasts)
-  const remove = useUIStore(ui => ui.removeToast)
-  return (
-    <div className="fixed end-4 top-16 flex w-80 flex-col gap-2">
-      {toasts.map(({ id, content }) => (
-        <Notification key={id} onClose={() => remove(id)}>
-          {content}
-        </Notification>
-      ))}
-    </div>
   )
 }

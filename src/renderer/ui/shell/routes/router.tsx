@@ -10,28 +10,55 @@ import {
 } from '@tanstack/react-router'
 import { registerNavigation } from '../../../platform/ui-state/navigation'
 import { registerSettingsNavigation } from '../../../platform/ui-state/settings-navigation'
-import { GeneralSettings } from '../../settings/general/general-settings'
+import { registerSharedDialogs } from '../../render/components/dialogs/register-shared-dialogs'
+import { SettingsPage } from '../../settings/frame/settings-page'
+import { createSettingsRoutes } from '../../settings/frame/settings-routes'
 import { RootRouteComponent } from '../frame/root-route-component'
-import { getSettingsSearchParam } from './settings-search'
+import { openSettings } from './open-settings'
+import { getSettingsSearchParam, readText, searchOfTexts } from './search'
 
+// What the address says behind "?" reaches a screen only where a route names it.
 const rootRoute = createRootRoute({
   component: RootRouteComponent,
   validateSearch: search => ({ settings: getSettingsSearchParam(search) }),
 })
+const getParentRoute = () => rootRoute
 
-// biome-ignore lint/style/noRestrictedImports: stands in until the chat screen and the home page are there
+// biome-ignore lint/style/noRestrictedImports: stands in until the home page and the chat screen are there
 const PlainChat = lazyRouteComponent(() => import('../../../dev/plain-chat'), 'PlainChat')
 
-const screens = [
-  createRoute({ getParentRoute: () => rootRoute, path: '/', component: PlainChat }),
-  createRoute({ getParentRoute: () => rootRoute, path: '/session/$sessionId', component: PlainChat }),
-  createRoute({ getParentRoute: () => rootRoute, path: '/settings/general', component: GeneralSettings }),
-]
+const homeRoute = createRoute({
+  getParentRoute,
+  path: '/',
+  component: PlainChat,
+  validateSearch: ({ copilotId, copilot }) => ({ copilotId: readText(copilotId), copilot: readText(copilot) }),
+})
+
+const sessionRoute = createRoute({
+  getParentRoute,
+  path: '/session/$sessionId',
+  component: PlainChat,
+  remountDeps: ({ params }) => params, // Nothing of one chat's screen belongs to the next.
+})
+
+const aboutRoute = createRoute({
+  getParentRoute,
+  path: '/about',
+  component: lazyRouteComponent(() => import('../about/about-page'), 'AboutPage'),
+})
+
+const settingsRoute = createRoute({ getParentRoute, path: '/settings', component: SettingsPage })
 
 export const router = createRouter({
-  routeTree: rootRoute.addChildren(screens),
+  routeTree: rootRoute.addChildren([
+    homeRoute,
+    sessionRoute,
+    aboutRoute,
+    settingsRoute.addChildren(createSettingsRoutes(settingsRoute)),
+  ]),
   history: createHashHistory(),
   search: { strict: true },
+  ...searchOfTexts,
   defaultNotFoundComponent: () => <Navigate to="/" replace />,
 })
 
@@ -41,4 +68,5 @@ export function navigateToDynamicPath(target: Pick<NavigateOptions, 'to' | 'sear
 }
 
 registerNavigation((to, options) => navigateToDynamicPath({ to, ...options }))
-registerSettingsNavigation(() => navigateToDynamicPath({ to: '/settings/general' }))
+registerSettingsNavigation(path => openSettings(router, path))
+registerSharedDialogs()

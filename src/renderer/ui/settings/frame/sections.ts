@@ -1,0 +1,38 @@
+import { IconAdjustmentsHorizontal, IconBox, type IconProps } from '@tabler/icons-react'
+import type { ComponentType, FunctionComponent } from 'react'
+import type { PlainTextKey } from '../../../locales/text-keys'
+import { TestId } from '../../test-ids'
+import { GeneralSettings } from '../general/general-settings'
+import { ModelService } from '../model-service/model-service'
+
+interface SettingsSection {
+  /** Its page is "/settings/" and this. */
+  key: string
+  label: PlainTextKey
+  /** The label is a name, the same in every language. */
+  noTranslate?: boolean
+  icon: ComponentType<IconProps>
+  page: FunctionComponent
+  /** Paths below the section's own, which its page shows in its `<Outlet />`, if it has one. */
+  nested?: Readonly<Record<string, FunctionComponent | undefined>>
+  testId?: string
+}
+
+/** The sections in the order of the list. One that a platform lacks is left out here, by `featureFlags`. */
+export const ITEMS: readonly SettingsSection[] = [
+  {
+    key: 'provider',
+    label: 'Model Provider',
+    icon: IconBox,
+    page: ModelService,
+    // Other programs and older links name single providers; the model service is the only one that is offered.
+    nested: { '/': undefined, 'parlane-ai/': undefined, $providerId: undefined },
+  },
+  {
+    key: 'general',
+    label: 'General Settings',
+    icon: IconAdjustmentsHorizontal,
+    page: GeneralSettings,
+    testId: TestId.settings.navGeneral,
+  },
+]

@@ -1,0 +1,89 @@
+import { IconChevronRight, IconInfoCircle, type IconProps } from '@tabler/icons-react'
+import { Link, Outlet, useLocation } from '@tanstack/react-router'
+import type { ComponentType } from 'react'
+import { useTranslate } from '../../../locales/translate'
+import { navigate } from '../../../platform/ui-state/navigation'
+import { useIsSmallScreen } from '../../render/theme/screen-size'
+import { ITEMS } from './sections'
+import { getSectionKey } from './settings-path'
+
+/** The list of sections and the chosen one: side by side, on a small screen one after the other. */
+export function SettingsRoot() {
+  const isSmall = useIsSmallScreen()
+  const active = useLocation({ select: location => getSectionKey(location.pathname) })
+  if (isSmall) return active ? <SectionPage /> : <SectionList />
+  return (
+    <div className="flex h-full">
+      <SectionNavigation active={active} />
+      <SectionPage />
+    </div>
+  )
+}
+
+function SectionNavigation({ active }: { active: string | undefined }) {
+  const t = useTranslate()
+  return (
+    <nav aria-label={t('Settings')} className="flex w-56 shrink-0 flex-col gap-0.5 overflow-y-auto p-3 md:w-64">
+      {ITEMS.map(({ key, label, noTranslate, icon: Icon, testId }) => (
+        <Link
+          key={key}
+          to={`/settings/${key}`}
+          data-testid={testId}
+          // The section is open already, perhaps at a deeper page, which stays.
+          onClick={event => key === active && event.preventDefault()}
+          className="flex min-h-9 items-center gap-2.5 rounded-md px-3 py-1.5 text-tint-secondary hover:bg-background-hover aria-[current]:bg-background-selected aria-[current]:font-medium aria-[current]:text-tint-primary"
+        >
+          <Icon size={18} className="shrink-0" aria-hidden />
+          <span className="min-w-0 wrap-anywhere">{noTranslate ? label : t(label)}</span>
+        </Link>
+      ))}
+    </nav>
+  )
+}
+
+function SectionPage() {
+  return (
+    <div className="h-full min-w-0 flex-1 overflow-y-auto" data-scroll-restoration-id="settings-section">
+      <div className="max-w-3xl p-4 pb-10 sm:px-8 sm:pt-5">
+        <Outlet />
+      </div>
+    </div>
+  )
+}
+
+const ROW = 'flex min-h-13 w-full items-center gap-3 px-4 py-2 text-start hover:bg-background-hover'
+
+function SectionList() {
+  const t = useTranslate()
+  return (
+    <nav aria-label={t('Settings')} className="h-full overflow-y-auto">
+      <ul className="*:border-b *:border-line">
+        {ITEMS.map(({ key, label, noTranslate, icon, testId }) => (
+          <li key={key}>
+            <Link to={`/settings/${key}`} data-testid={testId} className={ROW}>
+              <RowContent icon={icon} label={noTranslate ? label : t(label)} />
+            </Link>
+          </li>
+        ))}
+        <li>
+          {/* Outside of the settings, so it leaves the dialog where that is what shows them. */}
+          <button type="button" className={ROW} onClick={() => navigate('/about')}>
+            <RowContent icon={IconInfoCircle} label={t('About')} />
+          </button>
+        </li>
+      </ul>
+      {/* The list's own route leads on to a section when the window becomes wide. */}
+      <Outlet />
+    </nav>
+  )
+}
+
+function RowContent({ icon: Icon, label }: { icon: ComponentType<IconProps>; label: string }) {
+  return (
+    <>
+      <Icon size={20} className="shrink-0 text-tint-secondary" aria-hidden />
+      <span className="min-w-0 flex-1 wrap-anywhere">{label}</span>
+      <IconChevronRight size={18} className="shrink-0 text-tint-tertiary rtl:-scale-x-100" aria-hidden />
+    </>
+  )
+}

@@ -1,0 +1,75 @@
+import { Button } from '@mantine/core'
+import { useEffect, useRef, useState } from 'react'
+import { getLogger } from '../../../platform/logging/logger'
+import { settingsNavigation } from '../../../platform/ui-state/settings-navigation'
+import { toastActions } from '../../../platform/ui-state/toasts'
+import { type Toast, useUIStore } from '../../../platform/ui-state/ui-store'
+import { layers } from '../../render/theme/layers'
+
+const DURATION = 3000
+const log = getLogger('toasts')
+
+/** The notices at the window's corner. */
+export function Toasts() {
+  const toasts = useUIStore(ui => ui.toasts)
+  return (
+    // Always there: a screen reader speaks what is added to it.
+    <div
+      role="status"
+      className="pointer-events-none fixed end-4 top-16 flex w-80 max-w-[calc(100vw-2rem)] flex-col items-end gap-2"
+      style={{ zIndex: layers.notice }}
+    >
+      {toasts.map(toast => (
+        <ToastNotice key={toast.id} toast={toast} />
+      ))}
+    </div>
+  )
+}
+
+/** Goes by itself, but not while somebody is at it, or with the next click elsewhere. */
+function ToastNotice({ toast }: { toast: Toast }) {
+  const { id, content, duration = DURATION, action } = toast
+  const notice = useRef<HTMLDivElement>(null)
+  const [isHeld, hold] = useState(false)
+  useEffect(() => {
+    if (isHeld) return
+    const timer = setTimeout(() => toastActions.remove(id), duration)
+    return () => clearTimeout(timer)
+  }, [id, duration, isHeld])
+  useEffect(() => {
+    const close = ({ target }: PointerEvent) => {
+      if (!notice.current?.contains(target as Node)) toastActions.remove(id)
+    }
+    document.addEventListener('pointerdown', close, true)
+    return () => document.removeEventListener('pointerdown', close, true)
+  }, [id])
+
+  const act = () => {
+    try {
+      if (action?.settingsPath !== undefined) settingsNavigation.navigateToSettings(action.settingsPath)
+      action?.onClick?.()
+    } catch (error) {
+      log.error(`"${action?.label}" failed:`, error)
+    } finally {
+      toastActions.remove(id)
+    }
+  }
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: being there is no action
+    <div
+      ref={notice}
+      className="pointer-events-auto flex max-w-full items-center gap-3 rounded-[0.75rem] border border-line bg-background-raised py-2.5 ps-4 pe-3 shadow-md transition duration-150 starting:-translate-y-1 starting:opacity-0"
+      onPointerEnter={() => hold(true)}
+      onPointerLeave={() => hold(false)}
+      onFocus={() => hold(true)}
+      onBlur={() => hold(false)}
+    >
+      <span className="max-h-40 min-w-0 overflow-y-auto wrap-anywhere">{content}</span>
+      {action && (
+        <Button size="compact-sm" variant="light" className="shrink-0" onClick={act}>
+          {action.label}
+        </Button>
+      )}
+    </div>
+  )
+}

@@ -1,0 +1,46 @@
+import { useRouter } from '@tanstack/react-router'
+import { getDefaultStore } from 'jotai'
+import { useEffect } from 'react'
+import { translate } from '../../../locales/translate'
+import { rendererApplication } from '../../../platform/application'
+import { platform } from '../../../platform/desktop/platform'
+import { currentSessionIdAtom } from '../../../platform/state/current-session'
+import { navigate } from '../../../platform/ui-state/navigation'
+import { settingsNavigation } from '../../../platform/ui-state/settings-navigation'
+import { toastActions } from '../../../platform/ui-state/toasts'
+
+/** Opens the last chat where people want that, and then whatever links from outside ask for. */
+export function useOpening(): void {
+  const router = useRouter()
+  useEffect(() => {
+    let isShown = true
+    let stopFollowing = () => {}
+    const open = async () => {
+      const path = router.latestLocation.pathname === '/' ? getLastChat() : undefined
+      if (path) await router.navigate({ to: path, replace: true })
+      // A link that started the program waits for this: earlier, the last chat would take its place.
+      if (isShown) stopFollowing = platform.onNavigate(followLink)
+    }
+    void open()
+    return () => {
+      isShown = false
+      stopFollowing()
+    }
+  }, [router])
+}
+
+function getLastChat(): string | undefined {
+  const sessionId = getDefaultStore().get(currentSessionIdAtom)
+  if (!sessionId || rendererApplication.settings.getSettings().startupPage !== 'session') return undefined
+  if (!shouldSkipAutoRestore(sessionId)) return `/session/${encodeURIComponent(sessionId)}`
+  toastActions.add(translate.any('Last chat failed to open. Opened the chat list instead.'))
+  return undefined
+}
+
+/** Stands in until the program remembers which chats failed to open. */
+const shouldSkipAutoRestore = (_sessionId: string) => false
+
+function followLink(route: string): void {
+  if (route.startsWith('/settings')) settingsNavigation.navigateToSettings(route.slice('/settings'.length) || '/')
+  else navigate(route)
+}

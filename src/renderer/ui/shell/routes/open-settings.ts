@@ -1,0 +1,36 @@
+import type { AnyRouter } from '@tanstack/react-router'
+import { showInSettingsModal } from '../../settings/frame/modal-router'
+import { completeSettingsPath, withoutQuery } from '../../settings/frame/settings-path'
+import { getThemeDesign } from '../frame/theme-design'
+
+const { breakpoints } = getThemeDesign('light', 'en')
+
+/** In the history entry of a dialog that was opened over the page of the entry before. */
+const OVER_PAGE = 'settingsOverPage'
+
+/** Opens a page of the settings: on a small screen as a page, else as a dialog over the page that is shown. */
+export function openSettings(router: AnyRouter, path?: string): void {
+  const target = completeSettingsPath(path)
+  const { pathname, search } = router.latestLocation
+  if (pathname.startsWith('/settings') || window.matchMedia(`(max-width: ${breakpoints.sm}px)`).matches) {
+    void router.navigate({ to: target })
+    return
+  }
+  showInSettingsModal(target)
+  const isOpen = search.settings !== undefined
+  void router.navigate({
+    to: '.',
+    // Without the query: it would come back with a reload, and with it what it asked for.
+    search: { ...search, settings: withoutQuery(target) },
+    mask: { to: '/settings' },
+    replace: isOpen,
+    state: previous => ({ ...previous, ...(!isOpen && { [OVER_PAGE]: true }) }),
+  })
+}
+
+/** Closes the dialog and leaves the page below as it is. Back then leads to where people were before, not into it. */
+export function closeSettings(router: AnyRouter): void {
+  const { search, state } = router.latestLocation
+  if (OVER_PAGE in state) router.history.back()
+  else void router.navigate({ to: '.', search: { ...search, settings: undefined }, replace: true })
+}
