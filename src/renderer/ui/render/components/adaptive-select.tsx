@@ -31,7 +31,7 @@ function SheetSelect({ value, defaultValue, onChange, data, ...props }: SelectPr
             type="button"
             disabled={option.disabled}
             aria-current={option.value === chosen || undefined}
-            className="flex min-h-11 shrink-0 items-center gap-2 rounded-md px-3 text-start hover:bg-background-hover disabled:opacity-50 aria-[current]:bg-background-selected"
+            className="flex min-h-11 shrink-0 items-center gap-2 rounded-md px-3 text-start -outline-offset-2 hover:bg-background-hover disabled:opacity-50 aria-[current]:bg-background-selected"
             onClick={() => {
               choose(option.value)
               onChange?.(option.value, option)

@@ -25,6 +25,7 @@ test('the keyboard opens it, a screen reader reads it, Escape closes it', async 
       <button type="button">Send</button>
     </AppTooltip>,
   )
+  await expect.element(page.getByRole('button')).toBeVisible()
   await userEvent.tab()
   await expect.element(page.getByRole('button')).toHaveAccessibleDescription('Sends the message')
   await userEvent.keyboard('{Escape}')

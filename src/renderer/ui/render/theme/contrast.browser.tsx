@@ -2,20 +2,20 @@ import { expect, onTestFinished, test } from 'vitest'
 import { INTERFACE_COLOR_PRESETS } from '../../../../shared/settings/interface-colors'
 import { showOnPage } from './test-page'
 
-const tints = ['primary', 'secondary', 'tertiary', 'gray', 'brand', 'success', 'warning', 'error'].map(n => `tint-${n}`)
+const tints = ['primary', 'secondary', 'tertiary', 'gray', 'brand', 'success', 'warning', 'error']
 const backgrounds = ['primary', 'secondary', 'tertiary', 'frame', 'raised'].map(name => `background-${name}`)
 const filled = ['brand', 'success', 'warning', 'error']
 
+const canvas = new OffscreenCanvas(1, 1).getContext('2d', { willReadFrequently: true })
+
 /** How a colour really comes out, with what lies under it. */
-function paint(...layers: string[]): [number, number, number] {
-  const canvas = new OffscreenCanvas(1, 1).getContext('2d', { willReadFrequently: true })
+function paint(layers: readonly string[]): number[] {
   if (!canvas) throw new Error('No canvas')
   for (const layer of layers) {
     canvas.fillStyle = layer
     canvas.fillRect(0, 0, 1, 1)
   }
-  const [red = 0, green = 0, blue = 0] = canvas.getImageData(0, 0, 1, 1).data
-  return [red, green, blue]
+  return [...canvas.getImageData(0, 0, 1, 1).data.slice(0, 3)]
 }
 
 function contrast(a: readonly number[], b: readonly number[]): number {
@@ -30,25 +30,34 @@ function contrast(a: readonly number[], b: readonly number[]): number {
   return (light + 0.05) / (dark + 0.05)
 }
 
-/** The colour that a variable gives an element right now. */
-function color(name: string): string {
+/** What the variables give an element right now. */
+function readColors(): (name: string) => string {
   const probe = document.body.appendChild(document.createElement('i'))
-  probe.style.color = `var(--parlane-${name})`
-  const value = getComputedStyle(probe).color
-  probe.remove()
-  return value
+  const known = new Map<string, string>()
+  onTestFinished(() => probe.remove())
+  return name => {
+    const value = known.get(name)
+    if (value) return value
+    probe.style.color = `var(--parlane-${name})`
+    known.set(name, getComputedStyle(probe).color)
+    return known.get(name) ?? ''
+  }
 }
 
-function unreadable(): string[] {
+function findUnreadable(tints: readonly string[], filled: readonly string[]): string[] {
+  const color = readColors()
   const found: string[] = []
   const check = (text: string, ...under: string[]) => {
-    const ratio = contrast(paint(color(text)), paint(...under.map(color)))
-    if (ratio < 4.5) found.push(`${text} on ${under.join(' + ')}: ${ratio.toFixed(2)}`)
+    const below = under.map(color)
+    const ratio = contrast(paint([...below, color(text)]), paint(below))
+    const needed = text.startsWith('line') ? 3 : 4.5
+    if (ratio < needed) found.push(`${text} on ${under.join(' + ')}: ${ratio.toFixed(2)}`)
   }
+  check('line-control', 'background-primary')
   for (const tint of tints) {
     for (const background of backgrounds) {
-      check(tint, background)
-      check(tint, background, 'background-hover')
+      check(`tint-${tint}`, background)
+      check(`tint-${tint}`, background, 'background-hover')
     }
   }
   for (const background of ['background-primary', 'background-frame', 'background-raised'])
@@ -83,7 +92,7 @@ test.each(
   showOnPage(<p>text</p>, { colorScheme })
   await expect.poll(() => document.documentElement.dataset.theme).toBe(colorScheme)
   choose(colors)
-  expect(unreadable()).toEqual([])
+  expect(findUnreadable(tints, filled)).toEqual([])
 })
 
 test.each(['light', 'dark'] as const)(
@@ -95,8 +104,7 @@ test.each(['light', 'dark'] as const)(
     for (let hue = 0; hue < 360; hue += 30)
       for (const lightness of [5, 30, 50, 70, 90]) {
         choose({ brand: `hsl(${hue} 90% ${lightness}%)` })
-        for (const fault of unreadable().filter(line => line.includes('brand')))
-          found.add(`${hue} ${lightness} ${fault}`)
+        for (const fault of findUnreadable(['brand'], ['brand'])) found.add(`${hue} ${lightness} ${fault}`)
       }
     expect([...found]).toEqual([])
   },

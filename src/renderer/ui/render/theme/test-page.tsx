@@ -31,6 +31,7 @@ export function showOnPage(element: ReactNode, { colorScheme = 'light', dir = 'l
 
 /** One line for each fault: the rule and the element that breaks it. */
 export async function findAccessibilityFaults(): Promise<string[]> {
+  await rest()
   const { violations } = await axe.run(document, {
     // A component alone has no landmarks and no main heading.
     rules: {
@@ -40,4 +41,12 @@ export async function findAccessibilityFaults(): Promise<string[]> {
     },
   })
   return violations.flatMap(({ id, nodes }) => nodes.map(node => `${id}: ${node.html.slice(0, 200)}`))
+}
+
+/** A text that still fades in has too little contrast. */
+async function rest(): Promise<void> {
+  const nextFrame = () => new Promise(resolve => requestAnimationFrame(resolve))
+  await nextFrame()
+  await nextFrame()
+  await Promise.allSettled(document.getAnimations().map(animation => animation.finished))
 }

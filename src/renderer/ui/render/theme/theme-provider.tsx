@@ -1,7 +1,5 @@
 import { DirectionContext, MantineProvider } from '@mantine/core'
 import { type ReactNode, useLayoutEffect, useMemo } from 'react'
-import { translationInstance } from '../../../locales/i18n'
-import { useTranslate } from '../../../locales/translate'
 import { createUiKitTheme, kitVariables } from './theme'
 
 interface ThemeProviderProps {
@@ -28,12 +26,6 @@ export function ThemeProvider({ colorScheme, dir, fontSize = 14, children }: The
   useLayoutEffect(() => {
     document.documentElement.style.setProperty('--parlane-msg-font-size', `${fontSize}px`)
   }, [fontSize])
-
-  const t = useTranslate()
-  // biome-ignore lint/correctness/useExhaustiveDependencies: a new function means a new language
-  useLayoutEffect(() => {
-    document.documentElement.lang = translationInstance.language
-  }, [t])
 
   // The language decides the direction, nobody below does.
   const direction = useMemo(() => ({ dir, setDirection: () => {}, toggleDirection: () => {} }), [dir])

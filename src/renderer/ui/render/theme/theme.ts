@@ -119,7 +119,7 @@ export const kitVariables: CSSVariablesResolver = () => {
     '--mantine-color-default': 'transparent',
     '--mantine-color-default-hover': 'var(--parlane-background-hover)',
     '--mantine-color-default-color': 'var(--parlane-tint-primary)',
-    '--mantine-color-default-border': 'var(--parlane-line-control)',
+    '--mantine-color-default-border': 'var(--parlane-line-button)',
     '--mantine-color-disabled': 'var(--parlane-background-hover)',
     '--mantine-color-disabled-color': 'var(--parlane-tint-tertiary)',
     '--mantine-color-disabled-border': 'var(--parlane-line)',

@@ -20,7 +20,7 @@ export interface ActionMenuAction {
   divider?: false
   text: string
   icon?: Icon
-  /** A palette of the theme, such as "parlane-error". */
+  /** A palette of the theme, such as "parlane-error"; the colour of text without it. */
   color?: string
   disabled?: boolean
   /** May take its time: the entry can't be chosen again meanwhile. */
@@ -46,7 +46,6 @@ export interface DoubleCheck {
 type Icon = ComponentType<{ size?: number | string }>
 
 export const DANGER = 'parlane-error'
-export const PLAIN = 'parlane-primary'
 
 export function doubleCheckOf(item: ActionMenuAction): DoubleCheck | undefined {
   return item.doubleCheck === true ? {} : item.doubleCheck || undefined

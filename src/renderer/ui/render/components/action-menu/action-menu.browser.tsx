@@ -123,6 +123,7 @@ test('on a small screen the entries come from below, and a second sheet asks', a
 
 test('the keyboard alone opens the menu, chooses and leaves it', async () => {
   showOnPage(<Row type="auto" doubleCheck={false} />)
+  await expect.element(opener).toBeVisible()
   await userEvent.tab()
   await userEvent.keyboard('{Enter}')
   await expect.element(page.getByRole('menuitem', { name: 'Rename' })).toHaveFocus()

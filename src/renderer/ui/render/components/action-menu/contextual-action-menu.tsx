@@ -1,5 +1,6 @@
 import { Menu, Popover } from '@mantine/core'
-import { type ActionMenuProps, doubleCheckOf, PLAIN } from './action-menu-items'
+import { useTranslate } from '../../../../locales/translate'
+import { type ActionMenuProps, doubleCheckOf } from './action-menu-items'
 import { DoubleCheckEntry, type EntryProps, keepInside, MenuEntries, PlainEntry } from './menu-entries'
 import { useMenuAction } from './use-menu-action'
 
@@ -8,6 +9,9 @@ interface ContextualActionMenuProps extends ActionMenuProps {
   /** False draws it where it stands in the page, so that it is cut off and moves with what holds it. */
   withinPortal?: boolean
 }
+
+/** What the menu stands at is no button for it, and must not be announced as one. */
+const placeOnly = { withRoles: false }
 
 /** Opened and closed by its owner alone: a click on what it belongs to means something else. */
 export function ContextualActionMenu({
@@ -21,12 +25,24 @@ export function ContextualActionMenu({
   withinPortal = true,
   contentTestId,
 }: ContextualActionMenuProps) {
+  const t = useTranslate()
   const close = () => onChange(false)
   return (
-    <Menu opened={opened} onChange={onChange} position={position} offset={offset} withinPortal={withinPortal}>
-      <Popover.Target popupType="menu">{children}</Popover.Target>
-      <Menu.Dropdown miw={156} data-testid={contentTestId} {...keepInside}>
-        {title && <Menu.Label className="max-w-64 truncate">{title}</Menu.Label>}
+    <Menu
+      {...placeOnly}
+      opened={opened}
+      onChange={onChange}
+      position={position}
+      offset={offset}
+      withinPortal={withinPortal}
+    >
+      <Popover.Target>{children}</Popover.Target>
+      <Menu.Dropdown miw={156} aria-label={title ?? t('More')} data-testid={contentTestId} {...keepInside}>
+        {title && (
+          <Menu.Label dir="auto" className="max-w-64 truncate">
+            {title}
+          </Menu.Label>
+        )}
         <MenuEntries items={items} close={close} Plain={PlainMenuItem} DoubleCheck={ContextualDoubleCheckMenuItem} />
       </Menu.Dropdown>
     </Menu>
@@ -40,5 +56,5 @@ function PlainMenuItem({ item, close }: EntryProps) {
 
 export function ContextualDoubleCheckMenuItem(props: EntryProps) {
   const check = doubleCheckOf(props.item)
-  return <DoubleCheckEntry {...props} color={check?.color ?? props.item.color ?? PLAIN} patience={check?.timeout} />
+  return <DoubleCheckEntry {...props} color={check?.color ?? props.item.color} patience={check?.timeout} />
 }

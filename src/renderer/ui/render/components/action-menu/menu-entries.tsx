@@ -2,7 +2,7 @@ import { Menu } from '@mantine/core'
 import { IconCheck } from '@tabler/icons-react'
 import type { ComponentType, MouseEvent, SyntheticEvent } from 'react'
 import { useTranslate } from '../../../../locales/translate'
-import { type ActionMenuAction, type ActionMenuItem, DANGER, doubleCheckOf, PLAIN } from './action-menu-items'
+import { type ActionMenuAction, type ActionMenuItem, DANGER, doubleCheckOf } from './action-menu-items'
 import { useArmed, useMenuAction } from './use-menu-action'
 
 export interface EntryProps {
@@ -25,7 +25,7 @@ export function MenuEntries(props: {
   })
 }
 
-export function DoubleCheckEntry({ item, close, color, patience }: EntryProps & { color: string; patience?: number }) {
+export function DoubleCheckEntry({ item, close, color, patience }: EntryProps & { color?: string; patience?: number }) {
   const t = useTranslate()
   const { running, run } = useMenuAction(item)
   const [armed, setArmed] = useArmed(patience)
@@ -67,7 +67,7 @@ export function PlainEntry({
     <Menu.Item
       closeMenuOnClick={false}
       disabled={disabled}
-      color={item.color ?? PLAIN}
+      color={item.color}
       leftSection={Icon && <Icon size={16} />}
       data-testid={item.testId}
       onClick={onClick}

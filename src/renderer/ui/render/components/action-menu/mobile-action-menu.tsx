@@ -3,7 +3,7 @@ import { IconCheck } from '@tabler/icons-react'
 import { type ComponentType, cloneElement, type MouseEvent, useState } from 'react'
 import { useTranslate } from '../../../../locales/translate'
 import { BottomSheet } from '../bottom-sheet'
-import { type ActionMenuProps, DANGER, doubleCheckOf, PLAIN } from './action-menu-items'
+import { type ActionMenuProps, DANGER, doubleCheckOf } from './action-menu-items'
 import { type EntryProps, keepInside } from './menu-entries'
 import { useMenuAction } from './use-menu-action'
 
@@ -111,14 +111,14 @@ interface SheetButtonProps {
   onClick: (event: MouseEvent) => void
 }
 
-function SheetButton({ text, icon: Icon, color = PLAIN, disabled, testId, onClick }: SheetButtonProps) {
+function SheetButton({ text, icon: Icon, color = 'parlane-primary', disabled, testId, onClick }: SheetButtonProps) {
   return (
     <button
       type="button"
       disabled={disabled}
       data-testid={testId}
       style={{ color: `var(--mantine-color-${color}-text)` }}
-      className="flex min-h-12 items-center justify-center gap-2 rounded-md px-3 font-semibold hover:bg-background-hover disabled:opacity-50"
+      className="flex min-h-12 items-center justify-center gap-2 rounded-md px-3 font-semibold -outline-offset-2 hover:bg-background-hover disabled:opacity-50"
       onClick={onClick}
     >
       {Icon && <Icon size={18} />}
