@@ -43,6 +43,12 @@ const benchmark = {
     await values.set(key, { ...chat, messages: [...chat.messages, { id: 'new', contentParts: [] }] })
     console.timeStamp('end')
   },
+
+  async openChat(key: string) {
+    console.timeStamp('begin')
+    await values.get(key)
+    console.timeStamp('end')
+  },
 }
 export type StorageBenchmark = typeof benchmark
 Object.assign(globalThis, { benchmark })

@@ -11,7 +11,7 @@ const FRAME = 16
 export default async function bench(): Promise<Ratio[]> {
   const opened = await openModulePage('bench/storage.page.ts')
   try {
-    return [await compareLists(opened), await measureLongestTask(opened)]
+    return [await compareLists(opened), ...(await measureLongestTasks(opened))]
   } finally {
     await opened.close()
   }
@@ -28,23 +28,29 @@ async function compareLists({ page }: ModulePage): Promise<Ratio> {
 }
 
 /** In time on the processor, since a busy machine interrupts every task. */
-async function measureLongestTask({ page, browser }: ModulePage): Promise<Ratio> {
+async function measureLongestTasks({ page, browser }: ModulePage): Promise<Ratio[]> {
   const devtools = await page.context().newCDPSession(page)
-  const longest: number[] = []
-  for (let chat = 0; chat < 5; chat++) {
-    await page.evaluate(() => benchmark.createChat())
-    await devtools.send('HeapProfiler.collectGarbage') // what making the chat has left is not of the storage's doing
+  const measure = async (run: () => Promise<void>) => {
+    await devtools.send('HeapProfiler.collectGarbage') // what was left before is not of the storage's doing
     await browser.startTracing(page, { categories: ['devtools.timeline', 'disabled-by-default-devtools.timeline'] })
-    await page.evaluate(key => benchmark.saveChat(key), `session:${chat}`)
+    await run()
     const trace: { traceEvents: TraceEvent[] } = JSON.parse((await browser.stopTracing()).toString())
-    longest.push(findLongestTask(trace.traceEvents))
+    return findLongestTask(trace.traceEvents)
   }
-  return {
-    name: 'longest stop of the page while a chat of 20 MB is saved, against one frame',
-    ratio: Math.max(...longest) / FRAME,
-    limit: 1,
-    detail: `${longest.map(time => time.toFixed(1)).join(', ')} ms for five new chats`,
+  const saving: number[] = []
+  const opening: number[] = []
+  for (let chat = 0; chat < 5; chat++) {
+    const key = `session:${chat}`
+    await page.evaluate(() => benchmark.createChat())
+    saving.push(await measure(() => page.evaluate(key => benchmark.saveChat(key), key)))
+    opening.push(await measure(() => page.evaluate(key => benchmark.openChat(key), key)))
   }
+  const compare = (done: string, times: number[]) => ({
+    name: `longest stop of the page while a chat of 20 MB is ${done}, against one frame`,
+    ratio: Math.max(...times) / FRAME,
+    detail: `${times.map(time => time.toFixed(1)).join(', ')} ms for five chats`,
+  })
+  return [{ ...compare('saved', saving), limit: 1 }, compare('opened', opening)]
 }
 
 /** Times are microseconds; `tdur` is the time on the processor. */

@@ -96,6 +96,19 @@ test('a storage of a newer version is refused and left as it is', async () => {
   check.close()
 })
 
+test('a long chat arrives whole, and can be changed and read again', async () => {
+  const chat = { ...createChat(300, 10_000), name: 'long' }
+  await open().set('session:1', chat)
+  const values = open(names[0])
+  const read = (await values.get('session:1')) as typeof chat
+  expect(read).toEqual(chat)
+
+  const changed = { ...read, messages: [...read.messages.slice(1), ...createChat(1).messages] }
+  await values.set('session:1', changed)
+  expect(await values.get('session:1')).toEqual(changed)
+  expect(await open(names[0]).get('session:1')).toEqual(changed)
+})
+
 test('a chat is written whole also by a worker that knows nothing of it', async () => {
   const values = open()
   const chat = createChat(3)

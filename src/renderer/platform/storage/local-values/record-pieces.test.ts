@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { keepPiece, type PieceText, putTogether, takeApart } from './record-pieces'
+import { ArrivingRecord, keepPiece, type PieceText, putTogether, takeApart } from './record-pieces'
 
 /** Stands in for the worker: keeps the text of every piece that it was sent. */
 function createKeeper() {
@@ -39,8 +39,16 @@ test.each<[string, unknown]>([
   ['lists that hold no records', { messages: ['a', null, 3], contentParts: 'none' }],
   ['a tool call whose arguments hold messages', { messages: [{ contentParts: [{ args: { messages: [{ a: 1 }] } }] }] }],
   ['a list at the top', [message('1', 'a')]],
-])('%s is put together as its own JSON text', (_, value) => {
+])('%s is put together as its own JSON text, and arrives as it was', (_, value) => {
   expect(createKeeper()(value).text).toBe(JSON.stringify(value))
+
+  const arriving = new ArrivingRecord()
+  const steps = takeApart(value, new WeakMap())
+  let step = steps.next()
+  for (; !step.done; step = steps.next()) arriving.add(step.value)
+  const arrived = arriving.finish(step.value)
+  expect(JSON.stringify(arrived)).toBe(JSON.stringify(value))
+  expect(takeApart(arrived, arriving.numbers).next()).toEqual({ done: true, value: step.value })
 })
 
 test('after the first time only what is new is sent', () => {

@@ -1,6 +1,7 @@
-// A chat is stored as one JSON text, yet a write changes only a message or two of it. So the page takes the record
-// apart: every message is a piece with a number, and so is every part of a long reply. It sends the text of new pieces
-// only, and the storage worker, which keeps the others, puts the whole text together.
+// A chat is stored as one JSON text, yet a write changes only a message or two of it. So page and storage worker take
+// the record apart: every message is a piece with a number, and so is every part of a long reply. The page sends the
+// text of new pieces only, and the worker, which keeps the others, puts the whole text together. A long chat that is
+// read comes in pieces too, so that the page never stands still over it.
 
 /** So much text passes between page and worker in well under a frame. */
 export const PART_CHARACTERS = 100_000
@@ -37,6 +38,10 @@ export function* takeApart(value: unknown, numbers: PieceNumbers): Steps<PieceTe
   return { around: text.split(GAP_TEXT), lists }
 }
 
+export function lengthOf([, text]: NumberedPiece): number {
+  return typeof text === 'string' ? text.length : 0
+}
+
 /** Keeps a piece, or the next part of it. */
 export function keepPiece(pieces: Map<number, PieceText>, [number, text]: NumberedPiece): void {
   const before = pieces.get(number)
@@ -51,6 +56,43 @@ export function putTogether(text: PieceText, textOf: (piece: number) => PieceTex
     whole += `[${list.map(piece => putTogether(textOf(piece), textOf)).join()}]${text.around[index + 1]}`
   })
   return whole
+}
+
+/** A record that arrives in pieces. */
+export class ArrivingRecord {
+  /** To be used for the record's next write. */
+  readonly numbers: PieceNumbers = new WeakMap()
+  readonly #pieces = new Map<number, unknown>()
+  #latest: NumberedPiece | undefined
+
+  add(piece: NumberedPiece): void {
+    const [number, text] = piece
+    if (this.#latest?.[0] !== number) {
+      this.#readLatest()
+      this.#latest = piece
+    } else {
+      this.#latest = [number, `${this.#latest[1]}${text}`]
+    }
+  }
+
+  finish(record: PieceText): unknown {
+    this.#readLatest()
+    return this.#read(record)
+  }
+
+  #readLatest(): void {
+    if (!this.#latest) return
+    const [number, text] = this.#latest
+    const piece = this.#read(text)
+    if (typeof piece === 'object' && piece !== null) this.numbers.set(Object.freeze(piece), number)
+    this.#pieces.set(number, piece)
+  }
+
+  #read(text: PieceText): unknown {
+    if (typeof text === 'string') return JSON.parse(text)
+    const lists = text.lists.map(list => Object.freeze(list.map(number => this.#pieces.get(number)))).values()
+    return JSON.parse(text.around.join(GAP_TEXT), (_, value) => (value === GAP ? lists.next().value : value))
+  }
 }
 
 function* takeMessageApart(message: { contentParts?: unknown }, numbers: PieceNumbers): Steps<PieceText> {
@@ -78,7 +120,7 @@ function* numberPieces(
     let number = numbers.get(piece)
     if (number === undefined) {
       const text = yield* takePieceApart(Object.freeze(piece), numbers)
-      lastNumber += 1
+      lastNumber += STEP
       number = lastNumber
       numbers.set(piece, number)
       if (typeof text !== 'string') yield [number, text]
@@ -101,4 +143,6 @@ function isListOfObjects(part: unknown): part is object[] {
 const GAP = crypto.randomUUID()
 const GAP_TEXT = JSON.stringify(GAP)
 
+/** Page and worker number their pieces for themselves: one upwards, the other downwards. */
+const STEP = 'document' in globalThis ? 1 : -1
 let lastNumber = 0

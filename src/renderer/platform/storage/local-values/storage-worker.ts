@@ -1,7 +1,15 @@
 // Owns the database of the page's values, so that a large chat never holds up the page. It keeps the text of each
 // chat's messages and is sent only the new ones.
 import { openDB } from 'idb'
-import { keepPiece, type NumberedPiece, PART_CHARACTERS, type PieceText, putTogether } from './record-pieces'
+import {
+  keepPiece,
+  lengthOf,
+  type NumberedPiece,
+  PART_CHARACTERS,
+  type PieceText,
+  putTogether,
+  takeApart,
+} from './record-pieces'
 import { createValueStore, VALUE_DATABASE_VERSION, type ValueDatabase, type ValueSchema } from './value-database'
 
 export interface StorageRequest {
@@ -17,15 +25,24 @@ export interface StorageRequest {
 export type StorageTask =
   { do: 'read' | 'delete' | 'list-keys' } | { do: 'write' | 'write-if-missing'; record: PieceText }
 
-/** All but a part of a text that is read end the task. */
+/** Pieces of a record that is read come first; the other replies end the task. */
 export type StorageReply =
-  | { part: string }
-  | { outcome: 'done' | 'lacks-pieces' }
-  | { keys: string[] }
-  | { error: { name: string; message: string } }
+  { pieces: NumberedPiece[] } | { answer: StorageAnswer } | { error: { name: string; message: string } }
 
-/** Texts beyond this many characters are dropped, those of the chat written longest ago first. */
+export interface StorageAnswer {
+  /** What was read; "" when there is nothing. */
+  record?: PieceText
+  keys?: string[]
+  /** The worker no longer has all pieces of the record, and has written nothing. */
+  lacksPieces?: boolean
+}
+
+/** Kept texts beyond this many characters are dropped, those of the chat used longest ago first. */
 const KEPT_CHARACTERS = 64_000_000
+/** A shorter text is read faster as a whole. */
+const LONG_TEXT = 500_000
+
+type SendPieces = (pieces: NumberedPiece[]) => void
 
 const kept = new Map<string, { pieces: Map<number, PieceText>; characters: number }>()
 let database: Promise<ValueDatabase> | undefined
@@ -36,7 +53,7 @@ addEventListener('message', async ({ data }: MessageEvent<StorageRequest>) => {
   if (!task) return
   const reply = (reply: StorageReply) => postMessage({ id, reply })
   try {
-    reply(await run(key, task, part => reply({ part })))
+    reply({ answer: await run(key, task, pieces => reply({ pieces })) })
   } catch (error) {
     const { name, message } = error instanceof Error ? error : { name: 'Error', message: String(error) }
     reply({ error: { name, message } })
@@ -44,33 +61,66 @@ addEventListener('message', async ({ data }: MessageEvent<StorageRequest>) => {
 })
 
 /** Tasks wait for the same opening, so their transactions begin in the order in which the page asked. */
-async function run(key: string, task: StorageTask, send: (part: string) => void): Promise<StorageReply> {
+async function run(key: string, task: StorageTask, send: SendPieces): Promise<StorageAnswer> {
   if ('record' in task) return write(key, task.record, task.do === 'write-if-missing')
   const opened = await open()
   if (task.do === 'list-keys') return { keys: await opened.getAllKeys('values') }
 
-  if (task.do === 'read') {
-    const text = (await opened.get('values', key)) ?? ''
-    for (let start = 0; start < text.length; start += PART_CHARACTERS) send(text.slice(start, start + PART_CHARACTERS))
-  } else {
-    kept.delete(key)
-    const { store, done } = opened.transaction('values', 'readwrite', { durability: 'strict' })
-    await Promise.all([store.delete(key), done])
-  }
-  return { outcome: 'done' }
+  if (task.do === 'read') return read(key, (await opened.get('values', key)) ?? '', send)
+
+  kept.delete(key)
+  const { store, done } = opened.transaction('values', 'readwrite', { durability: 'strict' })
+  await Promise.all([store.delete(key), done])
+  return {}
 }
 
-async function write(key: string, record: PieceText, onlyIfMissing: boolean): Promise<StorageReply> {
+/** Keeps the pieces of a long record as well, so that the page can write it again by sending what is new. */
+function read(key: string, text: string, send: SendPieces): StorageAnswer {
+  const value = text.length > LONG_TEXT ? parse(text) : undefined
+  if (value === undefined) return { record: text }
+
+  kept.delete(key)
+  const steps = takeApart(value, new WeakMap())
+  let pieces: NumberedPiece[] = []
+  let characters = 0
+  while (true) {
+    const step = steps.next()
+    if (!step.done) {
+      pieces.push(step.value)
+      characters += lengthOf(step.value)
+    }
+    if (!step.done && characters < PART_CHARACTERS) continue
+    keep(key, pieces, text.length)
+    send(pieces)
+    if (step.done) {
+      dropOldest()
+      return { record: step.value }
+    }
+    pieces = []
+    characters = 0
+  }
+}
+
+/** The page itself says when a text can't be read. */
+function parse(text: string): unknown {
+  try {
+    return JSON.parse(text)
+  } catch {
+    return undefined
+  }
+}
+
+async function write(key: string, record: PieceText, onlyIfMissing: boolean): Promise<StorageAnswer> {
   const text = takeText(key, record)
-  if (text === null) return { outcome: 'lacks-pieces' }
+  if (text === null) return { lacksPieces: true }
   const { store, done } = (await open()).transaction('values', 'readwrite', { durability: 'strict' })
   const isThere = onlyIfMissing && (await store.getKey(key)) !== undefined
   await Promise.all([isThere || store.put(text, key), done])
-  return { outcome: 'done' }
+  return {}
 }
 
-function keep(key: string, pieces: NumberedPiece[]): void {
-  const record = kept.get(key) ?? { pieces: new Map<number, PieceText>(), characters: 0 }
+function keep(key: string, pieces: NumberedPiece[], characters = 0): void {
+  const record = kept.get(key) ?? { pieces: new Map<number, PieceText>(), characters }
   for (const piece of pieces) keepPiece(record.pieces, piece)
   kept.set(key, record)
 }
