@@ -63,3 +63,13 @@ test('after the first time only what is new is sent', () => {
   expect(text).toBe(JSON.stringify({ messages: [short, answered] }))
   expect(sent).toEqual([JSON.stringify({ type: 'text', text: 'the end' }), expect.any(Object)])
 })
+
+test('the end of a long piece is nothing without its beginning', () => {
+  const steps = takeApart({ messages: [message('long', 'x'.repeat(250_000))] }, new WeakMap())
+  const parts = [steps.next(), steps.next(), steps.next()].map(step => (step.done ? undefined! : step.value))
+  const kept = new Map<number, PieceText>()
+  for (const part of parts.slice(1)) keepPiece(kept, part)
+  expect(kept.size).toBe(0)
+  for (const part of parts) keepPiece(kept, part)
+  expect([...kept.values()]).toEqual([JSON.stringify(message('long', 'x'.repeat(250_000)))])
+})

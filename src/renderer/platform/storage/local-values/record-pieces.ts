@@ -12,8 +12,8 @@ const LONG_REPLY = 8
 /** JSON text; one that holds lists of pieces stands as the texts around them. */
 export type PieceText = string | { around: string[]; lists: number[][] }
 
-/** A piece under its number, which no other piece ever gets. A long text comes in parts, one after the other. */
-export type NumberedPiece = [number: number, text: PieceText]
+/** A piece under its number, which no other piece ever gets. A long text comes in parts, each with its place in it. */
+export type NumberedPiece = [number: number, text: PieceText, start: number]
 
 /** The pieces that have been taken out of a record so far. */
 export type PieceNumbers = WeakMap<object, number>
@@ -42,10 +42,12 @@ export function lengthOf([, text]: NumberedPiece): number {
   return typeof text === 'string' ? text.length : 0
 }
 
-/** Keeps a piece, or the next part of it. */
-export function keepPiece(pieces: Map<number, PieceText>, [number, text]: NumberedPiece): void {
-  const before = pieces.get(number)
-  pieces.set(number, typeof before === 'string' && typeof text === 'string' ? before + text : text)
+/** Keeps a piece, or the next part of it; without the parts before, which a worker that has ended took with it, none. */
+export function keepPiece(pieces: Map<number, PieceText>, [number, text, start]: NumberedPiece): void {
+  const before = start === 0 ? '' : pieces.get(number)
+  if (typeof text !== 'string') pieces.set(number, text)
+  else if (typeof before === 'string' && before.length === start) pieces.set(number, before + text)
+  else pieces.delete(number)
 }
 
 /** The whole JSON text. `textOf` throws for a piece that is not there. */
@@ -71,7 +73,7 @@ export class ArrivingRecord {
       this.#readLatest()
       this.#latest = piece
     } else {
-      this.#latest = [number, `${this.#latest[1]}${text}`]
+      this.#latest = [number, `${this.#latest[1]}${text}`, 0]
     }
   }
 
@@ -123,10 +125,10 @@ function* numberPieces(
       lastNumber += STEP
       number = lastNumber
       numbers.set(piece, number)
-      if (typeof text !== 'string') yield [number, text]
+      if (typeof text !== 'string') yield [number, text, 0]
       else {
         for (let start = 0; start < text.length; start += PART_CHARACTERS) {
-          yield [number, text.slice(start, start + PART_CHARACTERS)]
+          yield [number, text.slice(start, start + PART_CHARACTERS), start]
         }
       }
     }
