@@ -19,34 +19,34 @@ afterEach(async () => {
 })
 
 test('settings and chats survive a reload, a closed window and a restart, however soon after a change', async () => {
+  await addChat(program.page)
   await choose(program.page, 'Theme', 'Dark Mode')
-  await addChat(program.page, 1)
   await program.page.reload()
-  await see(program.page, { theme: 'Dark Mode', mode: 'dark', chats: 1 })
-
-  await choose(program.page, 'Language', 'العربية')
-  await program.page.getByRole('button', { name: 'Close' }).click()
-  await program.stop()
-  program = await startProgram({ userData })
-  await see(program.page, { theme: 'Dark Mode', mode: 'dark', language: 'ar', chats: 1 })
+  await see(program.page, { theme: 'dark', chats: 1 })
 
   await choose(program.page, 'Theme', 'Light Mode')
+  await program.page.evaluate(() => void parlaneBridge?.invoke('window:close'))
   await program.stop()
   program = await startProgram({ userData })
-  await see(program.page, { theme: 'Light Mode', mode: 'light', language: 'ar', chats: 1 })
+  await see(program.page, { theme: 'light', chats: 1 })
+
+  await choose(program.page, 'Language', 'العربية')
+  await program.stop()
+  program = await startProgram({ userData })
+  await see(program.page, { theme: 'light', language: 'ar', chats: 1 })
 })
 
 test('what has been saved survives the sudden end of the program', async () => {
+  await addChat(program.page)
   await choose(program.page, 'Theme', 'Dark Mode')
   await expect.poll(() => readFileSync(join(userData, 'config.json'), 'utf8')).toMatch(/"theme": ?0/)
-  await addChat(program.page, 1)
   await program.kill()
   program = await startProgram({ userData })
-  await see(program.page, { theme: 'Dark Mode', mode: 'dark', chats: 1 })
+  await see(program.page, { theme: 'dark', chats: 1 })
 })
 
 test('data of a newer version is left alone, and the start says so', async () => {
-  await addChat(program.page, 1)
+  await addChat(program.page)
   await openDatabase(program.page, 1000)
   await program.page.reload()
   await program.page.getByText('Your data was created by a newer version of Parlane').waitFor()
@@ -55,22 +55,25 @@ test('data of a newer version is left alone, and the start says so', async () =>
 })
 
 async function choose(page: Page, setting: string, option: string) {
+  await page.evaluate(() => {
+    location.hash = '/settings/general'
+  })
   await page.getByRole('combobox', { name: setting }).click()
   await page.getByRole('option', { name: option }).click()
 }
 
 /** The list shows it once it is stored. */
-async function addChat(page: Page, number: number) {
+async function addChat(page: Page) {
   await page.getByRole('button', { name: 'New Chat' }).click()
-  await page.getByText(`New Chat ${number}`).waitFor()
+  await page.getByText('New Chat 1').waitFor()
 }
 
-async function see(page: Page, expected: { theme: string; mode: string; language?: string; chats: number }) {
-  await page.getByRole('button', { name: 'New Chat' }).waitFor()
-  await expect.poll(() => page.locator('html').getAttribute('data-theme')).toBe(expected.mode)
-  expect(await page.getByRole('combobox', { name: 'Theme' }).inputValue()).toBe(expected.theme)
-  if (expected.language) expect(await page.locator('html').getAttribute('lang')).toBe(expected.language)
-  await expect.poll(() => page.getByRole('listitem').count()).toBe(expected.chats)
+/** In any language. */
+async function see(page: Page, expected: { theme: string; language?: string; chats: number }) {
+  await expect.poll(() => page.getByText(/^New Chat \d$/).count()).toBe(expected.chats)
+  const root = page.locator('html')
+  expect(await root.getAttribute('data-theme')).toBe(expected.theme)
+  if (expected.language) expect(await root.getAttribute('lang')).toBe(expected.language)
 }
 
 /** The keys of the page's stored values. With a version, as a newer program opens them. */
