@@ -103,7 +103,8 @@ test('what was confirmed is there, in every order of writes, reads, failures and
   const next = await restart(parts)
   for (const [id, ids] of confirmed) {
     expect(ids.length).toBeGreaterThan(30)
-    expect(writeMessages((await next.sessions.getSession(id))!.messages)).toBe(ids.join(' '))
+    const inOrderOfWriting = ids.toSorted((one, other) => Number(one.slice(1)) - Number(other.slice(1)))
+    expect(writeMessages((await next.sessions.getSession(id))!.messages)).toBe(inOrderOfWriting.join(' '))
   }
 })
 
@@ -120,6 +121,9 @@ test('a chat that nobody uses is not kept in memory', async () => {
   expect(writes.getHeldSession(id)).toBeUndefined()
   vi.useRealTimers()
   await sessions.updateSession(id, { starred: true })
+  expect(writes.getHeldSession(id)).toBeDefined()
+  for (let index = 0; index < 20; index++) await sessions.createSession(chat(String(index)))
+  expect(writes.getHeldSession(id)).toBeUndefined()
   expect(await sessions.getSession(id)).toMatchObject({ name: 'Long', starred: true })
 })
 

@@ -36,6 +36,8 @@ declare module '../../platform/application' {
 
 /** A session that nobody has written or used for this long is read from storage again. */
 const HELD_MILLISECONDS = 5 * 60_000
+/** Archiving a whole list writes thousands of sessions, which would not fit into memory. */
+const MOST_HELD = 20
 
 interface HeldSession {
   session: Session
@@ -205,17 +207,27 @@ export class SessionWriteCoordinator {
 
   #hold(session: Session): void {
     const { id } = session
+    this.#letGo(id)
+    const timer = setTimeout(() => this.#release(id) || this.#hold(session), HELD_MILLISECONDS)
+    this.#held.set(id, { session, timer })
+    // The first one was written longest ago.
+    if (this.#held.size > MOST_HELD) [...this.#held.keys()].some(heldId => this.#release(heldId))
+  }
+
+  /** False while the session is being written or used. */
+  #release(id: string): boolean {
+    if (this.#tails.has(id) || this.hooks.isSessionInUse?.(id)) return false
+    this.#letGo(id)
+    return true
+  }
+
+  #letGo(id: string): void {
     clearTimeout(this.#held.get(id)?.timer)
-    const release = () => {
-      if (this.#tails.has(id) || this.hooks.isSessionInUse?.(id)) this.#hold(session)
-      else this.#held.delete(id)
-    }
-    this.#held.set(id, { session, timer: setTimeout(release, HELD_MILLISECONDS) })
+    this.#held.delete(id)
   }
 
   #forget(id: string): void {
-    clearTimeout(this.#held.get(id)?.timer)
-    this.#held.delete(id)
+    this.#letGo(id)
     this.#recoveryArchives.delete(id)
   }
 }

@@ -59,6 +59,12 @@ test('a write that ends while the session is being read stays on the screen', as
   expect(bridge.getCachedSession('a')).toBe(newer)
 })
 
+test('chats that nobody has opened stay out of the cache', async () => {
+  const { bridge, update } = createBridge([], [session('a')])
+  await update(session('a', { id: 'm' }))
+  expect(bridge.getCachedSession('a')).toBeUndefined()
+})
+
 test('a chat opens without a network', async () => {
   const { bridge } = createBridge([], [session('a')])
   onlineManager.setOnline(false)
@@ -131,7 +137,8 @@ test('a list that cannot be read again stays as it was', async () => {
 })
 
 test('a reply in the making keeps its newest text, and a finished one the stored text', async () => {
-  const { bridge, publish } = createBridge([], [])
+  const { bridge, publish } = createBridge([], [session('s')])
+  await bridge.getSession('s')
   const message = (id: string, generating: boolean, name: string) => ({ id, generating, name })
   const lists = (a: Partial<Message>, b: Partial<Message>, c: Partial<Message>) =>
     ({

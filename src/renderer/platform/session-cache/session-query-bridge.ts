@@ -192,7 +192,10 @@ export class SessionQueryBridge {
 
   async #changeSession(session: Session, meta: SessionMeta | null, keepGenerating: boolean): Promise<void> {
     const { id } = session
-    this.#setSession(id, keepGenerating ? mergeCachedGeneratingMessages(session, this.getCachedSession(id)) : session)
+    // Only for those that somebody has asked for: a whole list that is being archived would not fit into memory.
+    if (this.client.getQueryState(QueryKeys.ChatSession(id))) {
+      this.#setSession(id, keepGenerating ? mergeCachedGeneratingMessages(session, this.getCachedSession(id)) : session)
+    }
     const record = this.getCachedSessionsMeta().find(cached => cached.id === id)
     // Every message that is written comes by here, mostly without a change to the list.
     if (!meta || !(record ? changes(record, meta) : this.#refreshing)) return
