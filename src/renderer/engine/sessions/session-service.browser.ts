@@ -264,10 +264,15 @@ test('a chat that was left in the middle of a reply is repaired when it is read,
   let parts = open()
   const reply = { ...readMessage('a1'), generating: true, timestamp: 1 }
   const { id } = await parts.sessions.createSession({ name: 'Plans', messages: [reply] })
+  const repaired = [{ id: 'a1', generating: false }]
   parts = await restart(parts)
-  expect((await parts.sessions.getSession(id))?.messages).toMatchObject([{ id: 'a1', generating: false }])
+  const write = parts.dataStorage.setItemNow
+  parts.dataStorage.setItemNow = () => Promise.reject(new Error('full'))
+  expect((await parts.sessions.getSession(id))?.messages).toMatchObject(repaired)
+  parts.dataStorage.setItemNow = write
+  expect((await parts.sessions.getSession(id))?.messages).toMatchObject(repaired)
   parts = await restart(parts)
-  expect((await parts.sessions.repository.getSession(id))?.messages).toMatchObject([{ id: 'a1', generating: false }])
+  expect((await parts.sessions.repository.getSession(id))?.messages).toMatchObject(repaired)
 })
 
 test('a listener that fails holds up nobody', async () => {

@@ -79,10 +79,7 @@ export class SessionService {
       const read = this.writes.getHeldSession(id) ?? (await this.repository.getSession(id))
       // A write may have ended while the session was read.
       const session = this.writes.getHeldSession(id) ?? read
-      if (!session || repairSession(session) === session) return session
-      const repaired = await this.writes.updateFromSnapshot(session, repairSession, { updateMeta: false })
-      await this.#publishUpdate(repaired.session, null, true)
-      return repaired.session
+      return session && (await this.#repair(session))
     } catch (error) {
       log.error('Failed to read session from repository', { sessionId: id, error: describeError(error) })
       throw error
@@ -312,6 +309,22 @@ export class SessionService {
       lists.includes('archived') ? this.listArchivedSessionsMetaPage(0) : undefined,
     ])
     await this.events.publish({ type: 'session-list-reset', visible, archived })
+  }
+
+  /** Null when the session is just being deleted. */
+  async #repair(session: Session): Promise<Session | null> {
+    const repaired = repairSession(session)
+    if (repaired === session) return session
+    try {
+      const written = await this.writes.updateFromSnapshot(session, repairSession, { updateMeta: false })
+      await this.#publishUpdate(written.session, null, true)
+      return written.session
+    } catch (error) {
+      if (error instanceof SessionNotFoundError) return null
+      // Also with a full disk people can read their chats.
+      log.warn('Failed to store a repaired session', { sessionId: session.id, error: describeError(error) })
+      return repaired
+    }
   }
 
   async #readForRecovery(id: string): Promise<Session | null> {
