@@ -6,10 +6,11 @@ import { initLastUsedModelStore, lastUsedModelStore } from '../platform/settings
 import { RendererSettingsStorage } from '../platform/storage/settings-storage'
 import { storage } from '../platform/storage/storage'
 import { createChatApplication } from './chat-application'
+import { startGenerationService } from './generation-service'
 import { windowLifecycle } from './query-lifecycle'
 import { RendererSettingsEffects } from './settings-effects'
 
-/** The application of the running program: over its storage, and with a main process that follows the settings. */
+/** The application of the running program: over its storage, with replies, and with a main process that follows. */
 export function createRendererApplication(): RendererApplication {
   const application = createChatApplication({
     queryLifecycle: windowLifecycle,
@@ -21,9 +22,11 @@ export function createRendererApplication(): RendererApplication {
   })
   const settingsEffects = new RendererSettingsEffects(application.settings, platform)
   settingsEffects.start()
+  const stopGenerationService = startGenerationService(application)
   return {
     ...application,
     dispose() {
+      stopGenerationService()
       settingsEffects.stop()
       application.dispose()
     },

@@ -9,7 +9,6 @@ import { switchTheme } from '../../platform/ui-state/switch-theme'
 import { toastActions } from '../../platform/ui-state/toasts'
 import { uiStore } from '../../platform/ui-state/ui-store'
 import { switchInterfaceLanguage } from '../../ui/shell/screen/interface-language'
-import { startGenerationService } from '../generation-service'
 import { migrate } from '../stand-ins/migration'
 
 export interface StartUpStep {
@@ -30,7 +29,6 @@ export const startUpSteps: readonly StartUpStep[] = [
     name: 'speak the chosen language',
     run: ({ settings }) => switchInterfaceLanguage(settings.getSettings().language),
   },
-  { name: 'make replies possible', run: startGenerationService, required: true },
   { name: 'tell when nothing can be saved', run: tellOfFailedWrites },
 ]
 
