@@ -118,3 +118,45 @@ test('a chat is written whole also by a worker that knows nothing of it', async 
   await values.set('session:1', changed)
   expect(await values.get('session:1')).toEqual(changed)
 })
+
+test('whatever is written, read and deleted at once, and however often the worker ends, the last value stays', async () => {
+  const seed = Math.floor(Math.random() * 2 ** 32)
+  const random = createRandom(seed)
+  const values = open()
+  const expected = new Map<string, ReturnType<typeof createChat>>()
+  const running: Promise<unknown>[] = []
+  // A write fails when its worker ends, but the page has then written the value itself.
+  const ignoreFailure = (write: Promise<void>) => write.catch(() => {})
+
+  for (let step = 0; step < 150; step++) {
+    const key = `session:${random(3)}`
+    const chat = expected.get(key) ?? createChat(random(40))
+    const action = random(20)
+    if (action === 0) {
+      expected.delete(key)
+      running.push(ignoreFailure(values.delete(key)))
+    } else if (action === 1) {
+      values.writeWhileLeaving(new Map())
+    } else if (action < 5) {
+      await values.get(key)
+    } else {
+      const length = random(10) === 0 ? 250_000 : 2000
+      const messages = chat.messages.toSpliced(random(40), random(3), ...createChat(random(3), length).messages)
+      expected.set(key, { ...chat, messages })
+      running.push(ignoreFailure(values.set(key, { ...chat, messages })))
+    }
+  }
+  await Promise.all(running)
+  for (const reader of [values, open(names[0])]) {
+    expect(await reader.getAll(), `seed ${seed}`).toEqual(Object.fromEntries(expected))
+  }
+})
+
+/** Whole numbers below a limit, the same ones for the same seed. */
+function createRandom(seed: number) {
+  let state = seed
+  return (limit: number) => {
+    state = (Math.imul(state, 1664525) + 1013904223) >>> 0
+    return Math.floor((state / 2 ** 32) * limit)
+  }
+}
