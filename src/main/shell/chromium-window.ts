@@ -66,23 +66,29 @@ export class ChromiumWindow extends Emitter<ShellWindowEvents> implements ShellW
 
   async open(options: WindowOptions, proxy: string | null | undefined): Promise<void> {
     const { host, browser } = this
-    this.minimum = { width: options.minWidth, height: options.minHeight }
     await browser.started
-    const frame = (await host.x11) ? 'custom' : 'native'
-    const [native, { windowId }, { screenInfos }] = await Promise.all([
-      this.adopted,
-      browser.send('Browser.getWindowForTarget', { targetId: browser.page }),
-      browser.sendToPage('Emulation.getScreenInfos'),
+    await Promise.all([
+      this.takePlace(options),
       proxy !== undefined && this.setProxy(proxy),
       guardPage(browser, {
         title: options.title,
         openOutside: host.openOutside,
         cookies: [
           { name: SECRET_COOKIE, value: host.server.secret, hidden: true },
-          { name: 'frame', value: frame },
+          { name: 'frame', value: (await host.x11) ? 'custom' : 'native' },
           { name: 'debug', value: String(host.options.debug ?? false) },
         ],
       }),
+    ])
+    host.server.release()
+  }
+
+  private async takePlace({ minWidth, minHeight, place }: WindowOptions): Promise<void> {
+    const { browser } = this
+    const [native, { windowId }, { screenInfos }] = await Promise.all([
+      this.adopted,
+      browser.send('Browser.getWindowForTarget', { targetId: browser.page }),
+      browser.sendToPage('Emulation.getScreenInfos'),
     ])
     this.native = native
     this.id = windowId
@@ -91,10 +97,11 @@ export class ChromiumWindow extends Emitter<ShellWindowEvents> implements ShellW
       bounds: { x: screen.left, y: screen.top, width: screen.width, height: screen.height },
       workArea: { x: screen.availLeft, y: screen.availTop, width: screen.availWidth, height: screen.availHeight },
     }))
-    await native?.setMinimum(options.minWidth, options.minHeight)
+    this.minimum = { width: minWidth, height: minHeight }
+    await native?.setMinimum(minWidth, minHeight)
     await this.refresh()
-    const { mode, ...place } = options.place(this.displays)
-    const bounds = complete(place, this.bounds)
+    const { mode, ...rect } = place(this.displays)
+    const bounds = complete(rect, this.bounds)
     // The browser opens it maximised by itself when it was so at the end.
     if (mode === 'maximized' && this.mode === mode) this.bounds = bounds
     else {
@@ -102,7 +109,6 @@ export class ChromiumWindow extends Emitter<ShellWindowEvents> implements ShellW
       await this.setBounds(bounds)
       if (mode !== 'normal') await this.setMode(mode)
     }
-    host.server.release()
   }
 
   async setMode(mode: WindowMode): Promise<void> {

@@ -57,6 +57,8 @@ export async function guardPage(browser: Browser, { cookies, title, openOutside 
     }
   }
 
+  // For "Page.windowOpen". Answered only when the page's process has started, which need not be waited for.
+  browser.sendToPage('Page.enable').catch(() => {})
   await Promise.all([
     browser.send('Storage.setCookies', {
       cookies: cookies.map(({ name, value, hidden }) => ({
@@ -70,7 +72,6 @@ export async function guardPage(browser: Browser, { cookies, title, openOutside 
     ...PERMISSIONS.map(name =>
       browser.send('Browser.setPermission', { permission: { name }, setting: 'granted', origin: ORIGIN }),
     ),
-    browser.sendToPage('Page.enable'), // for "Page.windowOpen"
     browser.sendToPage('Fetch.enable', { patterns: PAUSED_REQUESTS }),
     title && browser.sendToPage('Page.addScriptToEvaluateOnNewDocument', { source: fixTitle(title) }),
   ])

@@ -1,6 +1,6 @@
 // One running copy for each user-data folder. A second start hands its arguments over and ends.
 import { createHash } from 'node:crypto'
-import { mkdir, rm, stat } from 'node:fs/promises'
+import { existsSync, mkdirSync, rmSync, statSync } from 'node:fs'
 import { connect, createServer, type Server } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
@@ -19,8 +19,8 @@ export async function lockInstance(
   args: string[],
   onSecondStart: (args: string[]) => void,
 ): Promise<InstanceLock | null> {
-  await mkdir(userData, { recursive: true, mode: 0o700 })
-  const path = await socketPath(userData)
+  mkdirSync(userData, { recursive: true, mode: 0o700 })
+  const path = socketPath(userData)
   for (let tries = 0; tries < 500; tries++) {
     if (await handOver(path, args)) return null
     const lock = await takeLock(path, onSecondStart)
@@ -31,7 +31,8 @@ export async function lockInstance(
 }
 
 /** True when a running copy has taken the arguments, false when there is none. */
-function handOver(path: string, args: string[]): Promise<boolean> {
+async function handOver(path: string, args: string[]): Promise<boolean> {
+  if (!mayAnswer(path)) return false
   return new Promise((resolve, reject) => {
     const socket = connect(path, () => socket.end(JSON.stringify(args)))
     socket.setTimeout(ANSWER_WITHIN_MS, () => {
@@ -50,22 +51,23 @@ async function takeLock(path: string, onSecondStart: (args: string[]) => void): 
   if (process.platform === 'win32') return listen(path, onSecondStart) // a pipe ends with its process
   const guard = `${path}.guard`
   try {
-    await mkdir(guard)
+    mkdirSync(guard)
   } catch {
-    const age = Date.now() - (await stat(guard).catch(() => ({ mtimeMs: Date.now() }))).mtimeMs
-    if (age > GUARD_LEFT_BEHIND_MS) await rm(guard, { recursive: true, force: true })
+    const made = statSync(guard, { throwIfNoEntry: false })?.mtimeMs ?? Date.now()
+    if (Date.now() - made > GUARD_LEFT_BEHIND_MS) rmSync(guard, { recursive: true, force: true })
     return null
   }
   try {
     if (await answers(path)) return null
-    await rm(path, { force: true })
+    rmSync(path, { force: true })
     return await listen(path, onSecondStart)
   } finally {
-    await rm(guard, { recursive: true, force: true })
+    rmSync(guard, { recursive: true, force: true })
   }
 }
 
-function answers(path: string): Promise<boolean> {
+async function answers(path: string): Promise<boolean> {
+  if (!mayAnswer(path)) return false
   return new Promise(resolve => {
     const socket = connect(path, () => {
       socket.destroy()
@@ -74,6 +76,9 @@ function answers(path: string): Promise<boolean> {
     socket.once('error', () => resolve(false))
   })
 }
+
+/** A pipe of Windows is no file, so only asking tells. */
+const mayAnswer = (path: string) => process.platform === 'win32' || existsSync(path)
 
 async function listen(path: string, onSecondStart: (args: string[]) => void): Promise<InstanceLock | null> {
   const server: Server = createServer({ allowHalfOpen: true }, socket => {
@@ -105,12 +110,12 @@ function readArguments(text: string): string[] | null {
 }
 
 /** A socket's path holds about 100 bytes: for a longer one the system's run-time folder has to do. */
-async function socketPath(userData: string): Promise<string> {
+function socketPath(userData: string): string {
   const name = `parlane-${createHash('sha256').update(userData).digest('hex').slice(0, 16)}`
   if (process.platform === 'win32') return `\\\\.\\pipe\\${name}`
   const inside = join(userData, 'instance.sock')
   if (Buffer.byteLength(inside) < 100) return inside
   const folder = process.env.XDG_RUNTIME_DIR ?? join(tmpdir(), `parlane-${process.getuid?.()}`)
-  await mkdir(folder, { recursive: true, mode: 0o700 })
+  mkdirSync(folder, { recursive: true, mode: 0o700 })
   return join(folder, `${name}.sock`)
 }

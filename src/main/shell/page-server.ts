@@ -36,7 +36,7 @@ export interface PageConnection {
 
 export async function startPageServer({ folder, scripts, connect }: PageServerOptions): Promise<PageServer> {
   const secret = randomBytes(32).toString('hex')
-  /** Between the start of a window and its page. */
+  /** From the start of a window until its page asks for more than itself. */
   let start: { ready: Promise<void>; release(): void } | null = null
   // Loads while the browser starts.
   const webSockets = import('ws').then(
@@ -51,13 +51,10 @@ export async function startPageServer({ folder, scripts, connect }: PageServerOp
   async function answer(request: IncomingMessage): Promise<Answer> {
     const path = new URL(request.url ?? '/', ORIGIN).pathname
     if (request.headers.host !== HOST || request.method !== 'GET') return { status: 403 }
-    if (!hasSecret(request, secret)) {
-      if (!start || path !== '/') return { status: 403 }
-      // The browser began this request before it had the cookie; now it has.
-      await start.ready
-      return { status: 307, headers: { location: '/', 'cache-control': 'no-store' } }
-    }
-    if (path === '/') start = null
+    if (hasSecret(request, secret)) start = null
+    else if (start && path === '/')
+      await start.ready // sent before the browser had the cookie
+    else return { status: 403 }
     if (Object.hasOwn(scripts, path)) return { status: 200, headers: pageHeaders('.js'), body: scripts[path] }
     return answerFile(folder, path, request)
   }
