@@ -1,15 +1,17 @@
 import { ActionIcon, Kbd, Modal } from '@mantine/core'
 import { IconX } from '@tabler/icons-react'
-import { RouterProvider, useLocation, useRouter } from '@tanstack/react-router'
+import { RouterProvider, useLocation, useRouter, useRouterState } from '@tanstack/react-router'
 import { useEffect } from 'react'
 import { useTranslate } from '../../../locales/translate'
 import { useNeedRoomForWinControls } from '../../../platform/ui-state/window-state'
 import { useIsTopDialog } from '../../render/components/open-dialogs'
+import { useIsSmallScreen } from '../../render/theme/screen-size'
 import { closeSettings } from '../../shell/routes/open-settings'
 import { getSettingsSearchParam } from '../../shell/routes/search'
 import { TestId } from '../../test-ids'
 import { forgetErrand, modalRouter, settingsModalHistory, showInSettingsModal } from './modal-router'
-import { completeSettingsPath } from './settings-path'
+import { BackButton } from './settings-page'
+import { completeSettingsPath, getSectionKey } from './settings-path'
 
 /** The settings over the page that is open. The address says whether they are there, so Back closes them too. */
 export function SettingsModal() {
@@ -37,22 +39,32 @@ export function SettingsModal() {
       classNames={{ content: 'flex flex-col', body: 'flex min-h-0 flex-1 flex-col' }}
     >
       <TitleBar onClose={close} />
-      <div className="mx-auto min-h-0 w-full max-w-[1200px] flex-1">
-        <RouterProvider router={modalRouter} />
+      {/* Has the focus at first, so that the next Tab leads to the list of sections. */}
+      <div data-autofocus tabIndex={-1} className="mx-auto min-h-0 w-full max-w-[1200px] flex-1 outline-none">
+        <SettingsPages />
       </div>
     </Modal>
   )
 }
 
+function SettingsPages() {
+  // A router that has shown something before does not notice by itself that it was led elsewhere while it was away.
+  useEffect(() => void modalRouter.load(), [])
+  return <RouterProvider router={modalRouter} />
+}
+
 function TitleBar({ onClose }: { onClose: () => void }) {
   const t = useTranslate()
   const { needRoomForMacWindowControls } = useNeedRoomForWinControls()
+  const section = useRouterState({ router: modalRouter, select: ({ location }) => getSectionKey(location.pathname) })
+  const isAlone = useIsSmallScreen() && section !== undefined
   return (
     <div
       data-titlebar
-      className={`flex h-12 shrink-0 items-center border-b border-line ps-4 pe-2 ${needRoomForMacWindowControls ? 'ps-21' : ''}`}
+      className={`flex h-12 shrink-0 items-center gap-2 border-b border-line pe-2 ${needRoomForMacWindowControls ? 'ps-21' : 'ps-4 max-sm:ps-2'}`}
     >
-      <Modal.Title className="flex-1">{t('Settings')}</Modal.Title>
+      {isAlone && <BackButton onClick={() => modalRouter.navigate({ to: '/settings' })} />}
+      <Modal.Title className="flex-1 max-sm:first:ps-2">{t('Settings')}</Modal.Title>
       <div data-controls className="flex items-center gap-2">
         <Kbd aria-hidden className="max-sm:hidden">
           ESC

@@ -10,6 +10,7 @@ import { settingsNavigation } from '../../../platform/ui-state/settings-navigati
 import { useUIStore } from '../../../platform/ui-state/ui-store'
 import { useNeedRoomForWinControls } from '../../../platform/ui-state/window-state'
 import { SettingsModal } from '../../settings/frame/settings-modal'
+import { TestId } from '../../test-ids'
 import { useScreenChange } from '../screen/use-screen-change'
 import { DefaultErrorFallback } from './default-error-fallback'
 import { ErrorBoundary, type ErrorFallbackProps } from './error-boundary'
@@ -35,6 +36,7 @@ export function Root() {
       {platform.isDesktopLike && ['Windows', 'Linux'].includes(getOS()) && <ExitFullscreenButton />}
       <PlainSidebar />
       <div className="frame-page" data-sidebar={isSidebarShown ? 'open' : 'closed'}>
+        <div data-titlebar className="h-2 shrink-0 max-sm:hidden" />
         <main className="frame-card">
           <ErrorBoundary name="main" resetKey={path} fallback={FailedPage}>
             <Outlet />
@@ -86,7 +88,7 @@ function PlainSidebar() {
       </Button>
       <ul>
         {chats.map(({ id, name }) => (
-          <li key={id}>
+          <li key={id} data-testid={TestId.sidebar.sessionItem} data-session-id={id}>
             <Link to={`/session/${id}`}>{name}</Link>
           </li>
         ))}

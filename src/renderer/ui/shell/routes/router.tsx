@@ -24,8 +24,8 @@ const rootRoute = createRootRoute({
 })
 const getParentRoute = () => rootRoute
 
-// biome-ignore lint/style/noRestrictedImports: stands in until the home page and the chat screen are there
-const PlainChat = lazyRouteComponent(() => import('../../../dev/plain-chat'), 'PlainChat')
+/** Stands in until the home page and the chat screen are there. */
+const PlainChat = lazyRouteComponent(() => import('./plain-chat-page'), 'PlainChatPage')
 
 const homeRoute = createRoute({
   getParentRoute,
