@@ -50,18 +50,32 @@ test('Ctrl+C in a terminal reaches the browser too, and still the page writes wh
   })
 
   // A terminal signals every process of its group, which a started program shares unless it gets one of its own.
-  const processes = execFileSync('ps', ['-eo', 'pid=,ppid=,pgid='], { encoding: 'utf8' })
-    .trim()
-    .split('\n')
-    .map(line => line.trim().split(/\s+/).map(Number))
+  const processes = runningProcesses()
   const main = program.process.pid
-  const group = processes.find(([pid]) => pid === main)?.[2]
-  for (const [pid = 0, parent, itsGroup] of processes) {
+  const group = processes.find(({ pid }) => pid === main)?.group
+  for (const { pid, parent, group: itsGroup } of processes) {
     if (itsGroup === group && (pid === main || parent === main)) process.kill(pid, 'SIGINT')
   }
   await program.ended
   expect(program.process.exitCode).toBe(0)
   expect(readFileSync(join(userData, 'config.json'), 'utf8')).toContain('last words')
+})
+
+test('whoever starts the program while it is still ending gets it again', async () => {
+  const ready = () =>
+    readFileSync(join(userData, 'logs', 'main.log'), 'utf8').match(new RegExp(PAGE_READY, 'g'))?.length
+  const first = launch({ userData })
+  await first.output(PAGE_READY)
+  first.process.kill('SIGTERM')
+  const second = launch({ userData })
+  await first.ended
+  // Either the second start waited for the lock, or the first one started the program anew.
+  await expect.poll(ready, { timeout: 30_000 }).toBe(2)
+  const running = runningProcesses().filter(({ args }) => args.includes(`main.js --user-data-dir=${userData}`))
+  expect(running).toHaveLength(1)
+  for (const { pid } of running) process.kill(pid, 'SIGTERM')
+  await second.ended
+  await expect.poll(() => runningProcesses().filter(({ args }) => args.includes(userData))).toEqual([])
 })
 
 test('without a browser it says why and ends', async () => {
@@ -70,3 +84,11 @@ test('without a browser it says why and ends', async () => {
   await program.ended
   expect(program.process.exitCode).toBe(1)
 })
+
+function runningProcesses() {
+  const lines = execFileSync('ps', ['-eo', 'pid=,ppid=,pgid=,args='], { encoding: 'utf8' }).trim().split('\n')
+  return lines.map(line => {
+    const [pid = 0, parent = 0, group = 0] = line.trim().split(/\s+/, 3).map(Number)
+    return { pid, parent, group, args: line }
+  })
+}
