@@ -3,6 +3,7 @@ import { translate } from '../../locales/translate'
 import { useDbSchemaGuardStore } from '../../platform/databases/schema-guard'
 import { readInitialTheme } from '../../platform/ui-state/initial-theme'
 import { ThemeProvider } from '../../ui/render/theme/theme-provider'
+import { WindowControls } from '../../ui/shell/frame/window-controls'
 
 /**
  * Takes the program's place when its data cannot be read. Without that data it must not run: the first change would
@@ -13,11 +14,10 @@ export function StartError({ error }: { error: unknown }) {
   const message = error instanceof Error ? error.message : String(error)
   return (
     <ThemeProvider colorScheme={readInitialTheme()} dir="ltr">
-      <main
-        role="alert"
-        data-titlebar
-        className="flex h-full flex-col items-center justify-center gap-4 p-8 text-center"
-      >
+      <header data-titlebar className="absolute inset-x-0 top-0 flex h-12 items-center justify-end pe-2">
+        <WindowControls />
+      </header>
+      <main role="alert" className="flex h-full flex-col items-center justify-center gap-4 p-8 text-center">
         <Title order={3}>
           {isDataTooNew ? translate('Your data was created by a newer version of Parlane') : 'Parlane could not start'}
         </Title>

@@ -1,11 +1,14 @@
 import { debounce } from 'es-toolkit'
 import { atom, useAtomValue } from 'jotai'
 import { platform } from '../desktop/platform'
+import { getLogger } from '../logging/logger'
+
+const logFailure = (error: unknown) => getLogger('window-state').warn('The main process does not answer:', error)
 
 /** Asked for as long as somebody looks; no event tells of it, but the window changes its size. */
 export const isFullscreenAtom = atom(false)
 isFullscreenAtom.onMount = set => {
-  const ask = async () => set(await platform.isFullscreen())
+  const ask = () => platform.isFullscreen().then(set, logFailure)
   const askLater = debounce(ask, 250)
   addEventListener('resize', askLater)
   void ask()
@@ -18,7 +21,7 @@ isFullscreenAtom.onMount = set => {
 /** "darwin", "win32", "linux" …; empty until it is known. */
 export const platformTypeAtom = atom('')
 platformTypeAtom.onMount = set => {
-  void platform.getPlatform().then(set)
+  void platform.getPlatform().then(set, logFailure)
 }
 
 /** The page leaves a corner free where window buttons lie over it: its own, or those of macOS. */
