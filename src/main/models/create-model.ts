@@ -1,10 +1,10 @@
 import { getModel } from '../../shared/models/get-model'
 import type { ModelObject } from '../../shared/models/providers/definition'
 import { type SessionSettings, SessionSettingsSchema } from '../../shared/settings/session-settings'
+import { sentry } from '../crash-reports/crash-reports'
 import { getLogger } from '../logging/logger'
 import { getSettings } from '../store/settings'
 import { getConfig } from '../store/store'
-import { crashReporter } from './crash-reporter'
 import { createModelDependencies } from './model-dependencies'
 
 const log = getLogger('models')
@@ -33,11 +33,11 @@ export function getMergedSettings(provider: string, modelId: string): SessionSet
 }
 
 function report(error: unknown, operation: string, providerId: string, modelId: string) {
-  crashReporter.withScope(scope => {
+  sentry.withScope(scope => {
     scope.setTag('component', 'knowledge-base-model')
     scope.setTag('operation', operation)
     scope.setExtra('providerId', providerId)
     scope.setExtra('modelId', modelId)
-    crashReporter.captureException(error)
+    sentry.captureException(error)
   })
 }

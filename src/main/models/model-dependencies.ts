@@ -4,7 +4,7 @@ import { version } from '../../../package.json'
 import type { ModelDependencies } from '../../shared/models/classes/model-dependencies'
 import { openConnection } from '../../shared/models/connection'
 import { createAfetch } from '../../shared/models/hosted-service'
-import { crashReporter } from './crash-reporter'
+import { sentry } from '../crash-reports/crash-reports'
 
 /** What the models of knowledge bases get: requests of this process, and pictures that live as long as the model. */
 export async function createModelDependencies(): Promise<ModelDependencies> {
@@ -23,7 +23,7 @@ export async function createModelDependencies(): Promise<ModelDependencies> {
       apiRequest: ({ url, method = 'GET', headers, body, signal }) =>
         openConnection({ url, headers, signal }, init => fetch(url, { method, headers, body, ...init })),
     },
-    sentry: crashReporter,
+    sentry,
     getRemoteConfig: () => Promise.reject(new Error('Not implemented')),
   }
 }
