@@ -47,7 +47,7 @@ export class ShutDown {
       log.error('Quitting took too long.')
       process.exit(1)
     }, LONGEST_QUIT).unref()
-    for (const step of this.steps) {
+    for (const step of [...this.steps]) {
       try {
         await step(this.again)
       } catch (error) {

@@ -1,0 +1,35 @@
+import { expect, test } from 'vitest'
+import { type Service, startServices } from './services'
+
+test('a handler waits for its service, fails with it, and troubles no other', async () => {
+  const handlers = new Map<string, (...args: unknown[]) => unknown>()
+  const shell = { handle: (name: string, run: any) => handlers.set(name, run) }
+  const stopped: string[] = []
+  let open = () => {}
+  const services: Service[] = [
+    {
+      name: 'slow',
+      register: handle => handle('getVersion', () => 'answer'),
+      start: () => new Promise(resolve => (open = resolve)),
+      stop: () => Promise.reject(new Error('stuck')),
+    },
+    {
+      name: 'broken',
+      register: handle => handle('getLocale', () => 'answer'),
+      start: () => Promise.reject(new Error('no database')),
+      stop: () => void stopped.push('broken'),
+    },
+    { name: 'plain', register: handle => handle('getArch', () => 'answer') },
+  ]
+  const stop = startServices(services, shell as any)
+  const answers: string[] = []
+  const slow = Promise.resolve(handlers.get('getVersion')?.()).then(() => answers.push('slow'))
+  expect(handlers.get('getArch')?.()).toBe('answer')
+  await expect(handlers.get('getLocale')?.()).rejects.toThrow('no database')
+  expect(answers).toEqual([])
+  open()
+  await slow
+  expect(answers).toEqual(['slow'])
+  await stop()
+  expect(stopped).toEqual(['broken'])
+})
