@@ -5,7 +5,7 @@ import type { Connection } from './connection'
 const STYLE = `
   :host { all: initial }
   [popover] {
-    position: fixed; margin: 0; padding: 4px; min-width: 180px;
+    position: fixed; outline: 0; margin: 0; padding: 4px; min-width: 180px;
     font: 13px/1.4 system-ui, sans-serif; color: CanvasText; background: Canvas;
     border: 1px solid color-mix(in srgb, CanvasText 16%, transparent); border-radius: 8px;
     box-shadow: 0 8px 24px #0003, 0 1px 3px #0002;
@@ -49,6 +49,7 @@ function drawMenu(entries: (MenuEntry | null)[], x: number, y: number, chosen: (
   const menu = document.createElement('div')
   menu.popover = 'auto'
   menu.role = 'menu'
+  menu.tabIndex = -1
   let choice = -1
   for (const [index, entry] of entries.entries())
     menu.append(entry ? drawEntry(entry, () => choose(index)) : document.createElement('hr'))
@@ -77,6 +78,7 @@ function drawMenu(entries: (MenuEntry | null)[], x: number, y: number, chosen: (
   host.attachShadow({ mode: 'open' }).append(style, menu)
   document.body.append(host)
   menu.showPopover()
+  menu.focus({ preventScroll: true }) // its keys work at once; a field keeps its selection meanwhile
   const { width, height } = menu.getBoundingClientRect()
   menu.style.left = `${Math.max(4, Math.min(x, innerWidth - width - 4))}px`
   menu.style.top = `${Math.max(4, Math.min(y, innerHeight - height - 4))}px`

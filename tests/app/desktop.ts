@@ -40,9 +40,9 @@ export interface WindowSeen {
 }
 
 export async function startDesktop(width = 1280, height = 900): Promise<Desktop> {
-  const server = spawn('Xvfb', ['-displayfd', '3', '-screen', '0', `${width}x${height}x24`, '-nolisten', 'tcp'], {
-    stdio: ['ignore', 'ignore', 'ignore', 'pipe'],
-  })
+  // Without "-noreset" the server starts anew, and drops whoever connects just then, when its last client leaves.
+  const options = ['-displayfd', '3', '-screen', '0', `${width}x${height}x24`, '-noreset', '-nolisten', 'tcp']
+  const server = spawn('Xvfb', options, { stdio: ['ignore', 'ignore', 'ignore', 'pipe'] })
   const [number] = await once(server.stdio[3] as NodeJS.ReadableStream, 'data')
   const env = { DISPLAY: `:${String(number).trim()}` }
   const ask = async (program: string, ...args: string[]) =>
