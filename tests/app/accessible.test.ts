@@ -1,0 +1,78 @@
+// Looks over every screen for what shuts people out: unreadable colours, controls without a name, lost landmarks.
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import axe from 'axe-core'
+import type { Page } from 'playwright'
+import { afterAll, beforeAll, describe, expect, test } from 'vitest'
+import { until } from './desktop'
+import { type Program, startProgram } from './program'
+
+/** As people get there: the path, what the screen shows when it is ready, and what to press then. */
+const screens: [name: string, path: string, ready: string, open?: (page: Page) => Promise<unknown>][] = [
+  ['home', '/', 'main'],
+  ['about', '/about', 'main h1'],
+  ['the model service', '/about?settings=provider', '[role=dialog] input'],
+  ['the general settings', '/about?settings=general', '[role=dialog] input'],
+  ['an open list', '/about?settings=general', '[role=dialog] input', page => page.getByRole('combobox').last().click()],
+  ['the settings as a page', '/settings', 'main nav a'],
+]
+
+const appearances = [
+  { theme: 'light', language: 'en', width: 1000 },
+  { theme: 'dark', language: 'en', width: 1000 },
+  { theme: 'light', language: 'ar', width: 320 },
+  { theme: 'dark', language: 'en', width: 320 },
+]
+
+const userData = mkdtempSync(join(tmpdir(), 'parlane-accessible-'))
+let program: Program
+
+beforeAll(async () => {
+  writeFileSync(join(userData, 'config.json'), JSON.stringify({ settings: { __version: 6, languageInited: true } }))
+  program = await startProgram({ userData })
+})
+afterAll(async () => {
+  await program?.stop()
+  rmSync(userData, { recursive: true, force: true, maxRetries: 5 })
+})
+
+describe.each(appearances)('$theme, $language, $width wide', ({ theme, language, width }) => {
+  beforeAll(async () => {
+    const { page } = program
+    await page.setViewportSize({ width, height: 700 })
+    const settings = { __version: 6, languageInited: true, language, theme: theme === 'dark' ? 0 : 1 }
+    await page.evaluate(
+      settings => parlaneBridge?.invoke('setStoreValue', 'settings', JSON.stringify(settings)),
+      settings,
+    )
+    await page.reload()
+    await page.locator(`html[data-theme=${theme}][lang=${language}]`).waitFor()
+    await page.evaluate(axe.source)
+  })
+
+  test.each(screens)('%s', async (_, path, ready, open) => {
+    const { page } = program
+    await page.evaluate(path => location.assign(`#${path}`), path)
+    await page.locator(ready).first().waitFor()
+    await open?.(page)
+    // What still fades in has other colours.
+    await until(() => page.evaluate(() => document.getAnimations().every(({ playState }) => playState !== 'running')))
+    expect(await findFaults(page)).toEqual([])
+    await page.keyboard.press('Escape')
+  })
+})
+
+/** One line for each: what is wrong, and the element where it is. */
+function findFaults(page: Page): Promise<string[]> {
+  return page.evaluate(async () => {
+    const { violations } = await (globalThis as unknown as { axe: typeof axe }).axe.run()
+    const faults = violations.flatMap(({ id, nodes }) => nodes.map(({ html }) => `${id}: ${html}`))
+    const isTooWide = (element: Element) =>
+      element.scrollWidth > element.clientWidth && /auto|scroll/.test(getComputedStyle(element).overflowX)
+    const tooWide = [...document.querySelectorAll(':not(pre, textarea)')].filter(isTooWide)
+    return [...faults, ...tooWide.map(({ outerHTML }) => `scrolls sideways: ${outerHTML}`)]
+      .filter(fault => !/^region: <div[^>]* data-position=/.test(fault)) // An open list belongs to its field.
+      .map(fault => fault.slice(0, 250))
+  })
+}
