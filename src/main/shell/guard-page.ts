@@ -20,7 +20,8 @@ export async function guardPage(browser: Browser, { cookies, title, openOutside 
     switch (event.method) {
       case 'Target.attachedToTarget': {
         // A window of its own is never wanted; its address comes with "Page.windowOpen".
-        const { targetId, url } = event.params.targetInfo
+        const { targetId, type, url } = event.params.targetInfo
+        if (type !== 'page') break
         const handled = url.startsWith('devtools:')
           ? browser.send('Runtime.runIfWaitingForDebugger', undefined, event.params.sessionId)
           : browser.send('Target.closeTarget', { targetId })

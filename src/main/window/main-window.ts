@@ -120,7 +120,9 @@ export class MainWindow {
       showContextMenu(window, target, { locale: shell.locale, debug }).catch(error => log.error('Menu failed:', error))
     })
     window.on('crashed', (reason, exitCode) => {
-      reportError(new Error(`Renderer process exited unexpectedly: ${reason}`), {
+      const error = new Error(`Renderer process exited unexpectedly: ${reason}`)
+      log.error(error.message, exitCode)
+      reportError(error, {
         domain: 'renderer-process',
         operation: 'render_process_gone',
         priority: 'critical',
