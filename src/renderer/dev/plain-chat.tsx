@@ -57,6 +57,7 @@ function Conversation({ session }: { session: Session }) {
         computeItemKey={(_, message) => message.id}
         initialTopMostItemIndex={Math.max(0, session.messages.length - 1)}
         followOutput="auto"
+        increaseViewportBy={1500}
         itemContent={(_, message) => (
           <MessageRow
             sessionId={session.id}

@@ -1,0 +1,141 @@
+// Sends messages in the real window and disturbs each reply at some random moment: it is stopped, its service fails, the
+// page is loaded anew, the program is closed or killed. Each time the chat must show what had arrived, must not wait for
+// a reply that nobody writes, and must take the next message.
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { setTimeout as wait } from 'node:timers/promises'
+import { PlainChatPage, type ShownChat } from '../app/plain-chat'
+import { type Program, startProgram } from '../app/program'
+import { startModelService } from '../services/model-service'
+import type { Reply } from '../services/replies'
+
+const words = (count: number) => Array.from({ length: count }, (_, index) => `w${index} `)
+
+/** What a service can do to a reply. The first ones keep it in one of its stages until somebody ends it. */
+const endless: Record<string, Reply> = {
+  'never answers': ['stall'],
+  'falls silent after a word': [{ text: words(1) }, 'stall'],
+  'thinks and thinks': { steps: [{ reasoning: words(9000) }], pace: 2 },
+  'writes and writes': { steps: [{ text: words(9000) }], pace: 2 },
+  'is overloaded': { status: 503 },
+}
+const ending: Record<string, Reply> = {
+  answers: { steps: [{ text: words(50) }], pace: 2 },
+  refuses: { status: 400 },
+  'is cut off': [{ text: words(50) }, 'break'],
+  'fails on the way': [{ text: words(50) }, { error: 'broken', status: 400 }],
+}
+
+const stops = ['stop the chat', 'stop the reply', 'stop it twice'] as const
+type Disturbance =
+  (typeof stops)[number] | 'let it end' | 'load the page anew' | 'close the program' | 'kill the program'
+
+export default async function soak(rounds: number): Promise<void> {
+  const userData = mkdtempSync(join(tmpdir(), 'parlane-soak-'))
+  let reply: Reply = ''
+  const service = await startModelService({
+    reply: ({ messages }) => {
+      // A message whose reply never began goes out together with the next one.
+      const next = /next (\d+)\s*$/.exec(messages.findLast(({ role }) => role === 'user')?.text ?? '')
+      return next ? `answer ${next[1]}` : reply
+    },
+  })
+  const start = () => startProgram({ userData, env: { PARLANE_ORVENNA_ORIGIN: service.origin } })
+  let program = await start()
+  const counts = new Map<string, number>()
+  try {
+    for (let round = 0; round < rounds; round++) {
+      const disturbance = chooseDisturbance(round)
+      const kinds = disturbance === 'let it end' ? ending : { ...endless, ...ending }
+      const kind = choose(Object.keys(kinds))
+      reply = kinds[kind] ?? ''
+      const delay = Math.round(Math.random() ** 3 * 500)
+      try {
+        if (round % 25 === 0) await new PlainChatPage(program.page).startChat()
+        program = await playRound(program, start, { round, disturbance, delay })
+      } catch (error) {
+        const shown = await new PlainChatPage(program.page).read().catch(() => 'nothing')
+        const what = `Round ${round}: the service ${kind}; after ${delay} ms: ${disturbance}`
+        throw new Error(`${what}\n${error}\nThe window shows ${JSON.stringify(shown, null, 1)}`)
+      }
+      counts.set(disturbance, (counts.get(disturbance) ?? 0) + 1)
+    }
+  } finally {
+    await program.stop()
+    await service.close()
+    rmSync(userData, { recursive: true, force: true, maxRetries: 5 })
+  }
+  console.log([...counts].map(([disturbance, count]) => `${disturbance}: ${count}`).join(', '))
+}
+
+/** Starting the program takes longer than all else, so few rounds do. */
+function chooseDisturbance(round: number): Disturbance {
+  if (round % 15 === 4) return 'close the program'
+  if (round % 15 === 9) return 'kill the program'
+  if (round % 15 === 14) return 'load the page anew'
+  return choose([...stops, 'let it end'])
+}
+
+async function playRound(
+  program: Program,
+  start: () => Promise<Program>,
+  { round, disturbance, delay }: { round: number; disturbance: Disturbance; delay: number },
+): Promise<Program> {
+  const question = `question ${round}`
+  const replyIn = ({ messages }: ShownChat) => messages[messages.findIndex(({ text }) => text === question) + 1]
+  const isSent = ({ messages }: ShownChat) => messages.some(({ text }) => text === question)
+  let current = program
+  let chat = new PlainChatPage(program.page)
+  await chat.send(question)
+  await wait(delay)
+  const before = await chat.read()
+  // Thoughts stand in brackets, which close behind the last of them.
+  const arrived = isSent(before) ? (replyIn(before)?.text ?? '').replace(/\)$/, '') : ''
+
+  switch (disturbance) {
+    case 'stop the chat':
+      await chat.press('Stop')
+      break
+    case 'stop the reply':
+      await chat.press('Stop this reply')
+      break
+    case 'stop it twice':
+      await Promise.all([chat.press('Stop this reply'), chat.press('Stop'), chat.press('Stop')])
+      break
+    case 'load the page anew':
+      await program.page.reload()
+      break
+    case 'close the program':
+      await program.stop()
+      current = await start()
+      break
+    case 'kill the program':
+      await wait(2500) // What arrived in the last two seconds may be lost.
+      await program.kill()
+      current = await start()
+      break
+  }
+  chat = new PlainChatPage(current.page)
+  await current.page.getByRole('button', { name: 'Start a chat' }).waitFor()
+  if (current === program && disturbance !== 'load the page anew') {
+    await chat.see(isSent)
+    // The stop may have come before there was anything to stop.
+    if (disturbance !== 'let it end' && replyIn(await chat.read())?.generating !== false) await chat.press('Stop')
+  }
+
+  await chat.settle()
+  // A page that is left without warning may lose the last two seconds too.
+  if (arrived && disturbance !== 'load the page anew') {
+    await chat.see(shown => replyIn(shown)?.text.startsWith(arrived) ?? false)
+  }
+  await chat.send(`next ${round}`)
+  await chat.see(({ messages }) => messages.at(-1)?.text === `answer ${round}` && messages.at(-1)?.note === 'stop')
+  return current
+}
+
+function choose<Choice>(choices: readonly Choice[]): Choice {
+  const choice = choices[Math.floor(Math.random() * choices.length)]
+  if (choice === undefined) throw new Error('Nothing to choose from')
+  return choice
+}
