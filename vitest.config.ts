@@ -66,7 +66,8 @@ export default defineConfig({
         plugins: [react(), tailwindcss()],
         json: { namedExports: false },
         // Named beforehand: a package first met during a run is bundled anew, and the page then holds React twice.
-        optimizeDeps: { include: packagesOfThePage },
+        // The highlighter comes file by file, each only when its language is met.
+        optimizeDeps: { include: packagesOfThePage, exclude: ['shiki', '@shikijs/langs', '@shikijs/themes'] },
         test: {
           name: 'browser',
           include: ['src/**/*.browser.{ts,tsx}'],

@@ -1,0 +1,88 @@
+import type { ElementContent } from 'hast'
+import { type Components, type ExtraProps, toJsxRuntime } from 'hast-util-to-jsx-runtime'
+import { type ComponentProps, Fragment, type MouseEvent, memo, use } from 'react'
+import { jsx, jsxs } from 'react/jsx-runtime'
+import { CodeOptionsContext } from './code/code-options'
+import { CodeRenderer } from './code/code-renderer'
+import { Formula } from './formula'
+
+/** A paragraph, a list, a table and so on. Drawn again only when its node is another one. */
+export const Block = memo(({ node }: { node: ElementContent }) => {
+  if (node.type === 'text') return <p className="whitespace-pre-wrap">{node.value}</p>
+  if (node.type !== 'element') return null
+  const { tagName, properties, children } = node
+  // The text itself says in which direction it is read.
+  if (tagName !== 'ul' && tagName !== 'ol') return draw({ ...node, properties: { ...properties, dir: 'auto' } })
+
+  const List = tagName
+  const items = children.filter(child => child.type === 'element')
+  return (
+    <List dir="auto" start={typeof properties.start === 'number' ? properties.start : undefined}>
+      {items.map((item, index) => (
+        // biome-ignore lint/suspicious/noArrayIndexKey: an item is known by its place
+        <Item key={index} node={item} />
+      ))}
+    </List>
+  )
+})
+Block.displayName = 'Block'
+
+/** Lists can be long, and while one is written only its last item changes. */
+const Item = memo(({ node }: { node: ElementContent }) => draw(node))
+Item.displayName = 'Item'
+
+function draw(node: ElementContent) {
+  return toJsxRuntime(node, { Fragment, jsx, jsxs, components, ignoreInvalidStyle: true, passNode: true })
+}
+
+const components: Components = {
+  pre: ({ children }) => children,
+  code: Code,
+  a: Link,
+  img: Picture,
+  table: Table,
+}
+
+function Code({ node, className, children }: ComponentProps<'code'> & ExtraProps) {
+  const { textId, ...options } = use(CodeOptionsContext)
+  if (className?.includes('language-math'))
+    return <Formula source={String(children ?? '')} display={!className.includes('math-inline')} />
+  const { 'data-code-index': index = -1, 'data-code-generating': generating } = node?.properties ?? {}
+  return (
+    <CodeRenderer
+      {...options}
+      className={className}
+      uniqueId={textId && `${textId}-code-${index}`}
+      generating={generating === true}
+    >
+      {children}
+    </CodeRenderer>
+  )
+}
+
+function Link({ node: _, href, children, ...others }: ComponentProps<'a'> & ExtraProps) {
+  const handleClick = (event: MouseEvent) => {
+    event.stopPropagation()
+    if (!href?.startsWith('#')) return
+    // A footnote: the program's own address would change if the link were followed.
+    event.preventDefault()
+    document.getElementById(decodeURIComponent(href.slice(1)))?.scrollIntoView({ block: 'nearest' })
+  }
+  return (
+    <a {...others} href={href} target="_blank" rel="noreferrer" onClick={handleClick}>
+      {children}
+    </a>
+  )
+}
+
+function Picture({ node: _, alt = '', ...others }: ComponentProps<'img'> & ExtraProps) {
+  return <img alt={alt} referrerPolicy="no-referrer" {...others} />
+}
+
+function Table({ node: _, ...table }: ComponentProps<'table'> & ExtraProps) {
+  return (
+    <div className="table-frame">
+      <table {...table} />
+    </div>
+  )
+}

@@ -1,0 +1,117 @@
+import { ActionIcon, Loader, useComputedColorScheme } from '@mantine/core'
+import { IconCheck, IconChevronRight, IconCopy } from '@tabler/icons-react'
+import { type MouseEvent, memo, type ReactNode } from 'react'
+import { useTranslate } from '../../../../locales/translate'
+import { AppTooltip } from '../../components/app-tooltip'
+import { useCopied } from '../../components/use-copied'
+import { CodeBody } from './code-body'
+import { LanguageIcon } from './code-icons'
+import { useBlockCodeCollapsedState } from './collapsed-state'
+
+export interface BlockCodeProps {
+  code: string
+  language: string
+  /** Names the block; one without a name cannot be folded. */
+  uniqueId?: string
+  sessionId?: string
+  hiddenCodeActions?: boolean
+  hiddenCodeCopyButton?: boolean
+  /** The block is still being written. */
+  generating?: boolean
+  forceColorScheme?: 'light' | 'dark'
+  onCodeCopy?(): void
+  /** Comes with the publishing of web pages; until then nobody calls it. */
+  onPreviewWebpage?(): void
+}
+
+/** In pieces between line breaks, of which a finished block has one more than lines. */
+export const CODE_BLOCK_COLLAPSE_LINE_THRESHOLD = 7
+
+export const BlockCode = memo((props: BlockCodeProps) =>
+  props.uniqueId ? <FoldableBlock {...props} uniqueId={props.uniqueId} /> : <Block {...props} />,
+)
+BlockCode.displayName = 'BlockCode'
+
+function FoldableBlock(props: BlockCodeProps & { uniqueId: string }) {
+  const { collapsed, toggleCollapsed } = useBlockCodeCollapsedState(props.uniqueId)
+  const pieces = props.code.split('\n', CODE_BLOCK_COLLAPSE_LINE_THRESHOLD + 1).length
+  return (
+    <Block {...props} fold={pieces > CODE_BLOCK_COLLAPSE_LINE_THRESHOLD ? { collapsed, toggleCollapsed } : undefined} />
+  )
+}
+
+interface Fold {
+  collapsed: boolean
+  toggleCollapsed(): void
+}
+
+function Block({
+  code,
+  language,
+  hiddenCodeActions = false,
+  hiddenCodeCopyButton = false,
+  generating = false,
+  forceColorScheme,
+  onCodeCopy,
+  fold,
+}: BlockCodeProps & { fold?: Fold }) {
+  const t = useTranslate()
+  const computedScheme = useComputedColorScheme()
+  const isLight = (forceColorScheme ?? computedScheme) === 'light'
+  return (
+    <div
+      className="code-block"
+      dir="ltr"
+      data-scheme={forceColorScheme}
+      data-generating={generating || undefined}
+      data-collapsed={fold?.collapsed || undefined}
+    >
+      <div className="code-header">
+        {generating ? <Loader size={14} color="parlane-secondary" aria-hidden /> : <LanguageIcon language={language} />}
+        <span className="code-language">{language.toUpperCase()}</span>
+        {!hiddenCodeActions && (
+          <div className="code-actions">
+            {!hiddenCodeCopyButton && <CopyButton code={code} onCopy={onCodeCopy} />}
+            {fold && (
+              <HeaderButton label={t(fold.collapsed ? 'Expand' : 'Collapse')} onClick={fold.toggleCollapsed}>
+                <IconChevronRight size={16} className={fold.collapsed ? undefined : 'rotate-90'} />
+              </HeaderButton>
+            )}
+          </div>
+        )}
+      </div>
+      <CodeBody
+        code={code}
+        language={language}
+        theme={isLight ? 'one-light' : 'one-dark-pro'}
+        generating={generating}
+      />
+    </div>
+  )
+}
+
+function CopyButton({ code, onCopy }: { code: string; onCopy?(): void }) {
+  const t = useTranslate()
+  const { copied, copy } = useCopied(code)
+  return (
+    <HeaderButton label={t('copy')} onClick={() => void copy().then(onCopy)}>
+      {copied ? <IconCheck size={16} className="text-tint-success" /> : <IconCopy size={16} />}
+    </HeaderButton>
+  )
+}
+
+function HeaderButton({ label, onClick, children }: { label: string; onClick(): void; children: ReactNode }) {
+  // The block may stand in something that can be clicked itself.
+  const handleClick = (event: MouseEvent) => {
+    event.stopPropagation()
+    event.preventDefault()
+    onClick()
+  }
+  return (
+    <AppTooltip label={label} openDelay={1000}>
+      <ActionIcon size={26} aria-label={label} onClick={handleClick}>
+        {children}
+      </ActionIcon>
+    </AppTooltip>
+  )
+}
