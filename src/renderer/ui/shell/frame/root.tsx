@@ -1,17 +1,13 @@
-import { Button } from '@mantine/core'
-import { Link, Outlet, useLocation } from '@tanstack/react-router'
+import { Outlet, useLocation } from '@tanstack/react-router'
 import { useLayoutEffect } from 'react'
-import { useTranslate } from '../../../locales/translate'
-import { rendererApplication } from '../../../platform/application'
 import { getOS } from '../../../platform/desktop/operating-system'
 import { platform } from '../../../platform/desktop/platform'
 import { useSettingsStore } from '../../../platform/settings/current-settings'
-import { settingsNavigation } from '../../../platform/ui-state/settings-navigation'
 import { useUIStore } from '../../../platform/ui-state/ui-store'
 import { useNeedRoomForWinControls } from '../../../platform/ui-state/window-state'
 import { SettingsModal } from '../../settings/frame/settings-modal'
-import { TestId } from '../../test-ids'
 import { useScreenChange } from '../screen/use-screen-change'
+import { Sidebar } from '../sidebar/sidebar'
 import { DefaultErrorFallback } from './default-error-fallback'
 import { ErrorBoundary, type ErrorFallbackProps } from './error-boundary'
 import { ExitFullscreenButton } from './exit-fullscreen-button'
@@ -34,7 +30,7 @@ export function Root() {
   return (
     <div spellCheck={spellCheck} className="relative h-full overflow-hidden bg-background-frame">
       {platform.isDesktopLike && ['Windows', 'Linux'].includes(getOS()) && <ExitFullscreenButton />}
-      <PlainSidebar />
+      <Sidebar />
       <div className="frame-page" data-sidebar={isSidebarShown ? 'open' : 'closed'}>
         <div data-titlebar className="h-2 shrink-0 max-sm:hidden" />
         <main className="frame-card">
@@ -67,32 +63,4 @@ function useRoomForMacControls(): void {
     if (needRoomForMacWindowControls) dataset.needRoomForMacControls = 'true'
     else delete dataset.needRoomForMacControls
   }, [needRoomForMacWindowControls])
-}
-
-/** Stands in until the sidebar is there. */
-function PlainSidebar() {
-  const t = useTranslate()
-  const { sessions, sessionHooks } = rendererApplication
-  const { sessionMetaList: chats } = sessionHooks.useSessionList()
-  const isShown = useUIStore(ui => ui.showSidebar)
-  const addChat = () => sessions.createSession({ name: `${t('New Chat')} ${chats.length + 1}`, messages: [] })
-  if (!isShown) return null
-  return (
-    <nav
-      data-titlebar
-      className="absolute inset-y-0 start-0 flex w-(--parlane-sidebar-width) max-w-[75vw] flex-col gap-2 overflow-auto p-2"
-    >
-      <Button onClick={addChat}>{t('New Chat')}</Button>
-      <Button variant="default" onClick={() => settingsNavigation.navigateToSettings()}>
-        {t('Settings')}
-      </Button>
-      <ul>
-        {chats.map(({ id, name }) => (
-          <li key={id} data-testid={TestId.sidebar.sessionItem} data-session-id={id}>
-            <Link to={`/session/${id}`}>{name}</Link>
-          </li>
-        ))}
-      </ul>
-    </nav>
-  )
 }

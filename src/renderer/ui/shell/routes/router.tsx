@@ -37,7 +37,7 @@ const homeRoute = createRoute({
 const sessionRoute = createRoute({
   getParentRoute,
   path: '/session/$sessionId',
-  component: PlainChat,
+  component: lazyRouteComponent(() => import('../../chat/page/session-page'), 'SessionPage'),
   remountDeps: ({ params }) => params, // Nothing of one chat's screen belongs to the next.
 })
 
@@ -67,6 +67,9 @@ export function navigateToDynamicPath(target: Pick<NavigateOptions, 'to' | 'sear
   void router.navigate(target)
 }
 
-registerNavigation((to, options) => navigateToDynamicPath({ to, ...options }))
+registerNavigation(
+  (to, options) => navigateToDynamicPath({ to, ...options }),
+  () => router.latestLocation.pathname,
+)
 registerSettingsNavigation(path => openSettings(router, path))
 registerSharedDialogs()
