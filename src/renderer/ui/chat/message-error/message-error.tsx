@@ -1,0 +1,104 @@
+import { ActionIcon, Button } from '@mantine/core'
+import { IconCheck, IconChevronRight, IconCopy, IconReload } from '@tabler/icons-react'
+import { useMemo, useState } from 'react'
+import type { Message } from '../../../../shared/session/message'
+import { useTranslate } from '../../../locales/translate'
+import { AppTooltip } from '../../render/components/app-tooltip'
+import { useCopied } from '../../render/components/use-copied'
+import { TestId } from '../../test-ids'
+import { type MessageErrorPresentation, resolveMessageErrorPresentation } from './error-presentation'
+import { getTruncatedText, shouldTruncate } from './error-text'
+import { ErrorTip } from './error-tip'
+
+interface MessageErrTipsProps {
+  msg: Message
+  onRetry?(): void
+  /** The bubble around it has the colours of an error already. */
+  isBubbleLayout?: boolean
+}
+
+/** Why a reply failed, and what can be done about it; nothing for a reply that did not fail. */
+export function MessageErrTips({ msg, ...others }: MessageErrTipsProps) {
+  const presentation = useMemo(() => resolveMessageErrorPresentation(msg), [msg])
+  return msg.error ? <GenericMessageError msg={msg} presentation={presentation} {...others} /> : null
+}
+
+function GenericMessageError({
+  msg,
+  presentation,
+  onRetry,
+  isBubbleLayout = false,
+}: MessageErrTipsProps & { presentation: MessageErrorPresentation }) {
+  const t = useTranslate()
+  const { kind, errorMessage, requestId } = presentation
+  return (
+    <div
+      role="alert"
+      data-testid={TestId.message.errorTips}
+      className={`flex flex-col items-start gap-2 text-sm ${isBubbleLayout ? '' : 'rounded-md border border-tint-error/30 bg-wash-error p-3'}`}
+    >
+      <div className="font-semibold wrap-anywhere text-tint-error">
+        <ErrorTip presentation={presentation} model={msg.model} />
+      </div>
+      {onRetry && (
+        <Button
+          size="compact-sm"
+          variant="default"
+          leftSection={<IconReload size={15} aria-hidden />}
+          data-testid={TestId.message.errorRetry}
+          onClick={onRetry}
+        >
+          {t('Retry')}
+        </Button>
+      )}
+      {requestId && (
+        <p className="text-xs wrap-anywhere text-tint-secondary select-text">
+          {t('Request ID: {{requestId}}', { requestId })}
+        </p>
+      )}
+      {kind !== 'known-parlane-api' && errorMessage && <ReportedText text={errorMessage} />}
+    </div>
+  )
+}
+
+/** What the service reported. A long text can be unfolded. */
+function ReportedText({ text }: { text: string }) {
+  const [isExpanded, setExpanded] = useState(false)
+  const isLong = shouldTruncate(text)
+  const className =
+    'block min-w-0 flex-1 whitespace-pre-wrap text-start font-mono text-xs wrap-anywhere text-tint-secondary select-text'
+  return (
+    <div className="flex w-full items-start gap-1 rounded-sm bg-background-hover px-2 py-1.5">
+      {isLong ? (
+        <button
+          type="button"
+          aria-expanded={isExpanded}
+          className="flex min-w-0 flex-1 gap-1"
+          onClick={() => setExpanded(!isExpanded)}
+        >
+          <IconChevronRight
+            size={14}
+            aria-hidden
+            className={`mt-px shrink-0 transition-transform ${isExpanded ? 'rotate-90' : 'rtl:rotate-180'}`}
+          />
+          <span className={className}>{isExpanded ? text : getTruncatedText(text)}</span>
+        </button>
+      ) : (
+        <span className={className}>{text}</span>
+      )}
+      <CopyButton text={text} />
+    </div>
+  )
+}
+
+function CopyButton({ text }: { text: string }) {
+  const t = useTranslate()
+  const { copied, copy } = useCopied(text)
+  return (
+    <AppTooltip label={t('Copy')} openDelay={1000}>
+      <ActionIcon size={22} aria-label={t('Copy')} onClick={() => void copy()}>
+        {copied ? <IconCheck size={14} className="text-tint-success" /> : <IconCopy size={14} />}
+      </ActionIcon>
+    </AppTooltip>
+  )
+}
