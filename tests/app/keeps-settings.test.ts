@@ -3,6 +3,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { Page } from 'playwright'
 import { afterEach, beforeEach, expect, test } from 'vitest'
+import { TestId } from '../../src/renderer/ui/test-ids'
 import { type Program, startProgram } from './program'
 
 let userData: string
@@ -64,13 +65,13 @@ async function choose(page: Page, setting: string, option: string) {
 
 /** The list shows it once it is stored. */
 async function addChat(page: Page) {
-  await page.getByRole('button', { name: 'New Chat' }).click()
-  await page.getByText('New Chat 1').waitFor()
+  await page.getByRole('button', { name: 'Start a chat' }).click()
+  await page.getByTestId(TestId.sidebar.sessionItem).waitFor()
 }
 
 /** In any language. */
 async function see(page: Page, expected: { theme: string; language?: string; chats: number }) {
-  await expect.poll(() => page.getByText(/^New Chat \d$/).count()).toBe(expected.chats)
+  await expect.poll(() => page.getByTestId(TestId.sidebar.sessionItem).count()).toBe(expected.chats)
   const root = page.locator('html')
   expect(await root.getAttribute('data-theme')).toBe(expected.theme)
   if (expected.language) expect(await root.getAttribute('lang')).toBe(expected.language)
