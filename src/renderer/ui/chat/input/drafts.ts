@@ -1,6 +1,6 @@
 /**
- * What is being written in each chat. A draft outlives the box it is written in, goes along when a new chat gets its
- * place in the list, and loses only what has been sent: whoever changes one does it here.
+ * What is being written in each chat. A draft outlives the box it is written in, goes along when a chat is made of it,
+ * and loses only what has been sent: whoever changes one does it here.
  */
 import { getDefaultStore } from 'jotai'
 import { getLogger } from '../../../platform/logging/logger'
@@ -15,16 +15,23 @@ import { withoutSubmitted } from './without-submitted'
 /** The text is kept after this time without a change, in milliseconds. */
 const QUIET_TIME = 300
 
-type TextChange = (text: string) => string
+export interface DraftPicture {
+  id: string
+  /** Missing while the picture is being scaled and stored. */
+  storageKey?: string
+}
 
+/** A message on its way into the chat. */
 export interface Submission {
   text: string
   pictureKeys: readonly string[]
-  /** The message is stored: what it holds leaves the draft, what was added since stays. */
+  /** It is stored: what it holds leaves the draft, what was added since stays. */
   complete(): void
   /** Nothing more comes of it. */
   end(): void
 }
+
+type TextChange = (text: string) => string
 
 const log = getLogger('drafts')
 const drafts = new Map<string, Draft>()
@@ -38,7 +45,7 @@ export function getDraft(chatId: string): Draft {
   return draft
 }
 
-/** For a chat that has just been made out of another one's draft. Who still writes in the old box writes for the new chat. */
+/** For a chat that has just been made. Whoever still writes in the old box writes for the new chat. */
 export function moveDraft(from: string, to: string): void {
   const draft = getDraft(from)
   drafts.delete(from)
@@ -49,10 +56,11 @@ export function moveDraft(from: string, to: string): void {
 export class Draft {
   #chatId: string
   #text: string
+  #pictures: readonly DraftPicture[] = []
+  #submission: Submission | undefined
   #writing: ReturnType<typeof setTimeout> | undefined
   /** While an input method composes a word, changes from elsewhere would break it off: they wait here. */
   #waiting: TextChange[] | undefined
-  #submission: Submission | undefined
   readonly #listeners = new Set<() => void>()
 
   constructor(chatId: string) {
@@ -60,24 +68,25 @@ export class Draft {
     this.#text = attempt('read', () => localStorage.getItem(textKey(chatId))) ?? ''
   }
 
-  get chatId(): string {
-    return this.#chatId
-  }
-
   get text(): string {
     return this.#text
   }
 
-  /** A message made of it is on its way into the chat. */
+  /** Only new lists, so that screens can compare. */
+  get pictures(): readonly DraftPicture[] {
+    return this.#pictures
+  }
+
   get isSubmitting(): boolean {
     return this.#submission !== undefined
   }
 
-  /** Called after every change of the text. */
   readonly subscribe = (listener: () => void): (() => void) => {
     this.#listeners.add(listener)
     return () => void this.#listeners.delete(listener)
   }
+
+  // Text
 
   setText(text: string): void {
     if (text === this.#text) return
@@ -87,6 +96,7 @@ export class Draft {
     this.#notify()
   }
 
+  /** For everybody but the field that the text is written in. */
   changeText(change: TextChange): void {
     if (this.#waiting) this.#waiting.push(change)
     else this.setText(change(this.#text))
@@ -96,35 +106,50 @@ export class Draft {
     this.#waiting ??= []
   }
 
-  endComposition(text = this.#text): void {
+  endComposition(text: string): void {
     const changes = this.#waiting
     this.#waiting = undefined
     this.setText(applyAll(changes, text))
   }
 
-  /** Keeps the text now, for when the box goes away or the window closes. */
+  /** Keeps a text that still waits for its quiet time: the box goes away, or the window closes. */
   save(): void {
-    if (this.#writing === undefined) return
-    clearTimeout(this.#writing)
-    this.#writing = undefined
-    this.#store()
+    if (this.#writing !== undefined) this.#store()
   }
 
+  // Pictures
+
+  /** Holds a place for a picture that is on its way, and gives its id. */
+  reservePicture(): string {
+    const id = crypto.randomUUID()
+    this.#setPictures([...this.#pictures, { id }])
+    return id
+  }
+
+  /** Nothing happens when the place has been removed meanwhile. */
+  fillPicture(id: string, storageKey: string): void {
+    this.#setPictures(this.#pictures.map(picture => (picture.id === id ? { id, storageKey } : picture)))
+  }
+
+  removePicture(id: string): void {
+    this.#setPictures(this.#pictures.filter(picture => picture.id !== id))
+  }
+
+  // The way into a chat
+
   submit(): Submission {
-    const { pictureKeys } = getDefaultStore().get(this.#record)
+    const text = this.#text
+    const pictures = this.#pictures
     const submission: Submission = {
-      text: this.#text,
-      pictureKeys,
+      text,
+      pictureKeys: pictures.flatMap(({ storageKey }) => storageKey ?? []),
       complete: () => {
-        this.changeText(text => withoutSubmitted(text, submission.text))
+        this.changeText(current => withoutSubmitted(current, text))
         this.#store() // At once: what was sent must not come back with the next start.
-        getDefaultStore().set(this.#record, record => ({
-          ...record,
-          pictureKeys: record.pictureKeys.filter(key => !pictureKeys.includes(key)),
-        }))
+        this.#setPictures(this.#pictures.filter(picture => !pictures.includes(picture)))
       },
       end: () => {
-        if (this.#submission !== submission) return
+        if (this.#submission !== submission) return // Others have been sent since.
         this.#submission = undefined
         this.#notify()
       },
@@ -135,21 +160,24 @@ export class Draft {
   }
 
   moveTo(chatId: string): void {
-    const from = this.#record
-    const record = getDefaultStore().get(from)
-    getDefaultStore().set(from, defaultPreConstructedMessageState)
+    getDefaultStore().set(inputBoxPreConstructedMessageFamily(this.#chatId), defaultPreConstructedMessageState)
     attempt('remove', () => localStorage.removeItem(textKey(this.#chatId)))
     this.#chatId = chatId
-    getDefaultStore().set(this.#record, record)
     this.#store()
+    this.#setPictures(this.#pictures)
+  }
+
+  #setPictures(pictures: readonly DraftPicture[]): void {
+    this.#pictures = pictures
+    // There the clean-up of blobs sees which pictures are in use.
+    const pictureKeys = pictures.flatMap(({ storageKey }) => storageKey ?? [])
+    getDefaultStore().set(inputBoxPreConstructedMessageFamily(this.#chatId), record => ({ ...record, pictureKeys }))
     this.#notify()
   }
 
-  get #record() {
-    return inputBoxPreConstructedMessageFamily(this.#chatId)
-  }
-
   #store(): void {
+    clearTimeout(this.#writing)
+    this.#writing = undefined
     const key = textKey(this.#chatId)
     const text = applyAll(this.#waiting, this.#text)
     attempt('keep', () => (text ? localStorage.setItem(key, text) : localStorage.removeItem(key)))
@@ -164,10 +192,10 @@ beforeClosing(() => {
   for (const draft of drafts.values()) draft.save()
 })
 
+const textKey = (chatId: string) => (chatId === NEW_SESSION ? 'new-chat' : `draft-${chatId}`)
+
 const applyAll = (changes: readonly TextChange[] = [], text: string) =>
   changes.reduce((changed, change) => change(changed), text)
-
-const textKey = (chatId: string) => (chatId === NEW_SESSION ? 'new-chat' : `draft-${chatId}`)
 
 function attempt<Result>(what: string, run: () => Result): Result | undefined {
   try {

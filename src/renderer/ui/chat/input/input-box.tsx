@@ -1,18 +1,27 @@
 import './input-box.css'
-import { type KeyboardEvent, memo, useState, useSyncExternalStore } from 'react'
+import { Button } from '@mantine/core'
+import { type ClipboardEvent, type KeyboardEvent, memo, useEffect, useState, useSyncExternalStore } from 'react'
 import type { Message } from '../../../../shared/session/message'
 import type { SessionType } from '../../../../shared/session/session'
 import { getSubmitAvailability, IDLE_SESSION_LOCK_STATE, type SessionLockState } from '../../../core/session/lock-state'
-import { InputBoxID } from '../../../engine/actions/message-input'
+import { focusMessageInput, InputBoxID, setMessageInputCursorToEnd } from '../../../engine/actions/message-input'
 import { getSessionLockNotice } from '../../../engine/generation/action-gate'
 import { useTranslate } from '../../../locales/translate'
+import { trackingEvent } from '../../../platform/analytics/tracking-event'
 import { rendererApplication } from '../../../platform/application'
 import type { GenerationStopStatus } from '../../../platform/generation-stop/stop-operations'
 import { getLogger } from '../../../platform/logging/logger'
 import { toastActions } from '../../../platform/ui-state/toasts'
 import { useUIStore } from '../../../platform/ui-state/ui-store'
 import { useIsSmallScreen } from '../../render/theme/screen-size'
+import { addDraftFiles } from '../attachments/add-draft-files'
+import { AttachMenu } from '../attachments/attach-menu'
 import { constructUserMessage } from '../attachments/construct-user-message'
+import { ImageMiniCard } from '../attachments/image-mini-card'
+import { useFileDrop } from '../attachments/use-file-drop'
+import { ModelPicker } from '../model-picker/model-picker'
+import { ModelPickerTrigger } from '../model-picker/model-picker-trigger'
+import { appendQuote } from './append-quote'
 import { getDraft } from './drafts'
 import { MessageInputEditor } from './message-input-editor'
 import { SendButton } from './send-button'
@@ -27,11 +36,16 @@ export interface SubmitPayload {
   onUserMessageReady: () => void
 }
 
+export interface ChosenModel {
+  provider: string
+  modelId: string
+}
+
 export interface InputBoxProps {
   /** "new" for a chat that does not exist yet. */
   sessionId: string
   sessionType?: SessionType
-  model?: { provider: string; modelId: string }
+  model?: ChosenModel
   lockState?: SessionLockState
   onSelectModel: (provider: string, modelId: string) => void
   /** A failure is shown, and what was written stays. */
@@ -45,21 +59,31 @@ const log = getLogger('input-box')
 
 /** Where messages are written. Mount one for each chat: `key={sessionId}`. */
 export const InputBox = memo((props: InputBoxProps) => {
-  const { sessionId, sessionType = 'chat', model, lockState = IDLE_SESSION_LOCK_STATE, onSubmit } = props
-  const { onStopGenerating, stopGenerationStatus = 'idle' } = props
+  const { sessionId, sessionType = 'chat', model, lockState = IDLE_SESSION_LOCK_STATE } = props
+  const { onSelectModel, onSubmit, onStopGenerating, stopGenerationStatus = 'idle' } = props
   const t = useTranslate()
   const isSmall = useIsSmallScreen()
   const isWide = useUIStore(ui => ui.widthFull)
   const [draft] = useState(() => getDraft(sessionId))
+  // Only what these give is drawn: writing on changes none of it.
   const hasText = useSyncExternalStore(draft.subscribe, () => /\S/.test(draft.text))
+  const pictures = useSyncExternalStore(draft.subscribe, () => draft.pictures)
   const isSubmitting = useSyncExternalStore(draft.subscribe, () => draft.isSubmitting)
+  useQuotes(draft)
 
-  const availability = getSubmitAvailability(lockState)
-  const { blockReason } = availability
-  const generating = availability.control === 'stop'
+  const { control, blockReason } = getSubmitAvailability(lockState)
+  const generating = control === 'stop'
+  const isEmpty = !hasText && pictures.length === 0
+  const isPreparing = pictures.some(({ storageKey }) => !storageKey)
   const sendDisabled =
-    !hasText || (isSubmitting && !generating) || blockReason !== undefined || stopGenerationStatus !== 'idle'
-  const situation = { generating, sessionType, queueLength: 0, queueEnabled: false, hasModel: model !== undefined }
+    isEmpty ||
+    isPreparing ||
+    (isSubmitting && !generating) ||
+    blockReason !== undefined ||
+    stopGenerationStatus !== 'idle'
+  // Stands in until messages can wait in a queue.
+  const queue = { queueLength: 0, queueEnabled: false }
+  const situation = { ...queue, generating, sessionType, hasModel: model !== undefined }
 
   const submitDraft = async (needGenerating = true) => {
     const action = resolveSubmitAction({ ...situation, needGenerating, blockedForOtherReasons: sendDisabled })
@@ -68,52 +92,63 @@ export const InputBox = memo((props: InputBoxProps) => {
       if (reason) toastActions.add(getSessionLockNotice(reason, t), NOTICE_MILLISECONDS)
       return
     }
-    if (draft.isSubmitting) return
-    const submission = draft.submit()
+    if (draft.isSubmitting) return // A second press before anything was drawn again.
+    const { text, pictureKeys, complete, end } = draft.submit()
     try {
-      const constructedMessage = constructUserMessage(undefined, submission.text, submission.pictureKeys)
-      await onSubmit({ constructedMessage, needGenerating, onUserMessageReady: submission.complete })
+      const constructedMessage = constructUserMessage(undefined, text, pictureKeys)
+      await onSubmit({ constructedMessage, needGenerating, onUserMessageReady: complete })
+      trackingEvent('send_message', { event_category: 'user' })
     } catch (error) {
       log.error('Error submitting message:', error)
       const message = error instanceof Error ? error.message : ''
       toastActions.add(message || t('An error occurred while sending the message.'))
     } finally {
-      submission.end()
+      end()
     }
   }
 
   const handleInputKeyDown = (event: KeyboardEvent<HTMLTextAreaElement>) => {
     if (event.nativeEvent.isComposing) return // The Enter that confirms a word would send half a sentence.
     const { shortcuts } = rendererApplication.settings.getSettings()
-    if (isSendShortcutPressed(event, shortcuts.inputBoxSendMessage)) {
+    const isSend = isSendShortcutPressed(event, shortcuts.inputBoxSendMessage)
+    if (isSend || isSendShortcutPressed(event, shortcuts.inputBoxSendMessageWithoutResponse)) {
       event.preventDefault()
-      void submitDraft()
-    } else if (isSendShortcutPressed(event, shortcuts.inputBoxSendMessageWithoutResponse)) {
-      event.preventDefault()
-      void submitDraft(false)
+      if (!event.repeat) void submitDraft(isSend)
     } else if (event.key === 'Escape') {
       event.currentTarget.blur()
     }
   }
 
-  const placeholder = (() => {
-    if (blockReason) return getSessionLockNotice(blockReason, t)
-    return generating ? getSessionLockNotice('generating', t) : t('Type your question here...')
-  })()
-  const mode = resolveSendButtonMode({ ...situation, isEmpty: !hasText, sendDisabled })
+  const takeFiles = (files: File[]) => {
+    if (files.length > 0) void addDraftFiles(draft, files)
+    focusMessageInput()
+  }
+  const pasteFiles = (event: ClipboardEvent) => {
+    const { files, types } = event.clipboardData
+    if (files.length === 0) return
+    if (!types.includes('text/plain')) event.preventDefault()
+    takeFiles([...files])
+  }
+  const chooseModel = (provider: string, modelId: string) => {
+    if (provider !== model?.provider || modelId !== model.modelId) onSelectModel(provider, modelId)
+  }
+  const drop = useFileDrop(takeFiles)
 
+  const mode = resolveSendButtonMode({ ...situation, isEmpty, sendDisabled })
+  const busyWith = blockReason ?? (generating ? 'generating' : undefined)
   return (
-    <div id={InputBoxID} className={`mx-auto w-full px-4 pb-2 ${isWide ? '' : 'max-w-4xl'}`}>
-      <div className="input-card flex flex-col gap-2 p-3">
-        <div className="flex items-end gap-2">
+    <div id={InputBoxID} className={`mx-auto w-full px-4 pb-2 max-sm:px-2 ${isWide ? '' : 'max-w-4xl'}`}>
+      <div className="input-card" data-drop={drop.isOver || undefined} {...drop.handlers}>
+        {stopGenerationStatus === 'failed' && <StopFailed onRetry={onStopGenerating} />}
+        <div className="flex items-end gap-2 px-3 pt-3">
           <MessageInputEditor
             draft={draft}
-            placeholder={placeholder}
+            placeholder={busyWith ? getSessionLockNotice(busyWith, t) : t('Type your question here...')}
             ariaLabel={t('Type your question here...')}
             isReadOnly={blockReason !== undefined}
             autoFocus={!isSmall}
             onKeyDown={handleInputKeyDown}
-            onPaste={() => {}}
+            onPaste={pasteFiles}
           />
           <SendButton
             mode={mode}
@@ -123,9 +158,53 @@ export const InputBox = memo((props: InputBoxProps) => {
             onClick={() => (mode === 'stop' ? onStopGenerating?.() : void submitDraft())}
           />
         </div>
+        {pictures.length > 0 && (
+          <div className="flex max-h-[30dvh] flex-wrap gap-3 overflow-y-auto px-3 pt-3">
+            {pictures.map(({ id, storageKey }) => (
+              <ImageMiniCard key={id} storageKey={storageKey} onDelete={() => draft.removePicture(id)} />
+            ))}
+          </div>
+        )}
+        <div className="flex items-center justify-between gap-2 p-2">
+          <AttachMenu onFiles={takeFiles} />
+          <ModelPicker
+            position="top-end"
+            transitionProps={{ transition: 'fade-up', duration: 200 }}
+            selectedProviderId={model?.provider}
+            selectedModelId={model?.modelId}
+            onSelect={chooseModel}
+          >
+            <ModelPickerTrigger model={model} />
+          </ModelPicker>
+        </div>
       </div>
       <p className="pt-1.5 text-center text-xs text-tint-tertiary">{t('AI can be wrong. Verify key facts.')}</p>
     </div>
   )
 })
 InputBox.displayName = 'InputBox'
+
+function StopFailed({ onRetry }: { onRetry: (() => void) | undefined }) {
+  const t = useTranslate()
+  return (
+    <div role="alert" className="flex items-center gap-2 px-3 pt-2 text-tint-error">
+      <span className="flex-1">{t.any('The response could not be stopped safely. Retry to finish saving it.')}</span>
+      <Button size="compact-sm" variant="light" color="parlane-error" onClick={onRetry}>
+        {t('Retry')}
+      </Button>
+    </div>
+  )
+}
+
+/** Takes over what somebody quotes from a message. */
+function useQuotes(draft: ReturnType<typeof getDraft>): void {
+  const quote = useUIStore(ui => ui.quote)
+  const setQuote = useUIStore(ui => ui.setQuote)
+  useEffect(() => {
+    if (!quote) return
+    setQuote('')
+    draft.changeText(text => appendQuote(text, quote))
+    focusMessageInput()
+    setMessageInputCursorToEnd()
+  }, [quote, setQuote, draft])
+}

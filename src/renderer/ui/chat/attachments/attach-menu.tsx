@@ -1,0 +1,51 @@
+import { ActionIcon, Menu } from '@mantine/core'
+import { IconPhoto, IconPlus } from '@tabler/icons-react'
+import { type ChangeEvent, useRef } from 'react'
+import { useTranslate } from '../../../locales/translate'
+import { useIsSmallScreen } from '../../render/theme/screen-size'
+import { TestId } from '../../test-ids'
+
+/** Opened by a click, on larger screens also by a pointer that rests on it. */
+export function AttachMenu({ onFiles }: { onFiles: (files: File[]) => void }) {
+  const t = useTranslate()
+  const isSmall = useIsSmallScreen()
+  const imageInput = useRef<HTMLInputElement>(null)
+  const takeFiles = ({ currentTarget }: ChangeEvent<HTMLInputElement>) => {
+    onFiles([...(currentTarget.files ?? [])])
+    currentTarget.value = '' // The same file can be chosen again.
+  }
+  return (
+    <>
+      <input
+        ref={imageInput}
+        type="file"
+        accept="image/png, image/jpeg"
+        multiple
+        hidden
+        data-testid={TestId.chat.attachmentImageInput}
+        onChange={takeFiles}
+      />
+      <Menu trigger={isSmall ? 'click' : 'click-hover'} openDelay={100} closeDelay={100} position="top-start">
+        <Menu.Target>
+          <ActionIcon
+            size={32}
+            radius="xl"
+            aria-label={t('Attach Image')}
+            data-testid={TestId.chat.attachmentMenuTrigger}
+          >
+            <IconPlus size={isSmall ? 22 : 18} />
+          </ActionIcon>
+        </Menu.Target>
+        <Menu.Dropdown>
+          <Menu.Item
+            leftSection={<IconPhoto size={16} />}
+            data-testid={TestId.chat.attachmentSelectImage}
+            onClick={() => imageInput.current?.click()}
+          >
+            {t('Attach Image')}
+          </Menu.Item>
+        </Menu.Dropdown>
+      </Menu>
+    </>
+  )
+}

@@ -1,0 +1,59 @@
+// Pictures are scaled to what models accept before they are stored: no more would be looked at.
+
+const LONGEST_SIDE = 1568
+const LONGEST_SHORT_SIDE = 768
+
+interface OutputOptions {
+  outputType?: string
+  /** Between 0 and 1. */
+  quality?: number
+}
+
+/** The picture of a file as a data URL, never larger than it was. */
+export async function getImageBase64AndResize(file: File, options: OutputOptions = {}): Promise<string> {
+  if (!file.type.startsWith('image/')) throw new Error('file is not an image')
+  const image = await decodeImage(file)
+  const { width, height } = calculateImageResizeSize(image.naturalWidth, image.naturalHeight)
+  const canvas = new OffscreenCanvas(width, height)
+  const context = canvas.getContext('2d')
+  if (!context) throw new Error('cannot get canvas context')
+  context.imageSmoothingQuality = 'high'
+  context.drawImage(image, 0, 0, width, height)
+
+  const type = options.outputType ?? (file.type === 'image/jpeg' ? 'image/jpeg' : 'image/png')
+  const quality = options.quality ?? (type === 'image/jpeg' ? 0.9 : 1)
+  return readAsDataUrl(await canvas.convertToBlob({ type, quality }))
+}
+
+export function calculateImageResizeSize(width: number, height: number): { width: number; height: number } {
+  if (!(width > 0 && height > 0 && Number.isFinite(width) && Number.isFinite(height))) {
+    throw new Error('Image has invalid dimensions')
+  }
+  const inside = scaleSize(width, height, Math.min(1, LONGEST_SIDE / width, LONGEST_SIDE / height))
+  const short = Math.min(inside.width, inside.height)
+  return short > LONGEST_SHORT_SIDE ? scaleSize(inside.width, inside.height, LONGEST_SHORT_SIDE / short) : inside
+}
+
+function scaleSize(width: number, height: number, scale: number) {
+  return { width: Math.max(1, Math.floor(width * scale)), height: Math.max(1, Math.floor(height * scale)) }
+}
+
+async function decodeImage(file: File): Promise<HTMLImageElement> {
+  const image = new Image()
+  image.src = URL.createObjectURL(file)
+  try {
+    await image.decode()
+    return image
+  } finally {
+    URL.revokeObjectURL(image.src)
+  }
+}
+
+function readAsDataUrl(blob: Blob): Promise<string> {
+  return new Promise((resolve, reject) => {
+    const reader = new FileReader()
+    reader.onload = () => resolve(String(reader.result))
+    reader.onerror = () => reject(reader.error)
+    reader.readAsDataURL(blob)
+  })
+}

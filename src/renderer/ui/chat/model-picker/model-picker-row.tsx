@@ -1,0 +1,85 @@
+import { ActionIcon } from '@mantine/core'
+import { IconBulb, IconEye, IconInfoCircle, IconStar, IconStarFilled } from '@tabler/icons-react'
+import { memo } from 'react'
+import { useTranslate } from '../../../locales/translate'
+import { useIsSmallScreen } from '../../render/theme/screen-size'
+import { AutomationAdjacentAttr, TestId } from '../../test-ids'
+import type { ModelOption } from './model-options'
+import { ProviderLetterAvatar } from './provider-letter-avatar'
+
+export interface RowActions {
+  select(option: ModelOption): void
+  setFavorite(option: ModelOption, isFavorite: boolean): void
+  /** On a small screen a sheet tells more; elsewhere a card, beside the row under the pointer. */
+  showDetails(option: ModelOption, row: HTMLElement): void
+  hideDetails(): void
+}
+
+interface ModelPickerRowProps {
+  option: ModelOption
+  isSelected: boolean
+  isFavorite: boolean
+  actions: RowActions
+}
+
+export const ModelPickerRow = memo(({ option, isSelected, isFavorite, actions }: ModelPickerRowProps) => {
+  const t = useTranslate()
+  const isSmall = useIsSmallScreen()
+  const { providerId, modelId, name, capabilities, disabledReason } = option
+  const Star = isFavorite ? IconStarFilled : IconStar
+  const choose = (row: HTMLElement) => {
+    if (!disabledReason) actions.select(option)
+    else if (isSmall) actions.showDetails(option, row)
+  }
+  return (
+    <div
+      className="model-row"
+      onPointerEnter={({ pointerType, currentTarget }) => {
+        if (!isSmall && pointerType === 'mouse') actions.showDetails(option, currentTarget)
+      }}
+      onPointerLeave={() => {
+        if (!isSmall) actions.hideDetails()
+      }}
+    >
+      <button
+        type="button"
+        className="model-option"
+        data-testid={TestId.model.option}
+        data-provider-id={providerId}
+        {...{ [AutomationAdjacentAttr.modelId]: modelId }}
+        aria-current={isSelected || undefined}
+        aria-disabled={disabledReason !== undefined || undefined}
+        title={isSmall ? undefined : disabledReason}
+        onClick={event => choose(event.currentTarget)}
+      >
+        <ProviderLetterAvatar providerId={getFamily(modelId)} providerName={name} size={20} />
+        <span data-testid={TestId.model.optionName} className="truncate">
+          {name}
+        </span>
+        {capabilities.includes('vision') && (
+          <IconEye size={14} role="img" aria-label={t('Vision')} className="shrink-0 text-tint-tertiary" />
+        )}
+        {capabilities.includes('reasoning') && (
+          <IconBulb size={14} role="img" aria-label={t('Reasoning')} className="shrink-0 text-tint-tertiary" />
+        )}
+      </button>
+      {isSmall && (
+        <ActionIcon aria-label={t('Model details')} onClick={event => actions.showDetails(option, event.currentTarget)}>
+          <IconInfoCircle size={18} />
+        </ActionIcon>
+      )}
+      <ActionIcon
+        className="model-star"
+        data-on={isFavorite || undefined}
+        aria-label={isFavorite ? t('Remove from favorites') : t('Add to favorites')}
+        onClick={() => actions.setFavorite(option, !isFavorite)}
+      >
+        <Star size={16} />
+      </ActionIcon>
+    </div>
+  )
+})
+ModelPickerRow.displayName = 'ModelPickerRow'
+
+/** Models of one family have one colour. */
+const getFamily = (modelId: string) => modelId.split(/[-.\d]/)[0] ?? modelId

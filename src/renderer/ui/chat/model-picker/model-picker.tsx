@@ -1,0 +1,159 @@
+import './model-picker.css'
+import { Popover, type PopoverProps } from '@mantine/core'
+import { cloneElement, type KeyboardEvent, type MouseEvent, type ReactElement, useMemo, useRef, useState } from 'react'
+import { useTranslate } from '../../../locales/translate'
+import type { ModelFilter } from '../../../models/lists/model-search'
+import { useProviders } from '../../../models/lists/use-providers'
+import { BottomSheet } from '../../render/components/bottom-sheet'
+import { type ModelTab, SearchBox } from '../../render/components/search-box'
+import { useIsSmallScreen } from '../../render/theme/screen-size'
+import { TestId } from '../../test-ids'
+import { ModelDetailCard } from './model-detail-card'
+import { HoverCard, useHoverCard } from './model-hover-card'
+import { ModelList, type SelectedModel } from './model-list'
+import type { ModelDisabledCheck, ModelOption } from './model-options'
+import type { RowActions } from './model-picker-row'
+import { useHostedModelList } from './stand-in-hosted-models'
+import { useModelSections } from './use-model-sections'
+
+interface ModelPickerProps extends SelectedModel, Pick<PopoverProps, 'position' | 'transitionProps'> {
+  /** Opens the picker. */
+  children: ReactElement<{ onClick?: (event: MouseEvent) => void }>
+  /** Both are empty texts for "Auto". */
+  onSelect: (providerId: string, modelId: string) => void
+  onDropdownOpen?: () => void
+  showAuto?: boolean
+  autoText?: string
+  modelFilter?: ModelFilter
+  modelDisabledCheck?: ModelDisabledCheck
+  /** Of the search, on a wide window. */
+  searchPosition?: 'top' | 'bottom'
+}
+
+/** Chooses a model: in a list beside the trigger, on a small screen in a sheet. */
+export function ModelPicker({ children, position, transitionProps, onDropdownOpen, ...choice }: ModelPickerProps) {
+  const t = useTranslate()
+  const isSmall = useIsSmallScreen()
+  const [opened, setOpened] = useState(false)
+  const [tab, setTab] = useState<ModelTab>('all')
+  const close = () => setOpened(false)
+  const toggle = () => {
+    if (!opened && !isSmall) onDropdownOpen?.()
+    setOpened(!opened)
+  }
+  const trigger = cloneElement(children, {
+    onClick(event: MouseEvent) {
+      children.props.onClick?.(event)
+      toggle()
+    },
+  })
+  const panel = <PickerPanel {...choice} tab={tab} onTabChange={setTab} close={close} />
+  if (isSmall) {
+    return (
+      <>
+        {trigger}
+        <BottomSheet opened={opened} onClose={close} label={t('Select Model')} maxHeight={88}>
+          {panel}
+        </BottomSheet>
+      </>
+    )
+  }
+  return (
+    <Popover
+      opened={opened}
+      onChange={setOpened}
+      width={360}
+      position={position}
+      transitionProps={transitionProps}
+      trapFocus
+      returnFocus
+    >
+      <Popover.Target>{trigger}</Popover.Target>
+      <Popover.Dropdown p={0} aria-label={t('Select Model')}>
+        {panel}
+      </Popover.Dropdown>
+    </Popover>
+  )
+}
+
+interface PickerPanelProps extends Omit<ModelPickerProps, 'children' | 'position' | 'transitionProps'> {
+  tab: ModelTab
+  onTabChange: (tab: ModelTab) => void
+  close: () => void
+}
+
+/** There only while the picker is open, so that each opening begins with an empty search. */
+function PickerPanel(props: PickerPanelProps) {
+  const { onSelect, close, tab, onTabChange, modelFilter, modelDisabledCheck, searchPosition = 'bottom' } = props
+  const { showAuto = false, autoText, selectedProviderId, selectedModelId } = props
+  const t = useTranslate()
+  const isSmall = useIsSmallScreen()
+  const panel = useRef<HTMLDivElement>(null)
+  const [search, setSearch] = useState('')
+  const [details, setDetails] = useState<ModelOption | null>(null)
+  const hover = useHoverCard()
+  const hostedModels = useHostedModelList()
+  const sections = useModelSections({ tab, search, modelFilter, modelDisabledCheck, hostedModels })
+  const { favoriteModel, unfavoriteModel } = useProviders()
+
+  const choose = (providerId: string, modelId: string) => {
+    close()
+    onSelect(providerId, modelId)
+  }
+  const latest = useRef({ choose, isSmall })
+  latest.current = { choose, isSmall }
+  const actions = useMemo<RowActions>(
+    () => ({
+      select: ({ providerId, modelId }) => latest.current.choose(providerId, modelId),
+      setFavorite: ({ providerId, modelId }, isFavorite) =>
+        (isFavorite ? favoriteModel : unfavoriteModel)(providerId, modelId),
+      showDetails: (option, row) => (latest.current.isSmall ? setDetails(option) : hover.show({ option, row })),
+      hideDetails: hover.hideSoon,
+    }),
+    [favoriteModel, unfavoriteModel, hover.show, hover.hideSoon],
+  )
+
+  const searchBox = (
+    <div className={`p-2 ${searchPosition === 'top' || isSmall ? 'border-b' : 'border-t'} border-line`}>
+      <SearchBox search={search} tab={tab} onSearchChange={setSearch} onTabChange={onTabChange} />
+    </div>
+  )
+  const isSearchFirst = isSmall || searchPosition === 'top'
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: the arrows move between the entries, which are buttons
+    <div ref={panel} className="relative" data-testid={TestId.model.selectorPanel} onKeyDown={moveThroughOptions}>
+      {isSearchFirst && searchBox}
+      <div className={`overflow-y-auto p-1.5 ${isSmall ? 'max-h-[70dvh]' : 'max-h-[48dvh]'}`} onScroll={hover.hide}>
+        <ModelList
+          sections={sections}
+          tab={tab}
+          actions={actions}
+          selectedProviderId={selectedProviderId}
+          selectedModelId={selectedModelId}
+          auto={showAuto ? { text: autoText ?? t('Auto'), onSelect: () => choose('', '') } : undefined}
+        />
+      </div>
+      {!isSearchFirst && searchBox}
+      {hover.model && <HoverCard {...hover.model} panel={panel} onEnter={hover.stay} onLeave={hover.hideSoon} />}
+      <BottomSheet opened={details !== null} onClose={() => setDetails(null)} label={t('Model details')}>
+        {details && <ModelDetailCard option={details} onClose={() => setDetails(null)} />}
+      </BottomSheet>
+    </div>
+  )
+}
+
+/** Up and down go from model to model; Enter in the search takes the first one found. */
+function moveThroughOptions(event: KeyboardEvent<HTMLElement>): void {
+  if (event.nativeEvent.isComposing) return
+  const { target } = event
+  if (!(target instanceof HTMLElement)) return
+  const options = [...event.currentTarget.querySelectorAll<HTMLElement>('.model-option')]
+  const index = options.indexOf(target)
+  const search = target instanceof HTMLInputElement && target.type === 'text' ? target.value : undefined
+  if (index < 0 && search === undefined) return
+  if (event.key === 'ArrowDown') options[index + 1]?.focus()
+  else if (event.key === 'ArrowUp') options.at(index < 0 ? -1 : Math.max(0, index - 1))?.focus()
+  else if (event.key === 'Enter' && search?.trim()) options[0]?.click()
+  else return
+  event.preventDefault()
+}
