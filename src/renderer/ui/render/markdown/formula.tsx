@@ -1,6 +1,5 @@
 import katex from 'katex'
 import 'katex/contrib/mhchem'
-import 'katex/dist/katex.min.css'
 import { LRUCache } from 'lru-cache'
 import { memo } from 'react'
 

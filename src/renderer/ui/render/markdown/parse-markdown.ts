@@ -1,5 +1,5 @@
 /** Markdown to HTML elements, as a tree that nothing has been drawn from yet. */
-import type { ElementContent, Root as ElementRoot } from 'hast'
+import type { Element, ElementContent, Root as ElementRoot } from 'hast'
 import type { Root } from 'mdast'
 import remarkGfm from 'remark-gfm'
 import remarkMath from 'remark-math'
@@ -71,9 +71,18 @@ function finish(tree: ElementRoot, { characters, codeBlocks }: Before): void {
     if (node.type !== 'element') return
 
     const { properties } = node
+    if ((node.tagName === 'th' || node.tagName === 'td') && lengthOf(node) > LONG_CELL)
+      properties.className = ['long-cell']
     const codeIndex = properties['data-code-index']
     if (typeof codeIndex === 'number') properties['data-code-index'] = codeIndex + codeBlocks
+    // Many texts share a page, so none can say "the" footnotes.
+    delete properties.ariaDescribedBy
     if (typeof properties.href === 'string') properties.href = sanitizeAddress(properties.href, 'link')
     if (typeof properties.src === 'string') properties.src = sanitizeAddress(properties.src, 'picture')
   })
 }
+
+/** In characters of the source. */
+const LONG_CELL = 30
+
+const lengthOf = ({ position }: Element) => (position?.end.offset ?? 0) - (position?.start.offset ?? 0)

@@ -11,16 +11,16 @@ interface CodeBodyProps {
 
 /** The lines of a code block with their numbers. */
 export function CodeBody({ code, language, theme, generating }: CodeBodyProps) {
-  const digits = String(code.split('\n').length).length
-  const gutter = { '--code-gutter': `${digits - 0.5}em` } as CSSProperties
+  const pieces = code.split('\n').length
+  const lines = Math.max(1, pieces - 1)
+  const numbers = useMemo(() => Array.from({ length: lines }, (_, index) => index + 1).join('\n'), [lines])
+  const gutter = { '--code-gutter': `${String(pieces).length - 0.5}em` } as CSSProperties
   return (
-    <pre
-      className="code-lines"
-      // biome-ignore lint/a11y/noNoninteractiveTabindex: long lines are scrolled with the keyboard, too
-      tabIndex={0}
-      style={gutter}
-      data-streaming-plain={generating || undefined}
-    >
+    // biome-ignore lint/a11y/noNoninteractiveTabindex: long lines are scrolled with the keyboard, too
+    <pre className="code-lines" tabIndex={0} data-streaming-plain={generating || undefined}>
+      <span className="code-numbers" style={gutter} aria-hidden>
+        {numbers}
+      </span>
       {generating ? (
         <StreamingPlainCodeBlock code={code} language={language} />
       ) : (

@@ -35,7 +35,8 @@ async function highlight({ language, block }: HighlightRequest): Promise<Highlig
   const { loadLanguage, codeToTokens } = await highlighter
   await loadLanguage(grammar.default)
   if (!block) return undefined
-  const { tokens, fg } = codeToTokens(block.code, { lang, theme: block.theme })
+  // The highlighter's own limit would stop in the middle of a line while a grammar warms up, without saying so.
+  const { tokens, fg } = codeToTokens(block.code, { lang, theme: block.theme, tokenizeTimeLimit: 0 })
   return tokens.map(line => `<span class="line">${toMarkup(line, fg)}</span>`).join('\n')
 }
 
