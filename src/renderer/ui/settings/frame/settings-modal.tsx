@@ -36,7 +36,7 @@ export function SettingsModal() {
       withCloseButton={false}
       padding={0}
       transitionProps={{ transition: 'fade-up', duration: 180 }}
-      classNames={{ content: 'flex flex-col', body: 'flex min-h-0 flex-1 flex-col' }}
+      classNames={{ content: 'flex flex-col overflow-hidden', body: 'flex min-h-0 flex-1 flex-col' }}
     >
       <TitleBar onClose={close} />
       {/* Has the focus at first, so that the next Tab leads to the list of sections. */}
@@ -64,7 +64,7 @@ function TitleBar({ onClose }: { onClose: () => void }) {
       className={`flex h-12 shrink-0 items-center gap-2 border-b border-line pe-2 ${needRoomForMacWindowControls ? 'ps-21' : 'ps-4 max-sm:ps-2'}`}
     >
       {isAlone && <BackButton onClick={() => modalRouter.navigate({ to: '/settings' })} />}
-      <Modal.Title className="flex-1 max-sm:first:ps-2">{t('Settings')}</Modal.Title>
+      <Modal.Title className="min-w-0 flex-1 truncate max-sm:first:ps-2">{t('Settings')}</Modal.Title>
       <div data-controls className="flex items-center gap-2">
         <Kbd aria-hidden className="max-sm:hidden">
           ESC

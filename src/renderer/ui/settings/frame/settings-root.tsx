@@ -44,7 +44,7 @@ function SectionNavigation({ active }: { active: string | undefined }) {
 function SectionPage() {
   return (
     <div className="h-full min-w-0 flex-1 overflow-y-auto" data-scroll-restoration-id="settings-section">
-      <div className="max-w-3xl p-4 pb-10 sm:px-8 sm:pt-5">
+      <div className="max-w-3xl p-4 pb-10 wrap-anywhere sm:px-8 sm:pt-5">
         <Outlet />
       </div>
     </div>

@@ -16,8 +16,7 @@ export function ModelService() {
       <header className="flex flex-col gap-2">
         <h2 className="text-xl font-semibold">Orvenna 模型服务</h2>
         <p className="text-tint-secondary">
-          服务地址固定为 <span className="wrap-anywhere">{ORVENNA_PROVIDER_SETTINGS.apiHost}</span>，请使用您在 Orvenna
-          网站的个人账号中创建的 API Key。
+          服务地址固定为 {ORVENNA_PROVIDER_SETTINGS.apiHost}，请使用您在 Orvenna 网站的个人账号中创建的 API Key。
         </p>
       </header>
       <PersonalKey />
@@ -86,8 +85,8 @@ function RecommendedModels() {
   const stored = useSettingsStore(settings => settings.providers?.[ORVENNA_PROVIDER_ID]?.models)
   const models = stored?.length ? stored : ORVENNA_MODELS
   return (
-    <section className="flex flex-col items-start gap-3">
-      <div className="flex flex-wrap items-center gap-x-4 gap-y-2">
+    <section className="flex flex-col items-start gap-3 *:max-w-full">
+      <div className="flex flex-wrap items-center gap-x-4 gap-y-2 *:max-w-full">
         <Button
           variant="default"
           leftSection={<IconRefresh size={16} />}
@@ -99,9 +98,7 @@ function RecommendedModels() {
         <p className="text-xs text-tint-tertiary">启动后自动获取推荐列表，每 30 分钟同步；离线时沿用上次列表。</p>
       </div>
       <h3 className="mt-3 font-semibold">推荐模型（自动同步）</h3>
-      <p className="text-tint-secondary wrap-anywhere">
-        {models.map(({ modelId, nickname }) => nickname || modelId).join(' · ')}
-      </p>
+      <p className="text-tint-secondary">{models.map(({ modelId, nickname }) => nickname || modelId).join(' · ')}</p>
       <OutsideButton page={orvennaPages.models}>查看模型介绍</OutsideButton>
     </section>
   )

@@ -28,7 +28,7 @@ export function Page({ title, left, right, children }: PageProps) {
           <WindowControls />
         </div>
       </div>
-      <div className="min-h-0 flex-1 overflow-y-auto">{children}</div>
+      <div className="min-h-0 flex-1 overflow-y-auto wrap-anywhere">{children}</div>
     </div>
   )
 }
