@@ -1,5 +1,6 @@
 /** Which stretches of a growing text are new, so that they can fade in. */
 import { useLayoutEffect, useRef } from 'react'
+import './streaming-fade.css'
 
 export interface StreamingSegment {
   /** When the stretch was first seen, in milliseconds. */
