@@ -4,17 +4,17 @@ import type { ReactNode } from 'react'
 import type { ModelCapability } from '../../../../shared/providers/provider-records'
 import type { PlainTextKey } from '../../../locales/text-keys'
 import { useTranslate } from '../../../locales/translate'
+import { ModelAvatar } from './model-avatar'
 import type { ModelOption } from './model-options'
-import { ProviderLetterAvatar } from './provider-letter-avatar'
 
 /** Tells what a model costs and can do. With `onClose` it has a button for that. */
 export function ModelDetailCard({ option, onClose }: { option: ModelOption; onClose?: () => void }) {
   const t = useTranslate()
-  const { providerId, name, description, costLevel, capabilities, disabledReason } = option
+  const { name, description, costLevel, capabilities, disabledReason } = option
   return (
     <div className="flex flex-col gap-3">
       <div className="flex items-center gap-2 font-semibold">
-        <ProviderLetterAvatar providerId={providerId} providerName={name} size={24} />
+        <ModelAvatar option={option} size={24} />
         <span className="wrap-anywhere">{name}</span>
       </div>
       {description && <p className="text-tint-secondary wrap-anywhere">{description}</p>}

@@ -4,8 +4,8 @@ import { memo } from 'react'
 import { useTranslate } from '../../../locales/translate'
 import { useIsSmallScreen } from '../../render/theme/screen-size'
 import { AutomationAdjacentAttr, TestId } from '../../test-ids'
+import { ModelAvatar } from './model-avatar'
 import type { ModelOption } from './model-options'
-import { ProviderLetterAvatar } from './provider-letter-avatar'
 
 export interface RowActions {
   select(option: ModelOption): void
@@ -52,7 +52,7 @@ export const ModelPickerRow = memo(({ option, isSelected, isFavorite, actions }:
         title={isSmall ? undefined : disabledReason}
         onClick={event => choose(event.currentTarget)}
       >
-        <ProviderLetterAvatar providerId={getFamily(modelId)} providerName={name} size={20} />
+        <ModelAvatar option={option} size={20} />
         <span data-testid={TestId.model.optionName} className="truncate">
           {name}
         </span>
@@ -80,6 +80,3 @@ export const ModelPickerRow = memo(({ option, isSelected, isFavorite, actions }:
   )
 })
 ModelPickerRow.displayName = 'ModelPickerRow'
-
-/** Models of one family have one colour. */
-const getFamily = (modelId: string) => modelId.split(/[-.\d]/)[0] ?? modelId

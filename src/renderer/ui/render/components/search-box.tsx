@@ -24,6 +24,7 @@ export function SearchBox({ search, tab = 'all', onSearchChange, onTabChange }: 
         leftSection={<IconSearch size={16} />}
         placeholder={t('Search models')}
         aria-label={t('Search models')}
+        data-autofocus // In a list or sheet that has just opened.
         data-testid={TestId.model.searchInput}
         value={search}
         onChange={event => onSearchChange(event.currentTarget.value)}

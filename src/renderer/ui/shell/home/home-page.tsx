@@ -1,46 +1,103 @@
-import { useCallback, useState } from 'react'
-import type { Session } from '../../../../shared/session/session'
-import { switchCurrentSession } from '../../../engine/actions/current-session'
+import { ActionIcon } from '@mantine/core'
+import { IconX } from '@tabler/icons-react'
+import { useNavigate, useSearch } from '@tanstack/react-router'
+import { useCallback, useMemo, useState } from 'react'
+import { getMessageText } from '../../../core/session/message-text'
 import { submitNewUserMessage } from '../../../engine/messages/send-message'
 import { initEmptyChatSession } from '../../../engine/sessions/new-session'
 import { useTranslate } from '../../../locales/translate'
-import { rendererApplication } from '../../../platform/application'
-import { NEW_SESSION } from '../../../platform/ui-state/ui-store'
-import { moveDraft } from '../../chat/input/drafts'
-import { InputBox, type SubmitPayload } from '../../chat/input/input-box'
+import { useSettingsStore } from '../../../platform/settings/current-settings'
+import { NEW_SESSION, useUIStore } from '../../../platform/ui-state/ui-store'
+import { type ChosenModel, InputBox, type SubmitPayload } from '../../chat/input/input-box'
 import { Page } from '../frame/page'
+import { CopilotPickerItem } from './copilot-picker-item'
+import { HomeIllustration } from './home-illustration'
+import { applyCopilot, createSessionFromDraft, type NewChat } from './new-chat'
+import { ParlaneWelcomeCard } from './parlane-welcome-card'
+import { readRouteCopilot } from './route-copilot'
 
 /** Where a chat begins. Nothing is stored before the first message. */
 export function HomePage() {
   const t = useTranslate()
-  const [draft, setDraft] = useState<Session>(() => ({ ...initEmptyChatSession(), id: NEW_SESSION }))
-  const { provider, modelId } = draft.settings ?? {}
+  const isWide = useUIStore(ui => ui.widthFull)
+  const { chat, model, setModel, removeCopilot } = useNewChat()
 
-  const onSelectModel = useCallback((provider: string, modelId: string) => {
-    setDraft(draft => ({ ...draft, settings: { ...draft.settings, provider, modelId } }))
-  }, [])
-
-  const onSubmit = async ({ constructedMessage, needGenerating, onUserMessageReady }: SubmitPayload) => {
-    const { id: _, ...record } = draft
-    const session = await rendererApplication.sessions.createSession(record)
-    moveDraft(NEW_SESSION, session.id)
-    switchCurrentSession(session.id)
-    await submitNewUserMessage(session.id, { newUserMsg: constructedMessage, needGenerating, onUserMessageReady })
-  }
+  const onSubmit = useCallback(
+    async ({ constructedMessage, needGenerating, onUserMessageReady }: SubmitPayload) => {
+      const session = await createSessionFromDraft(chat)
+      await submitNewUserMessage(session.id, { newUserMsg: constructedMessage, needGenerating, onUserMessageReady })
+    },
+    [chat],
+  )
 
   return (
     <Page>
       <div className="flex h-full flex-col">
-        <div className="grid min-h-0 flex-1 place-content-center overflow-y-auto text-center text-lg">
-          {t('What can I help you with today?')}
+        <div className="min-h-0 flex-1 overflow-y-auto">
+          <div className="flex min-h-full flex-col items-center justify-center gap-4 p-4 text-center">
+            <HomeIllustration />
+            <h1 className="text-xl max-sm:text-base">{t('What can I help you with today?')}</h1>
+          </div>
         </div>
-        <InputBox
-          sessionId={NEW_SESSION}
-          model={provider && modelId ? { provider, modelId } : undefined}
-          onSelectModel={onSelectModel}
-          onSubmit={onSubmit}
-        />
+        <div className={`mx-auto w-full px-4 max-sm:px-2 ${isWide ? '' : 'max-w-4xl'}`}>
+          {chat.copilotId && <ChosenCopilot chat={chat} onRemove={removeCopilot} />}
+          <ParlaneWelcomeCard className="mb-3" />
+        </div>
+        <InputBox sessionId={NEW_SESSION} model={model} onSelectModel={setModel} onSubmit={onSubmit} />
       </div>
     </Page>
+  )
+}
+
+/** The chat as it would begin now. */
+function useNewChat() {
+  const navigate = useNavigate()
+  const { copilotId, copilot: copilotText } = useSearch({ strict: false })
+  const defaultModel = useSettingsStore(settings => settings.defaultChatModel)
+  const [empty] = useState(initEmptyChatSession)
+  const [chosenModel, setChosenModel] = useState<ChosenModel>()
+
+  const model = useMemo<ChosenModel | undefined>(() => {
+    const { provider, modelId } = empty.settings ?? {}
+    if (chosenModel) return chosenModel
+    if (provider && modelId) return { provider, modelId }
+    return defaultModel && { provider: defaultModel.provider, modelId: defaultModel.model }
+  }, [empty, chosenModel, defaultModel])
+
+  const chat = useMemo<NewChat>(() => {
+    const copilot = readRouteCopilot(copilotText)
+    const plain = { ...empty, settings: { ...empty.settings, ...model } }
+    return copilot ? applyCopilot(plain, copilot) : { ...plain, copilotId }
+  }, [empty, model, copilotId, copilotText])
+
+  return {
+    chat,
+    model,
+    setModel: useCallback((provider: string, modelId: string) => setChosenModel({ provider, modelId }), []),
+    removeCopilot: () => void navigate({ to: '/', replace: true }),
+  }
+}
+
+function ChosenCopilot({ chat, onRemove }: { chat: NewChat; onRemove: () => void }) {
+  const t = useTranslate()
+  const { name, assistantAvatarKey, picUrl, messages } = chat
+  const [prompt] = messages
+  return (
+    <div className="flex flex-col gap-2 pb-3">
+      <div className="flex items-center gap-1">
+        <CopilotPickerItem
+          name={name}
+          avatar={assistantAvatarKey ? { type: 'storage-key', storageKey: assistantAvatarKey } : undefined}
+          picUrl={picUrl}
+          selected
+        />
+        <ActionIcon aria-label={t('Remove')} onClick={onRemove}>
+          <IconX size={16} />
+        </ActionIcon>
+      </div>
+      {prompt && (
+        <p className="line-clamp-5 whitespace-pre-wrap text-tint-secondary wrap-anywhere">{getMessageText(prompt)}</p>
+      )}
+    </div>
   )
 }

@@ -1,0 +1,57 @@
+// The chat that the home page prepares: nothing of it is stored before it begins.
+import { createMessage } from '../../../../shared/session/message'
+import type { Session } from '../../../../shared/session/session'
+import { UNTITLED_SESSION_NAME } from '../../../core/session/auto-title'
+import { getSessionAgentModeEntry } from '../../../engine/actions/agent-mode-entry'
+import { switchCurrentSession } from '../../../engine/actions/current-session'
+import { rendererApplication } from '../../../platform/application'
+import { NEW_SESSION, uiStore } from '../../../platform/ui-state/ui-store'
+import { moveDraft } from '../../chat/input/drafts'
+import type { Copilot } from './route-copilot'
+
+export type NewChat = Omit<Session, 'id'>
+
+/** What a copilot brings into the chat. */
+export function applyCopilot(chat: NewChat, copilot: Copilot): NewChat {
+  const { id, name, prompt, avatar, picUrl, backgroundImage } = copilot
+  return {
+    ...chat,
+    copilotId: id,
+    name: name || UNTITLED_SESSION_NAME,
+    messages: [{ ...createMessage('system', prompt), timestamp: undefined }],
+    assistantAvatarKey: avatar?.type === 'storage-key' ? avatar.storageKey : undefined,
+    picUrl: avatar?.type === 'url' ? avatar.url : picUrl,
+    backgroundImage,
+  }
+}
+
+/** Stores the chat with all that was chosen for it, takes the draft along, and goes there. */
+export async function createSessionFromDraft(chat: NewChat): Promise<Session> {
+  const ui = uiStore.getState()
+  const { knowledgeBase, agentFullAccess, ...chosen } = ui.newSessionState
+  const commandApprovalMode = chosen.commandApprovalMode ?? ui.newSessionCommandApprovalModeDefault
+  const workingDirectories = chosen.workingDirectories ?? ui.newSessionWorkingDirectoriesDefault
+  const hasFullAccess = commandApprovalMode ? commandApprovalMode === 'full_access' : agentFullAccess
+  const session = await rendererApplication.sessions.createSession({
+    ...chat,
+    settings: {
+      ...chat.settings,
+      agentMode: getSessionAgentModeEntry(NEW_SESSION),
+      ...(workingDirectories?.length && { workingDirectories }),
+      ...(commandApprovalMode && { commandApprovalMode }),
+      ...(hasFullAccess && { agentFullAccess: true }),
+    },
+  })
+
+  if (knowledgeBase) ui.addSessionKnowledgeBase(session.id, knowledgeBase)
+  ui.setNewSessionState({})
+  const webBrowsing = ui.sessionWebBrowsingMap[NEW_SESSION] ?? ui.newSessionWebBrowsingDefault
+  if (webBrowsing !== undefined) {
+    ui.setSessionWebBrowsing(session.id, webBrowsing)
+    ui.clearSessionWebBrowsing(NEW_SESSION)
+  }
+  ui.clearSessionAgentMode(NEW_SESSION)
+  moveDraft(NEW_SESSION, session.id)
+  switchCurrentSession(session.id)
+  return session
+}
