@@ -1,9 +1,20 @@
-import { memo, type Ref, useImperativeHandle, useMemo, useRef } from 'react'
-import { Virtuoso, type VirtuosoHandle } from 'react-virtuoso'
+import { memo, type Ref, useEffect, useImperativeHandle, useMemo, useRef, useState } from 'react'
+import { Virtuoso } from 'react-virtuoso'
+import type { Message } from '../../../../shared/session/message'
 import type { Session } from '../../../../shared/session/session'
-import { getMessageText } from '../../../core/session/message-text'
-import { buildMessageRenderItems } from '../../../engine/messages/render-items'
-import { TestId } from '../../test-ids'
+import { getFork } from '../../../core/session/reachable-messages'
+import { getSessionAgentModeEntry } from '../../../engine/actions/agent-mode-entry'
+import { isActionAvailableInMode, resolveSessionMode } from '../../../engine/actions/session-mode'
+import { buildMessageRenderItems, type MessageRenderItem } from '../../../engine/messages/render-items'
+import { useSettingsStore } from '../../../platform/settings/current-settings'
+import { useUIStore } from '../../../platform/ui-state/ui-store'
+import { BlockCodeCollapsedStateProvider } from '../../render/markdown/code/collapsed-state'
+import { useSessionLockState } from '../session-effects/use-session-lock-state'
+import { ListMessage } from './list-item'
+import './message-list.css'
+import { ReturnBar, type ReturnBarHandle } from './return-bar'
+import { ScrollToBottomButton } from './scroll-to-bottom-button'
+import { useListScrolling } from './use-list-scrolling'
 
 type ScrollBehavior = 'auto' | 'smooth'
 
@@ -23,41 +34,115 @@ interface MessageListProps {
   ref?: Ref<MessageListHandle>
 }
 
-/** Every message of a chat, of which only those near the view are drawn. Mount one for each chat: `key={session.id}`. */
-export const MessageList = memo(({ currentSession, className, ref }: MessageListProps) => {
-  const list = useRef<VirtuosoHandle>(null)
-  const items = useMemo(() => buildMessageRenderItems(currentSession.messages), [currentSession.messages])
+/** Rows are drawn this far above and below the view, in pixels. */
+const DRAWN_BEYOND = 2000
+const HIGHLIGHT_MILLISECONDS = 2500
 
+/** Every message of a chat, of which only those near the view are drawn. Mount one for each chat: `key={session.id}`. */
+export const MessageList = memo(({ currentSession: session, className = '', ref }: MessageListProps) => {
+  const messages = useMemo(() => getAllMessages(session.messages, session.threads), [session.messages, session.threads])
+  const items = useMemo(() => buildMessageRenderItems(messages), [messages])
+  const latestSummary = useMemo(() => messages.findLast(message => message.isSummary), [messages])
+  const sessionLocks = useSessionLockState(session)
+  const sessionMode = resolveSessionMode(getSessionAgentModeEntry(session.id, session).value)
+  const hidesSystemPrompts =
+    useSettingsStore(settings => settings.hideSystemPromptMessage) ||
+    !isActionAvailableInMode('session-system-prompt', sessionMode)
+  const autoCollapseCodeBlock = useSettingsStore(settings => settings.autoCollapseCodeBlock)
+  const isFullWidth = useUIStore(ui => ui.widthFull)
+
+  const scrolling = useListScrolling(session.id, items)
+  const returnBar = useRef<ReturnBarHandle>(null)
+  const [isNewMessage, setIsNewMessage] = useState(false)
+  const [highlightedId, highlight] = useHighlight()
   useImperativeHandle(ref, () => ({
-    scrollToTop: (behavior = 'auto') => list.current?.scrollToIndex({ index: 0, align: 'start', behavior }),
-    scrollToBottom: (behavior = 'auto') => list.current?.scrollTo({ top: Number.POSITIVE_INFINITY, behavior }),
+    scrollToTop: (behavior = 'auto') => scrolling.scrollToTop(behavior),
+    scrollToBottom: (behavior = 'auto') => scrolling.scrollToBottom(behavior),
     scrollToMessage(messageId, behavior = 'smooth') {
-      const index = items.findIndex(({ messages }) => messages.some(({ id }) => id === messageId))
-      if (index >= 0) list.current?.scrollToIndex({ index, align: 'center', behavior })
-      return index >= 0
+      const isThere = scrolling.scrollToMessage(messageId, behavior)
+      if (isThere) highlight(messageId)
+      return isThere
     },
-    setIsNewMessage() {},
+    setIsNewMessage,
   }))
 
+  const lastMessage = messages.at(-1)
+  const drawMessage = (msg: Message) => {
+    const fork = getFork(session.messageForksHash, msg.id)
+    return (
+      <ListMessage
+        key={msg.id}
+        msg={msg}
+        fork={fork && fork.lists.length > 1 ? fork : undefined}
+        sessionId={session.id}
+        sessionType={session.type ?? 'chat'}
+        sessionLocks={sessionLocks}
+        sessionMode={sessionMode}
+        isHidden={msg.role === 'system' && hidesSystemPrompts}
+        isLastReply={msg === lastMessage && msg.role === 'assistant'}
+        isLatestSummary={msg === latestSummary}
+        isHighlighted={msg.id === highlightedId}
+      />
+    )
+  }
+  const drawItem = (index: number, item: MessageRenderItem) => (
+    <div
+      className="message-row"
+      data-full-width={isFullWidth || undefined}
+      data-new={(isNewMessage && item.type === 'group' && index === items.length - 1) || undefined}
+    >
+      {item.messages.map(drawMessage)}
+    </div>
+  )
   return (
-    <Virtuoso
-      ref={list}
-      className={className}
-      data={items}
-      computeItemKey={(_, { key }) => key}
-      initialTopMostItemIndex={{ index: 'LAST', align: 'end' }}
-      followOutput="auto"
-      increaseViewportBy={2000}
-      itemContent={(_, { messages }) =>
-        messages.map(message => (
-          <article key={message.id} data-testid={TestId.message.item} aria-label={message.role} className="px-4 py-2">
-            <p data-testid={TestId.message.content} className="whitespace-pre-wrap wrap-anywhere">
-              {getMessageText(message)}
-            </p>
-          </article>
-        ))
-      }
-    />
+    <div ref={scrolling.element} className={`message-list ${className}`.trim()}>
+      <BlockCodeCollapsedStateProvider defaultCollapsed={autoCollapseCodeBlock}>
+        <Virtuoso
+          ref={scrolling.list}
+          data={items}
+          computeItemKey={(_, { key }) => key}
+          itemContent={drawItem}
+          components={edges}
+          increaseViewportBy={DRAWN_BEYOND}
+          {...(scrolling.restoredState
+            ? { restoreStateFrom: scrolling.restoredState }
+            : { initialTopMostItemIndex: { index: 'LAST', align: 'end' } })}
+          atTopStateChange={scrolling.handleAtTopChange}
+          atBottomStateChange={scrolling.handleAtBottomChange}
+          totalListHeightChanged={scrolling.handleHeightChange}
+          onScroll={event => {
+            const { scrollTop, scrollHeight, clientHeight } = event.currentTarget
+            scrolling.handleScroll(scrollTop, scrollHeight - clientHeight)
+            returnBar.current?.handleScroll(scrollTop, scrollHeight - clientHeight)
+          }}
+        />
+      </BlockCodeCollapsedStateProvider>
+      <ReturnBar
+        ref={returnBar}
+        onTop={() => scrolling.scrollToTop('smooth')}
+        onPrevious={scrolling.scrollToPrevious}
+      />
+      <ScrollToBottomButton onClick={() => scrolling.scrollToBottom('smooth')} />
+    </div>
   )
 })
 MessageList.displayName = 'MessageList'
+
+const edges = {
+  Header: () => <div className="h-3" />,
+  Footer: () => <div className="h-4" />,
+}
+
+/** Those of the archived threads come first. */
+function getAllMessages(messages: Message[], threads: Session['threads'] = []): Message[] {
+  return threads.length > 0 ? [...threads.flatMap(thread => thread.messages), ...messages] : messages
+}
+
+function useHighlight() {
+  const [highlight, setHighlight] = useState<{ messageId: string }>()
+  useEffect(() => {
+    const timer = highlight && setTimeout(() => setHighlight(undefined), HIGHLIGHT_MILLISECONDS)
+    return () => clearTimeout(timer)
+  }, [highlight])
+  return [highlight?.messageId, (messageId: string) => setHighlight({ messageId })] as const
+}

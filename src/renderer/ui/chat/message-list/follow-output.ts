@@ -1,0 +1,102 @@
+/**
+ * Keeps the end of a growing chat in view, as long as people want that: one pixel up stops it, and only they bring it
+ * back, by going down to the end or by the button that leads there.
+ */
+
+const SCROLL_DIRECTION_TOLERANCE = 0.5
+const HEIGHT_CHANGE_TOLERANCE = 0.5
+const AT_BOTTOM_TOLERANCE = 4
+
+type Behavior = 'auto' | 'smooth'
+
+export interface SmoothFollowOutputController {
+  /** The list says whether it is at its end. */
+  handleAtBottomChange(atBottom: boolean): void
+  handleHeightChange(height: number): void
+  /** True when this movement has stopped the following. */
+  handleScroll(scrollTop: number, maxScrollTop: number): boolean
+  pause(): void
+  resume(): void
+  isFollowing(): boolean
+  dispose(): void
+}
+
+interface FollowOutputOptions {
+  scrollToBottom(behavior: Behavior): void
+  /** Cuts off a smooth movement that is still under way. */
+  stopScrolling?(scrollTop: number): void
+  requestFrame?(callback: () => void): number
+  cancelFrame?(frame: number): void
+  getScrollBehavior?(): Behavior
+}
+
+export function createSmoothFollowOutputController({
+  scrollToBottom,
+  stopScrolling,
+  requestFrame = callback => requestAnimationFrame(callback),
+  cancelFrame = frame => cancelAnimationFrame(frame),
+  getScrollBehavior = getPreferredBehavior,
+}: FollowOutputOptions): SmoothFollowOutputController {
+  let isFollowing = false
+  let hasScrolledAway = false
+  let lastScrollTop: number | undefined
+  let lastMaxScrollTop: number | undefined
+  let lastHeight: number | undefined
+  let frame: number | undefined
+
+  const cancelPendingFrame = () => {
+    if (frame !== undefined) cancelFrame(frame)
+    frame = undefined
+  }
+  const pause = () => {
+    isFollowing = false
+    cancelPendingFrame()
+  }
+  const resume = () => {
+    isFollowing = true
+    hasScrolledAway = false
+  }
+  return {
+    pause,
+    resume,
+    isFollowing: () => isFollowing,
+    dispose: cancelPendingFrame,
+
+    handleAtBottomChange(atBottom) {
+      if (atBottom && !hasScrolledAway) resume()
+    },
+
+    handleHeightChange(height) {
+      const hasGrown = lastHeight !== undefined && height > lastHeight + HEIGHT_CHANGE_TOLERANCE
+      lastHeight = height
+      if (!hasGrown || !isFollowing || frame !== undefined) return
+      frame = requestFrame(() => {
+        frame = undefined
+        if (isFollowing) scrollToBottom(getScrollBehavior())
+      })
+    },
+
+    handleScroll(scrollTop, maxScrollTop) {
+      const moved = scrollTop - (lastScrollTop ?? scrollTop)
+      const hasShrunk = maxScrollTop < (lastMaxScrollTop ?? maxScrollTop) - SCROLL_DIRECTION_TOLERANCE
+      lastScrollTop = scrollTop
+      lastMaxScrollTop = maxScrollTop
+
+      // Where the content shrinks, the browser itself moves the view up.
+      if (moved < -SCROLL_DIRECTION_TOLERANCE && !hasShrunk) {
+        const wasFollowing = isFollowing
+        pause()
+        hasScrolledAway = true
+        if (wasFollowing) stopScrolling?.(scrollTop)
+        return true
+      }
+      const isAtBottom = maxScrollTop - scrollTop <= AT_BOTTOM_TOLERANCE
+      if (moved > SCROLL_DIRECTION_TOLERANCE && hasScrolledAway && isAtBottom) resume()
+      return false
+    },
+  }
+}
+
+function getPreferredBehavior(): Behavior {
+  return window.matchMedia('(prefers-reduced-motion: reduce)').matches ? 'auto' : 'smooth'
+}

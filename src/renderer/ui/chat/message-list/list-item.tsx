@@ -1,0 +1,106 @@
+import { Button } from '@mantine/core'
+import { memo } from 'react'
+import type { Message as MessageRecord } from '../../../../shared/session/message'
+import type { MessageFork, SessionType } from '../../../../shared/session/session'
+import type { SessionLockState } from '../../../core/session/lock-state'
+import type { SessionMode } from '../../../engine/actions/session-mode'
+import { removeMessage } from '../../../engine/messages/remove-message'
+import { useTranslate } from '../../../locales/translate'
+import { ErrorBoundary, type ErrorFallbackProps } from '../../shell/frame/error-boundary'
+import { ForkGroup } from '../forks/fork-group'
+import { ForkMarkerMessage } from '../forks/fork-marker-message'
+import { SummaryMessage } from '../forks/summary-message'
+import { Message } from '../message/message'
+
+/** Where people would have to unfold it, a system prompt is hardly worth reading. */
+const SYSTEM_PROMPT_THRESHOLD = 150
+
+interface ListMessageProps {
+  msg: MessageRecord
+  /** The branches that follow it, where there is more than one. */
+  fork?: MessageFork
+  sessionId: string
+  sessionType: SessionType
+  sessionLocks: SessionLockState
+  sessionMode: SessionMode
+  isHidden: boolean
+  /** The last reply of the chat shows at once what can be done with it. */
+  isLastReply: boolean
+  isLatestSummary: boolean
+  isHighlighted: boolean
+}
+
+/** A message in the form that suits it, and below it the branches that start there. */
+export const ListMessage = memo((props: ListMessageProps) => {
+  const { msg, fork, sessionId, sessionType, sessionLocks, sessionMode, isHidden } = props
+  return (
+    <>
+      {/* The list counts on every row having a height. */}
+      {isHidden ? (
+        <div className="h-px" />
+      ) : (
+        <ErrorBoundary name="message-item" fallback={FailedMessage}>
+          <ShownMessage {...props} />
+        </ErrorBoundary>
+      )}
+      {fork && (
+        <ForkGroup
+          sessionId={sessionId}
+          sessionType={sessionType}
+          msgId={msg.id}
+          forks={fork}
+          sessionLocks={sessionLocks}
+          sessionMode={sessionMode}
+        />
+      )}
+    </>
+  )
+})
+ListMessage.displayName = 'ListMessage'
+
+function ShownMessage(props: ListMessageProps) {
+  const { msg, sessionId, sessionType, sessionLocks, sessionMode } = props
+  const isPictureChat = sessionType === 'picture'
+  if (msg.isForkMarker) return <ForkMarkerMessage sourceSessionId={msg.forkedFromSessionId} />
+  if (msg.isSummary) {
+    return (
+      <SummaryMessage
+        msg={msg}
+        sessionId={sessionId}
+        sessionMode={sessionMode}
+        isLatestSummary={props.isLatestSummary && !isPictureChat}
+        highlighted={props.isHighlighted}
+        onDelete={isPictureChat ? undefined : () => removeMessage(sessionId, msg.id)}
+      />
+    )
+  }
+  return (
+    <Message
+      id={msg.id}
+      msg={msg}
+      sessionId={sessionId}
+      sessionType={sessionType}
+      sessionLocks={sessionLocks}
+      sessionMode={sessionMode}
+      collapseThreshold={msg.role === 'system' ? SYSTEM_PROMPT_THRESHOLD : undefined}
+      buttonGroup={props.isLastReply ? 'always' : 'auto'}
+      readOnly={isPictureChat}
+      allowGeneratingStop
+    />
+  )
+}
+
+/** A message that can't be drawn leaves the others alone. */
+function FailedMessage({ error, retry }: ErrorFallbackProps) {
+  const t = useTranslate()
+  return (
+    <div role="alert" className="my-2 flex items-center gap-3 rounded-md bg-wash-error px-3 py-2 text-sm">
+      <span className="min-w-0 flex-1 wrap-anywhere">
+        {t.any('Something went wrong!')} {error.message}
+      </span>
+      <Button size="compact-sm" variant="default" onClick={retry}>
+        {t('Try Again')}
+      </Button>
+    </div>
+  )
+}

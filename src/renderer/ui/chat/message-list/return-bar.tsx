@@ -1,0 +1,56 @@
+import { throttle } from 'es-toolkit'
+import { type Ref, useEffect, useImperativeHandle, useMemo, useState } from 'react'
+import { useTranslate } from '../../../locales/translate'
+import { useUIStore } from '../../../platform/ui-state/ui-store'
+
+export interface ReturnBarHandle {
+  handleScroll(scrollTop: number, maxScrollTop: number): void
+}
+
+interface ReturnBarProps {
+  onTop(): void
+  onPrevious(): void
+  ref: Ref<ReturnBarHandle>
+}
+
+const LOOK_EVERY_MILLISECONDS = 256
+const RAISED_MILLISECONDS = 3000
+
+/** On small screens: whoever scrolls up is offered to get there in one step. */
+export function ReturnBar({ onTop, onPrevious, ref }: ReturnBarProps) {
+  const t = useTranslate()
+  const isAtTop = useUIStore(ui => ui.messageScrollingAtTop)
+  /** The time of the last movement up; nothing after one down. */
+  const [raisedAt, setRaisedAt] = useState<number>()
+  useEffect(() => {
+    if (raisedAt === undefined) return undefined
+    const timer = setTimeout(() => setRaisedAt(undefined), RAISED_MILLISECONDS)
+    return () => clearTimeout(timer)
+  }, [raisedAt])
+
+  const handleScroll = useMemo(() => {
+    let last: number | undefined
+    return throttle((scrollTop: number, maxScrollTop: number) => {
+      if (scrollTop > maxScrollTop) return
+      const isUp = last !== undefined && scrollTop > 0 && scrollTop < last
+      last = scrollTop
+      setRaisedAt(isUp ? performance.now() : undefined)
+    }, LOOK_EVERY_MILLISECONDS)
+  }, [])
+  useEffect(() => handleScroll.cancel, [handleScroll])
+  useImperativeHandle(ref, () => ({ handleScroll }), [handleScroll])
+
+  return (
+    <div
+      inert={raisedAt === undefined || isAtTop}
+      className="absolute inset-x-0 top-0 z-10 flex divide-x divide-line border-b border-line bg-background-raised text-sm text-tint-secondary shadow-sm transition duration-200 inert:-translate-y-full inert:opacity-0 sm:hidden"
+    >
+      <button type="button" className="flex-1 py-2" onClick={onTop}>
+        {t('Return to the top')}
+      </button>
+      <button type="button" className="flex-1 py-2" onClick={onPrevious}>
+        {t('Back to previous message')}
+      </button>
+    </div>
+  )
+}

@@ -1,0 +1,95 @@
+import { IconInfoCircle } from '@tabler/icons-react'
+import { useMemo } from 'react'
+import type { Message } from '../../../../shared/session/message'
+import type { SessionType } from '../../../../shared/session/session'
+import { getMessageText } from '../../../core/session/message-text'
+import type { SessionMode } from '../../../engine/actions/session-mode'
+import { TestId } from '../../test-ids'
+import { PreparingToolCallStatus } from '../timeline-layout/message-status'
+import {
+  createCollapsedDisplayGroups,
+  createMessageTimelineLayout,
+  type DisplayItem,
+} from '../timeline-layout/timeline-layout'
+import { MessagePicture } from './message-picture'
+import { MessageText } from './message-text'
+import { isProcessCollapsible, ProcessHeader, useProcessTimelineCollapse } from './process-timeline'
+import { ReasoningStep, StepTimelineUI } from './step-timeline'
+
+interface MessageContentProps {
+  msg: Message
+  sessionId: string
+  sessionType: SessionType
+  sessionMode: SessionMode
+}
+
+/** What a message says, in the order in which it was said. */
+export function MessageContent({ msg, sessionId, sessionType, sessionMode }: MessageContentProps) {
+  const layout = useMemo(
+    () => createMessageTimelineLayout(msg.contentParts, msg.isStreamingMode),
+    [msg.contentParts, msg.isStreamingMode],
+  )
+  const { orderedContentParts, lastStepIndex, groupedContentParts } = layout
+  const [isCollapsed, setCollapsed] = useProcessTimelineCollapse(sessionMode, msg.generating)
+  const isCollapsible = isProcessCollapsible(msg, layout)
+  const isFolded = isCollapsible && isCollapsed
+  const items = isFolded ? createCollapsedDisplayGroups(orderedContentParts, lastStepIndex) : groupedContentParts
+  return (
+    <div data-testid={TestId.message.content} className="message-content">
+      {isCollapsible && (
+        <ProcessHeader
+          msg={msg}
+          parts={orderedContentParts}
+          isCollapsed={isCollapsed}
+          onToggle={() => setCollapsed(!isCollapsed)}
+        />
+      )}
+      {msg.reasoningContent && !isFolded && <ReasoningStep message={msg} />}
+      {/* An empty message is as high as a line. */}
+      {!msg.generating && getMessageText(msg, true, true) === '' && <p>&nbsp;</p>}
+      {items.map((item, index) => (
+        // biome-ignore lint/suspicious/noArrayIndexKey: parts are only added at the end
+        <Item key={index} item={item} index={index} msg={msg} sessionId={sessionId} sessionType={sessionType} />
+      ))}
+      {msg.status?.map((status, index) =>
+        // biome-ignore lint/suspicious/noArrayIndexKey: an entry is nothing but its place
+        status.type === 'preparing_tool_call' ? <PreparingToolCallStatus key={index} status={status} /> : null,
+      )}
+    </div>
+  )
+}
+
+type ItemProps = Pick<MessageContentProps, 'msg' | 'sessionId' | 'sessionType'> & { item: DisplayItem; index: number }
+
+function Item({ item, index, msg, sessionId, sessionType }: ItemProps) {
+  const text = { sessionId, generating: msg.generating }
+  switch (item.type) {
+    case 'text':
+      return <MessageText text={item.text} uniqueId={`${msg.id}-${index}`} {...text} />
+    case 'reasoning':
+      return <ReasoningStep message={msg} part={item} />
+    case 'step_group':
+      return (
+        <StepTimelineUI
+          message={msg}
+          parts={item.parts}
+          renderText={(step, stepIndex) => (
+            <MessageText key={stepIndex} text={step} uniqueId={`${msg.id}-step-${stepIndex}`} {...text} />
+          )}
+        />
+      )
+    case 'info':
+      return (
+        <p className="flex items-start gap-1.5 rounded-sm bg-wash-brand px-2 py-1.5 text-sm text-tint-secondary">
+          <IconInfoCircle size={16} className="mt-0.5 shrink-0 text-tint-brand" />
+          {item.text}
+        </p>
+      )
+    case 'image':
+      // Picture chats show all of them together below.
+      return sessionType === 'picture' ? null : <MessagePicture part={item} compact={msg.role === 'user'} />
+    // A suggestion to let an agent work can be answered once there is one.
+    default:
+      return null
+  }
+}

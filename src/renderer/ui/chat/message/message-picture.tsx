@@ -1,0 +1,45 @@
+import { useState } from 'react'
+import type { MessageImagePart } from '../../../../shared/session/message'
+import { useTranslate } from '../../../locales/translate'
+import { ImageInStorage } from '../../render/stored-images/image-in-storage'
+
+interface MessagePictureProps {
+  part: MessageImagePart
+  /** Small, as beside a question. */
+  compact: boolean
+}
+
+/** A picture of a message, and what a reading model saw in it. Large views come with the picture viewer. */
+export function MessagePicture({ part: { storageKey, url, ocrResult }, compact }: MessagePictureProps) {
+  return (
+    <figure className="flex flex-col gap-1.5">
+      <div className="message-picture" data-compact={compact || undefined}>
+        {storageKey || !url ? <ImageInStorage storageKey={storageKey} /> : <img src={url} alt="" />}
+      </div>
+      {ocrResult && <ReadText text={ocrResult} />}
+    </figure>
+  )
+}
+
+function ReadText({ text }: { text: string }) {
+  const t = useTranslate()
+  const [isOpen, setOpen] = useState(false)
+  return (
+    <figcaption className="rounded-sm bg-background-hover px-2 py-1.5 text-xs">
+      <p className="font-semibold">
+        {t('OCR Text')} ({text.length} {t('characters')})
+      </p>
+      <p
+        className={`whitespace-pre-wrap wrap-anywhere ${isOpen ? '' : 'line-clamp-2'}`}
+        title={isOpen ? undefined : text}
+      >
+        {text}
+      </p>
+      {!isOpen && (
+        <button type="button" className="underline" onClick={() => setOpen(true)}>
+          {t('Click to view full text')}
+        </button>
+      )}
+    </figcaption>
+  )
+}

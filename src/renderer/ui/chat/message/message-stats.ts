@@ -1,0 +1,77 @@
+// The small print below a message.
+import dayjs from 'dayjs'
+import type { Message } from '../../../../shared/session/message'
+import type { SessionType } from '../../../../shared/session/session'
+import type { Settings } from '../../../../shared/settings/settings'
+import { countMessageWords } from '../../../core/session/message-text'
+import { isSuccessfulAssistantReply } from '../../../core/session/replies'
+import type { Translate } from '../../../locales/translate'
+
+export interface MessageStatItem {
+  label: string
+  tooltip?: string
+}
+
+export type MessageStatSettings = Pick<
+  Settings,
+  'showModelName' | 'showTokenUsed' | 'showWordCount' | 'showFirstTokenLatency' | 'showMessageTimestamp'
+>
+
+export function createMessageStats(
+  msg: Message,
+  sessionType: SessionType,
+  show: MessageStatSettings,
+  t: Translate,
+): MessageStatItem[] {
+  if (msg.generating) return []
+  const isReply = msg.role === 'assistant'
+  const stats: MessageStatItem[] = []
+  if (show.showModelName && isReply) stats.push({ label: msg.model ?? t.any('unknown'), tooltip: t('Model') })
+  if (sessionType === 'picture') {
+    if (show.showModelName && isReply && msg.style) stats.push({ label: msg.style })
+  } else {
+    const tokens = show.showTokenUsed && getMessageTokenDisplay(msg)
+    if (tokens) {
+      stats.push({ label: `${tokens.totalTokens} ${t('tokens')}`, tooltip: t('Total tokens consumed') })
+      if (tokens.cachedInputTokens) {
+        stats.push({
+          label: `${tokens.cachedInputTokens} ${t.any('cached')}`,
+          tooltip: t.any('Cached input tokens'),
+        })
+      }
+    }
+    if (show.showWordCount) {
+      const words = msg.wordCount ?? countMessageWords(msg)
+      stats.push({ label: `${words} ${t.any('words')}`, tooltip: t('Word count') })
+    }
+    if (show.showFirstTokenLatency && isReply && msg.firstTokenLatency) {
+      const seconds = (msg.firstTokenLatency / 1000).toFixed(1)
+      stats.push({ label: `${seconds}s`, tooltip: t('First token latency') })
+    }
+  }
+  if (show.showMessageTimestamp && msg.timestamp) stats.push({ label: formatMessageTime(msg.timestamp) })
+  return stats
+}
+
+export interface MessageTokenDisplay {
+  totalTokens: number
+  cachedInputTokens?: number
+}
+
+/** Only a reply that came whole says what it cost. */
+export function getMessageTokenDisplay(msg: Message): MessageTokenDisplay | undefined {
+  const { totalTokens, cachedInputTokens } = msg.usage ?? {}
+  if (!msg.finishReason || !isPositiveTokenCount(totalTokens) || !isSuccessfulAssistantReply(msg)) return undefined
+  return isPositiveTokenCount(cachedInputTokens) ? { totalTokens, cachedInputTokens } : { totalTokens }
+}
+
+function isPositiveTokenCount(count: number | undefined): count is number {
+  return count !== undefined && Number.isFinite(count) && count > 0
+}
+
+/** Without the day for today's messages, without the year for those of this year. */
+export function formatMessageTime(timestamp: number, now = Date.now()): string {
+  const time = dayjs(timestamp)
+  if (time.isSame(now, 'day')) return time.format('HH:mm')
+  return time.format(time.isSame(now, 'year') ? 'MM-DD HH:mm' : 'YYYY-MM-DD HH:mm')
+}

@@ -1,0 +1,152 @@
+import { memo } from 'react'
+import { useShallow } from 'zustand/shallow'
+import type { Message as MessageRecord, MessageRole } from '../../../../shared/session/message'
+import type { SessionType } from '../../../../shared/session/session'
+import type { Settings } from '../../../../shared/settings/settings'
+import { IDLE_SESSION_LOCK_STATE, type SessionLockState } from '../../../core/session/lock-state'
+import type { SessionMode } from '../../../engine/actions/session-mode'
+import { useTranslate } from '../../../locales/translate'
+import { useSettingsStore } from '../../../platform/settings/current-settings'
+import { TestId } from '../../test-ids'
+import { MessageActions } from '../message-actions/message-actions'
+import { replyAgain } from '../message-actions/message-operations'
+import { ReplyStop } from '../message-actions/reply-stop'
+import { runAction } from '../message-actions/run-action'
+import { MessageErrTips } from '../message-error/message-error'
+import { BackgroundTaskNotificationUI } from '../timeline-layout/background-task-notification'
+import { MessageStatuses } from '../timeline-layout/message-status'
+import { COLLAPSED_PREVIEW_MAX_LENGTH, getMessagePreviewText } from '../timeline-layout/preview-text'
+import { Loading } from './loading-dots'
+import { useLongMessageCollapse } from './long-message'
+import './message.css'
+import { MessageAvatar } from './message-avatar'
+import { MessageContent } from './message-content'
+import { MessageFooter } from './message-footer'
+import { MessagePicture } from './message-picture'
+
+export interface MessageProps {
+  /** Of the element. */
+  id: string
+  msg: MessageRecord
+  sessionId: string
+  sessionType?: SessionType
+  className?: string
+  /** A message with more characters starts folded. */
+  collapseThreshold?: number
+  /** When to show what can be done with the message: under the pointer, always, or never. */
+  buttonGroup?: 'auto' | 'always' | 'none'
+  sessionLocks?: SessionLockState
+  sessionMode?: SessionMode
+  readOnly?: boolean
+  /** Offers to stop this reply while others are being written as well. */
+  allowGeneratingStop?: boolean
+}
+
+/** One message with all that belongs to it. Drawn again only when one of its properties is another object. */
+export const Message = memo((props: MessageProps) => {
+  const { backgroundTask } = props.msg
+  if (backgroundTask) return <BackgroundTaskNotificationUI task={backgroundTask} className={props.className} />
+  return <SpokenMessage {...props} />
+})
+Message.displayName = 'Message'
+
+const roleNames = { user: 'You', assistant: 'Assistant', system: 'Instruction (System Prompt)', tool: 'Tool' }
+
+function SpokenMessage({
+  id,
+  msg,
+  sessionId,
+  sessionType = 'chat',
+  className = '',
+  collapseThreshold,
+  buttonGroup = 'auto',
+  sessionLocks = IDLE_SESSION_LOCK_STATE,
+  sessionMode = 'chat',
+  readOnly = false,
+  allowGeneratingStop = false,
+}: MessageProps) {
+  const t = useTranslate()
+  const [showAvatar, layout] = useSettingsStore(useShallow(state => [state.showAvatar, state.messageLayout]))
+  const { isCollapsible, isCollapsed, setCollapsed } = useLongMessageCollapse(msg, sessionType, collapseThreshold)
+  const isReply = msg.role === 'assistant'
+  const isBubbleLayout = layout === 'bubble'
+  const error = (
+    <MessageErrTips
+      msg={msg}
+      isBubbleLayout={isBubbleLayout}
+      onRetry={isReply && !readOnly ? runAction(() => replyAgain(sessionId, msg)) : undefined}
+    />
+  )
+  return (
+    <article
+      id={id}
+      aria-label={t.any(roleNames[msg.role])}
+      aria-busy={msg.generating || undefined}
+      data-testid={TestId.message.item}
+      data-message-role={msg.role}
+      data-layout={layout}
+      data-side={shouldRightAlignMessage(layout, msg.role) ? 'end' : 'start'}
+      data-failed={Boolean(msg.error) || undefined}
+      className={`message ${className}`.trim()}
+    >
+      {showAvatar && <MessageAvatar role={msg.role} generating={msg.generating} />}
+      <div className="message-column">
+        <div className="message-body">
+          {isCollapsed ? (
+            <p className="flex gap-2">
+              <span className="truncate">{getMessagePreviewText(msg, COLLAPSED_PREVIEW_MAX_LENGTH)}</span>
+              <TextButton onClick={() => setCollapsed(false)}>{t('Expand')}</TextButton>
+            </p>
+          ) : (
+            <MessageContent msg={msg} sessionId={sessionId} sessionType={sessionType} sessionMode={sessionMode} />
+          )}
+          {sessionType === 'picture' && <PictureRow msg={msg} />}
+          {error}
+          {isCollapsible && !isCollapsed && (
+            <p className="text-end">
+              <TextButton onClick={() => setCollapsed(true)}>{t('Collapse')}</TextButton>
+            </p>
+          )}
+          {msg.generating && msg.contentParts.length === 0 && <Loading />}
+          <MessageStatuses statuses={msg.status?.filter(({ type }) => type !== 'preparing_tool_call')} />
+        </div>
+        <MessageFooter msg={msg} sessionType={sessionType} />
+        {!readOnly && buttonGroup !== 'none' && !msg.generating && (
+          <MessageActions
+            sessionId={sessionId}
+            msg={msg}
+            sessionLocks={sessionLocks}
+            sessionMode={sessionMode}
+            alwaysVisible={buttonGroup === 'always'}
+          />
+        )}
+        {isReply && allowGeneratingStop && (
+          <ReplyStop sessionId={sessionId} msg={msg} sessionType={sessionType} sessionLocks={sessionLocks} />
+        )}
+      </div>
+    </article>
+  )
+}
+
+function shouldRightAlignMessage(layout: Settings['messageLayout'], role: MessageRole): boolean {
+  return layout === 'bubble' && role === 'user'
+}
+
+function PictureRow({ msg }: { msg: MessageRecord }) {
+  const pictures = msg.contentParts.filter(part => part.type === 'image')
+  return (
+    <div className="flex flex-wrap gap-2">
+      {pictures.map(part => (
+        <MessagePicture key={part.storageKey} part={part} compact={false} />
+      ))}
+    </div>
+  )
+}
+
+function TextButton({ onClick, children }: { onClick(): void; children: string }) {
+  return (
+    <button type="button" className="shrink-0 text-sm text-tint-brand underline" onClick={onClick}>
+      {children}
+    </button>
+  )
+}

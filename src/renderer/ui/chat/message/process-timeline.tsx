@@ -1,0 +1,58 @@
+// The way to an answer can be folded away once the answer is there.
+import { IconClock } from '@tabler/icons-react'
+import { useState } from 'react'
+import type { Message, MessageContentPart } from '../../../../shared/session/message'
+import type { SessionMode } from '../../../engine/actions/session-mode'
+import { useTranslate } from '../../../locales/translate'
+import { isThoughtOrToolCall, type MessageTimelineLayout } from '../timeline-layout/timeline-layout'
+import { FoldMark } from './fold-mark'
+import { formatElapsedTime } from './step-timing'
+
+/** One step is no process, and a lone last step would leave nothing to fold. */
+export function isProcessCollapsible(
+  msg: Message,
+  { orderedContentParts, lastStepIndex }: MessageTimelineLayout,
+): boolean {
+  if (msg.role !== 'assistant' || msg.generating || lastStepIndex < 0) return false
+  return orderedContentParts.filter(isThoughtOrToolCall).length > 1
+}
+
+/** An agent's work starts folded, and folds again whenever the agent goes on; a plain chat shows all. */
+export function useProcessTimelineCollapse(mode: SessionMode, generating = false) {
+  const [isCollapsed, setCollapsed] = useState(mode === 'work')
+  const isWorking = mode === 'work' && generating
+  const [wasWorking, setWasWorking] = useState(isWorking)
+  if (isWorking !== wasWorking) {
+    setWasWorking(isWorking)
+    if (isWorking) setCollapsed(true)
+  }
+  return [isCollapsed, setCollapsed] as const
+}
+
+interface ProcessHeaderProps {
+  msg: Message
+  parts: readonly MessageContentPart[]
+  isCollapsed: boolean
+  onToggle(): void
+}
+
+export function ProcessHeader({ msg, parts, isCollapsed, onToggle }: ProcessHeaderProps) {
+  const t = useTranslate()
+  const steps = parts.filter(isThoughtOrToolCall)
+  const ofSteps = steps.reduce((sum, { duration = 0 }) => sum + duration, 0)
+  const time = Math.max(msg.generationDuration ?? 0, ofSteps)
+  return (
+    <button
+      type="button"
+      aria-expanded={!isCollapsed}
+      className="flex w-fit items-center gap-1.5 rounded-sm text-sm text-tint-tertiary hover:text-tint-primary"
+      onClick={onToggle}
+    >
+      <IconClock size={15} />
+      {time >= 1000
+        ? t('Worked for {{time}}', { time: formatElapsedTime(time) })
+        : t('{{count}} steps', { count: steps.length })}
+      <FoldMark isOpen={!isCollapsed} />
+    </button>
+  )
+}
