@@ -65,7 +65,8 @@ async function choose(page: Page, setting: string, option: string) {
 
 /** The list shows it once it is stored. */
 async function addChat(page: Page) {
-  await page.getByRole('button', { name: 'Start a chat' }).click()
+  await page.getByTestId(TestId.chat.messageInput).fill('Hello')
+  await page.getByTestId(TestId.chat.messageInput).press('Enter')
   await page.getByTestId(TestId.sidebar.sessionItem).waitFor()
 }
 

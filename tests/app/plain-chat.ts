@@ -17,7 +17,10 @@ export interface ShownChat {
 }
 
 export class PlainChatPage {
-  constructor(readonly page: Page) {}
+  constructor(readonly page: Page) {
+    // Whatever is done next comes after it, and fails by itself when the program is gone.
+    page.evaluate(() => location.assign('#/dev/plain-chat')).catch(() => {})
+  }
 
   /** Acts in the page itself, so that nothing has to hold still. */
   press(button: string, place = -1): Promise<void> {

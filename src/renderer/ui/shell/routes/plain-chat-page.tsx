@@ -1,4 +1,4 @@
-// biome-ignore lint/style/noRestrictedImports: stands in until the home page and the chat screen are there
+// biome-ignore lint/style/noRestrictedImports: a developer page, which tests still need in the built program
 import { PlainChat } from '../../../dev/plain-chat'
 import { Page } from '../frame/page'
 

@@ -24,13 +24,10 @@ const rootRoute = createRootRoute({
 })
 const getParentRoute = () => rootRoute
 
-/** Stands in until the home page and the chat screen are there. */
-const PlainChat = lazyRouteComponent(() => import('./plain-chat-page'), 'PlainChatPage')
-
 const homeRoute = createRoute({
   getParentRoute,
   path: '/',
-  component: PlainChat,
+  component: lazyRouteComponent(() => import('../home/home-page'), 'HomePage'),
   validateSearch: ({ copilotId, copilot }) => ({ copilotId: readText(copilotId), copilot: readText(copilot) }),
 })
 
@@ -47,6 +44,13 @@ const aboutRoute = createRoute({
   component: lazyRouteComponent(() => import('../about/about-page'), 'AboutPage'),
 })
 
+/** For the tests that stop and break replies, until they do that on the chat's own page. */
+const plainChatRoute = createRoute({
+  getParentRoute,
+  path: '/dev/plain-chat',
+  component: lazyRouteComponent(() => import('./plain-chat-page'), 'PlainChatPage'),
+})
+
 const settingsRoute = createRoute({ getParentRoute, path: '/settings', component: SettingsPage })
 
 export const router = createRouter({
@@ -54,6 +58,7 @@ export const router = createRouter({
     homeRoute,
     sessionRoute,
     aboutRoute,
+    plainChatRoute,
     settingsRoute.addChildren(createSettingsRoutes(settingsRoute)),
   ]),
   history: createHashHistory(),
