@@ -8,7 +8,7 @@ import { setBrowserProxy } from './browser-proxy'
 import type { WindowBounds } from './devtools-pipe'
 import { Emitter } from './emitter'
 import { guardPage } from './guard-page'
-import type { X11Display, X11Window } from './linux/x11'
+import type { FramelessWindow } from './linux/frameless-window'
 import { type PageServer, SECRET_COOKIE } from './page-server'
 import type { Display, Rect, ShellOptions, ShellWindow, ShellWindowEvents, WindowOptions } from './shell'
 import { type Drag, dragTo, isMoved, placeUnder } from './window-drag'
@@ -19,8 +19,8 @@ const CLOSE_WITHIN_MS = 2000
 export interface WindowHost {
   options: ShellOptions
   server: PageServer
-  /** Null where there is none. */
-  x11: Promise<X11Display | null>
+  /** Null where the system draws the frame. */
+  takeFrameOff(pid: number, started: Promise<void>): Promise<FramelessWindow | null>
   openOutside(url: string): void
   themeReported(dark: boolean): void
 }
@@ -34,9 +34,8 @@ export class ChromiumWindow extends Emitter<ShellWindowEvents> implements ShellW
 
   private readonly browser: Browser
   private id = 0
-  /** Only on an X display. */
-  private native: X11Window | null = null
-  private readonly adopted: Promise<X11Window | null>
+  private readonly frameless: Promise<FramelessWindow | null>
+  private native: FramelessWindow | null = null
   private displays: Display[] = []
   private minimum = { width: 0, height: 0 }
   private drag: Drag | null = null
@@ -51,7 +50,8 @@ export class ChromiumWindow extends Emitter<ShellWindowEvents> implements ShellW
     super()
     host.server.hold()
     this.browser = new Browser(host.options, host.server.port)
-    this.adopted = host.x11.then(x11 => x11?.adopt(this.browser.pid) ?? null)
+    this.frameless = host.takeFrameOff(this.browser.pid, this.browser.started)
+    this.frameless.catch(() => {}) // the browser has not started, which `open` tells
     this.browser.on('event', event => {
       if (event.method === 'Target.targetCrashed' && event.params.targetId === this.browser.page) {
         this.emit('crashed', event.params.status, event.params.errorCode)
@@ -67,6 +67,7 @@ export class ChromiumWindow extends Emitter<ShellWindowEvents> implements ShellW
   async open(options: WindowOptions, proxy: string | null | undefined): Promise<void> {
     const { host, browser } = this
     await browser.started
+    this.native = await this.frameless
     await Promise.all([
       this.takePlace(options),
       proxy !== undefined && this.setProxy(proxy),
@@ -75,7 +76,7 @@ export class ChromiumWindow extends Emitter<ShellWindowEvents> implements ShellW
         openOutside: host.openOutside,
         cookies: [
           { name: SECRET_COOKIE, value: host.server.secret, hidden: true },
-          { name: 'frame', value: (await host.x11) ? 'custom' : 'native' },
+          { name: 'frame', value: this.native ? 'custom' : 'native' },
           { name: 'debug', value: String(host.options.debug ?? false) },
         ],
       }),
@@ -84,13 +85,11 @@ export class ChromiumWindow extends Emitter<ShellWindowEvents> implements ShellW
   }
 
   private async takePlace({ minWidth, minHeight, place }: WindowOptions): Promise<void> {
-    const { browser } = this
-    const [native, { windowId }, { screenInfos }] = await Promise.all([
-      this.adopted,
+    const { browser, native } = this
+    const [{ windowId }, { screenInfos }] = await Promise.all([
       browser.send('Browser.getWindowForTarget', { targetId: browser.page }),
       browser.sendToPage('Emulation.getScreenInfos'),
     ])
-    this.native = native
     this.id = windowId
     this.displays = screenInfos.map(screen => ({
       id: screen.id,
@@ -126,7 +125,7 @@ export class ChromiumWindow extends Emitter<ShellWindowEvents> implements ShellW
   }
 
   /** Without a window manager nobody minimises or maximises: place and visibility have to do. */
-  private async setModeUnmanaged(native: X11Window, mode: WindowMode): Promise<void> {
+  private async setModeUnmanaged(native: FramelessWindow, mode: WindowMode): Promise<void> {
     if (mode === 'minimized') native.hide()
     else native.show()
     const whole = mode === 'maximized' || mode === 'fullscreen' ? this.displays[0]?.bounds : undefined
@@ -156,7 +155,8 @@ export class ChromiumWindow extends Emitter<ShellWindowEvents> implements ShellW
 
   private async closeOnce(): Promise<void> {
     const { browser } = this
-    const endsWithin = (time: number) => Promise.race([browser.ended.then(() => true), setTimeout(time, false)])
+    const endsWithin = (time: number) =>
+      Promise.race([browser.ended.then(() => true), setTimeout(time, false, { ref: false })])
     await this.refresh().catch(() => {}) // the last known place is good enough
     if (this.page) {
       const flushed = new Promise<void>(resolve => {
@@ -209,7 +209,9 @@ export class ChromiumWindow extends Emitter<ShellWindowEvents> implements ShellW
     this.page = page
     return {
       closed: () => {
-        if (this.page === page) this.page = null
+        if (this.page !== page) return
+        this.page = null
+        this.closeMenus()
       },
     }
   }
@@ -300,9 +302,13 @@ export class ChromiumWindow extends Emitter<ShellWindowEvents> implements ShellW
     this.emit(focused ? 'focus' : 'blur')
   }
 
+  private closeMenus(): void {
+    for (const menu of this.menus.keys()) this.chooseInMenu(menu, -1)
+  }
+
   private gone(): void {
-    for (const choose of this.menus.values()) choose(-1)
     this.page = null
+    this.closeMenus()
     this.visible = false
     this.setFocused(false)
     this.host.server.release()

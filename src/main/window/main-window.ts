@@ -104,7 +104,7 @@ export class MainWindow {
         return { ...place, mode: this.startMinimized ? 'minimized' : SHELL_MODES[mode] }
       },
     })
-    if (shell.frame === 'none') log.warn('There is no display: the program runs, but nobody sees its window.')
+    if (!shell.hasDisplay) log.warn('There is no display: the program runs, but nobody sees its window.')
     this.startMinimized = false
     this.current = window
     const save = () => {

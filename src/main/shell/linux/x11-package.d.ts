@@ -2,16 +2,17 @@
 declare module 'x11' {
   type Callback<Value = void> = (error: Error | null, value: Value) => void
 
-  type Event =
+  export type Event =
     | { name: 'CreateNotify'; wid: number }
     | { name: 'PropertyNotify'; wid: number; atom: number }
     | { name: 'KeyPress'; keycode: number; buttons: number }
 
-  interface Client {
+  export interface Client {
     display: { min_keycode: number; max_keycode: number }
     eventMask: Record<'PropertyChange' | 'SubstructureNotify', number>
     on(event: 'error', run: (error: Error) => void): void
     on(event: 'event', run: (event: Event) => void): void
+    off(event: 'event', run: (event: Event) => void): void
     terminate(): void
     InternAtom(existing: boolean, name: string, done: Callback<number>): void
     GetProperty(
