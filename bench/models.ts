@@ -92,11 +92,11 @@ function reply(): Response {
   return new Response(body, { headers: { 'content-type': 'text/event-stream' } })
 }
 
-async function time(start: () => AsyncIterable<{ type: string }>): Promise<number> {
+async function time(start: () => AsyncIterable<{ type: string; text?: string }>): Promise<number> {
   const before = performance.now()
-  let chunks = 0
-  for await (const part of start()) if (part.type === 'text-delta') chunks++
-  if (chunks !== CHUNKS) throw new Error(`${chunks} chunks arrived`)
+  let characters = 0
+  for await (const part of start()) if (part.type === 'text-delta') characters += part.text?.length ?? 0
+  if (characters !== CHUNKS * ' word'.length) throw new Error(`${characters} characters arrived`)
   return performance.now() - before
 }
 

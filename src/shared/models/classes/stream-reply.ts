@@ -4,6 +4,7 @@ import { ApiError } from '../../errors/errors'
 import { stopWhenPersistentToolCallPause } from '../generation/pause-errors'
 import { repairToolCallJson } from '../generation/repair-tool-call'
 import { extractStreamErrorMessage } from './error-message'
+import { withJoinedDeltas } from './joined-deltas'
 import type { CallSettings, ChatCallOptions, ChatStreamPart } from './model-call'
 import { hideSecrets, toProgramError } from './provider-errors'
 import { withRetries } from './retries'
@@ -26,12 +27,12 @@ export async function* streamReply(request: ReplyRequest): AsyncGenerator<ChatSt
   const statuses = new StatusQueue()
   const call = new AbortController()
   const unfollow = follow(request.signal, call)
-  const model = withRetries(request.model, ({ attempt, maxAttempts, error }) => {
+  const retried = withRetries(request.model, ({ attempt, maxAttempts, error }) => {
     const message = hideSecrets(extractStreamErrorMessage(error), provider.secrets)
     statuses.push({ type: 'retrying', attempt, maxAttempts, error: message })
   })
   const { fullStream } = streamText({
-    model,
+    model: withJoinedDeltas(retried),
     messages,
     tools,
     prepareStep,

@@ -1,0 +1,44 @@
+import type { LanguageModelV3, LanguageModelV3StreamPart } from '@ai-sdk/provider'
+import { expect, test } from 'vitest'
+import { withJoinedDeltas } from './joined-deltas'
+
+/** What a reader gets of parts that are all there at once; a null is a pause of the service. */
+async function join(parts: (LanguageModelV3StreamPart | null)[], failure?: Error) {
+  const waiting = [...parts]
+  const stream = new ReadableStream<LanguageModelV3StreamPart>({
+    async pull(controller) {
+      if (waiting[0] === null) await new Promise(resolve => setTimeout(resolve, 5))
+      const part = waiting.shift() ?? waiting.shift()
+      if (part) controller.enqueue(part)
+      else if (failure) controller.error(failure)
+      else controller.close()
+    },
+  })
+  const model = { specificationVersion: 'v3', doStream: async () => ({ stream }) } as unknown as LanguageModelV3
+  const result = await withJoinedDeltas(model).doStream({ prompt: [] })
+  const read: string[] = []
+  try {
+    for await (const part of result.stream) read.push('delta' in part ? part.delta : part.type)
+  } catch (error) {
+    read.push(String(error))
+  }
+  return read
+}
+
+const text = (delta: string, more = {}) => ({ type: 'text-delta', id: '1', delta, ...more }) as const
+const thought = (delta: string) => ({ type: 'reasoning-delta', id: '2', delta }) as const
+const signed = { providerMetadata: { google: { thoughtSignature: 's' } } }
+
+test('pieces that come together are one, in their order and apart from others', async () => {
+  expect(await join([thought('a'), thought('b'), text('c'), text('d'), { type: 'text-end', id: '1' }])).toEqual([
+    'ab',
+    'cd',
+    'text-end',
+  ])
+  expect(await join([text('a'), null, text('b'), text('c')])).toEqual(['a', 'bc'])
+  expect(await join([text('a'), text('b', signed), text('c', { id: '3' })])).toEqual(['a', 'b', 'c'])
+})
+
+test('a failure comes behind all that came before it', async () => {
+  expect(await join([text('a'), text('b')], new Error('cut'))).toEqual(['ab', 'Error: cut'])
+})
