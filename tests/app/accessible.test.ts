@@ -1,21 +1,25 @@
-// Looks over every screen for what shuts people out: unreadable colours, controls without a name, lost landmarks.
+// Looks over every screen for what shuts people out: unreadable colours, controls without a name, pages that are too wide.
 import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import axe from 'axe-core'
 import type { Page } from 'playwright'
 import { afterAll, beforeAll, describe, expect, test } from 'vitest'
+import { TestId } from '../../src/renderer/ui/test-ids'
+import { type ModelService, startModelService } from '../services/model-service'
 import { until } from './desktop'
 import { type Program, startProgram } from './program'
 
-/** As people get there: the path, what the screen shows when it is ready, and what to press then. */
-const screens: [name: string, path: string, ready: string, open?: (page: Page) => Promise<unknown>][] = [
-  ['home', '/', 'main'],
+/** As people get there: the path, what the screen shows when it is ready, and what to do then. */
+const screens: [name: string, path: string, ready: string, then?: (page: Page) => Promise<unknown>][] = [
+  ['home', '/', `[data-testid=${TestId.chat.messageInput}]`],
+  ['a chat', '/session/ID', `[data-testid=${TestId.message.item}]`],
   ['about', '/about', 'main h1'],
   ['the model service', '/about?settings=provider', '[role=dialog] input'],
   ['the general settings', '/about?settings=general', '[role=dialog] input'],
   ['an open list', '/about?settings=general', '[role=dialog] input', page => page.getByRole('combobox').last().click()],
   ['the settings as a page', '/settings', 'main nav a'],
+  ['the sidebar', '/about', 'main h1', showSidebar],
 ]
 
 const appearances = [
@@ -26,14 +30,23 @@ const appearances = [
 ]
 
 const userData = mkdtempSync(join(tmpdir(), 'parlane-accessible-'))
+let service: ModelService
 let program: Program
+let sessionId: string
 
 beforeAll(async () => {
   writeFileSync(join(userData, 'config.json'), JSON.stringify({ settings: { __version: 6, languageInited: true } }))
-  program = await startProgram({ userData })
+  service = await startModelService()
+  program = await startProgram({ userData, env: { PARLANE_ORVENNA_ORIGIN: service.origin } })
+  const { page } = program
+  await page.getByTestId(TestId.chat.messageInput).fill('Show me everything')
+  await page.getByTestId(TestId.chat.messageInput).press('Enter')
+  await page.waitForURL(/#\/session\//)
+  sessionId = page.url().split('/session/')[1] ?? ''
 })
 afterAll(async () => {
   await program?.stop()
+  await service?.close()
   rmSync(userData, { recursive: true, force: true, maxRetries: 5 })
 })
 
@@ -51,17 +64,23 @@ describe.each(appearances)('$theme, $language, $width wide', ({ theme, language,
     await page.evaluate(axe.source)
   })
 
-  test.each(screens)('%s', async (_, path, ready, open) => {
+  test.each(screens)('%s', async (_, path, ready, then) => {
     const { page } = program
-    await page.evaluate(path => location.assign(`#${path}`), path)
+    await page.evaluate(path => location.assign(`#${path}`), path.replace('ID', sessionId))
     await page.locator(ready).first().waitFor()
-    await open?.(page)
+    await then?.(page)
     // What still fades in has other colours.
     await until(() => page.evaluate(() => document.getAnimations().every(({ playState }) => playState !== 'running')))
     expect(await findFaults(page)).toEqual([])
     await page.keyboard.press('Escape')
   })
 })
+
+async function showSidebar(page: Page) {
+  const toggle = page.getByRole('button', { name: 'Expand' })
+  if (await toggle.isVisible()) await toggle.click()
+  await page.getByTestId(TestId.sidebar.newChat).waitFor()
+}
 
 /** One line for each: what is wrong, and the element where it is. */
 function findFaults(page: Page): Promise<string[]> {
