@@ -156,7 +156,7 @@ function ForkControls({
           <IconChevronLeft size={16} className="rtl:rotate-180" />
         </button>
         <ActionMenu items={menu}>
-          <button type="button" data-testid={TestId.message.forkCounter} className="tabular-nums">
+          <button type="button" data-testid={TestId.message.forkCounter} dir="ltr" className="tabular-nums">
             {forks.position + 1} / {forks.lists.length}
           </button>
         </ActionMenu>

@@ -1,11 +1,12 @@
 import { ActionIcon, Button } from '@mantine/core'
-import { IconCheck, IconChevronRight, IconCopy, IconReload } from '@tabler/icons-react'
+import { IconCheck, IconCopy, IconReload } from '@tabler/icons-react'
 import { useMemo, useState } from 'react'
 import type { Message } from '../../../../shared/session/message'
 import { useTranslate } from '../../../locales/translate'
 import { AppTooltip } from '../../render/components/app-tooltip'
 import { useCopied } from '../../render/components/use-copied'
 import { TestId } from '../../test-ids'
+import { FoldMark } from '../message/fold-mark'
 import { type MessageErrorPresentation, resolveMessageErrorPresentation } from './error-presentation'
 import { getTruncatedText, shouldTruncate } from './error-text'
 import { ErrorTip } from './error-tip'
@@ -61,31 +62,37 @@ function GenericMessageError({
   )
 }
 
-/** What the service reported. A long text can be unfolded. */
+/** What the service reported. A long text is unfolded by a click on it. */
 function ReportedText({ text }: { text: string }) {
+  const t = useTranslate()
   const [isExpanded, setExpanded] = useState(false)
   const isLong = shouldTruncate(text)
-  const className =
-    'block min-w-0 flex-1 whitespace-pre-wrap text-start font-mono text-xs wrap-anywhere text-tint-secondary select-text'
+  const toggle = () => setExpanded(!isExpanded)
+  const toggleUnlessSelecting = () => {
+    if (isLong && getSelection()?.isCollapsed !== false) toggle()
+  }
   return (
-    <div className="flex w-full items-start gap-1 rounded-sm bg-background-hover px-2 py-1.5">
-      {isLong ? (
+    <div className="flex w-full items-start gap-1.5 rounded-sm bg-background-hover px-2 py-1.5 text-xs text-tint-secondary">
+      {isLong && (
         <button
           type="button"
           aria-expanded={isExpanded}
-          className="flex min-w-0 flex-1 gap-1"
-          onClick={() => setExpanded(!isExpanded)}
+          aria-label={t(isExpanded ? 'Collapse' : 'Expand')}
+          className="rounded-xs py-px"
+          onClick={toggle}
         >
-          <IconChevronRight
-            size={14}
-            aria-hidden
-            className={`mt-px shrink-0 transition-transform ${isExpanded ? 'rotate-90' : 'rtl:rotate-180'}`}
-          />
-          <span className={className}>{isExpanded ? text : getTruncatedText(text)}</span>
+          <FoldMark isOpen={isExpanded} />
         </button>
-      ) : (
-        <span className={className}>{text}</span>
       )}
+      {/* biome-ignore lint/a11y/noStaticElementInteractions: only a larger target for the button beside it */}
+      {/* biome-ignore lint/a11y/useKeyWithClickEvents: see above */}
+      <div
+        dir="ltr"
+        className={`min-w-0 flex-1 font-mono whitespace-pre-wrap wrap-anywhere select-text ${isLong ? 'cursor-pointer' : ''}`.trim()}
+        onClick={toggleUnlessSelecting}
+      >
+        {isExpanded ? text : getTruncatedText(text)}
+      </div>
       <CopyButton text={text} />
     </div>
   )
@@ -96,7 +103,7 @@ function CopyButton({ text }: { text: string }) {
   const { copied, copy } = useCopied(text)
   return (
     <AppTooltip label={t('Copy')} openDelay={1000}>
-      <ActionIcon size={22} aria-label={t('Copy')} onClick={() => void copy()}>
+      <ActionIcon size={22} my={-2} aria-label={t('Copy')} onClick={() => void copy()}>
         {copied ? <IconCheck size={14} className="text-tint-success" /> : <IconCopy size={14} />}
       </ActionIcon>
     </AppTooltip>

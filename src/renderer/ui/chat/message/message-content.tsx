@@ -46,7 +46,7 @@ export function MessageContent({ msg, sessionId, sessionType, sessionMode }: Mes
       )}
       {msg.reasoningContent && !isFolded && <ReasoningStep message={msg} />}
       {/* An empty message is as high as a line. */}
-      {!msg.generating && getMessageText(msg, true, true) === '' && <p>&nbsp;</p>}
+      {!msg.generating && !msg.error && getMessageText(msg, true, true) === '' && <p>&nbsp;</p>}
       {items.map((item, index) => (
         // biome-ignore lint/suspicious/noArrayIndexKey: parts are only added at the end
         <Item key={index} item={item} index={index} msg={msg} sessionId={sessionId} sessionType={sessionType} />

@@ -28,7 +28,7 @@ export function MessageFooter({ msg, sessionType }: { msg: Message; sessionType:
             <AppTooltip key={tooltip ?? label} label={tooltip} disabled={!tooltip}>
               <span>
                 {index > 0 && '· '}
-                {label}
+                <bdi>{label}</bdi>
               </span>
             </AppTooltip>
           ))}

@@ -1,6 +1,7 @@
 import { useShallow } from 'zustand/shallow'
 import { useSettingsStore } from '../../../platform/settings/current-settings'
 import { Markdown } from '../../render/markdown/markdown'
+import { StreamingTextFade } from './streaming-text-fade'
 
 interface MessageTextProps {
   text: string
@@ -19,7 +20,9 @@ export function MessageText({ text, uniqueId, sessionId, generating = false }: M
       settings.enableMermaidRendering,
     ]),
   )
-  if (!asMarkdown) return <div className="message-plain-text">{text}</div>
+  if (!asMarkdown) {
+    return <StreamingTextFade className="message-plain-text" text={text} streamKey={uniqueId} generating={generating} />
+  }
   return (
     <Markdown
       uniqueId={uniqueId}

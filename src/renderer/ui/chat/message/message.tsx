@@ -1,3 +1,4 @@
+import { IconInfoCircle } from '@tabler/icons-react'
 import { memo } from 'react'
 import { useShallow } from 'zustand/shallow'
 import type { Message as MessageRecord, MessageRole } from '../../../../shared/session/message'
@@ -21,6 +22,7 @@ import { useLongMessageCollapse } from './long-message'
 import './message.css'
 import { MessageAvatar } from './message-avatar'
 import { MessageContent } from './message-content'
+import { getMessageFinishTip } from './message-finish-tip'
 import { MessageFooter } from './message-footer'
 import { MessagePicture } from './message-picture'
 
@@ -108,6 +110,7 @@ function SpokenMessage({
             </p>
           )}
           {msg.generating && msg.contentParts.length === 0 && <Loading />}
+          <FinishTip msg={msg} />
           <MessageStatuses statuses={msg.status?.filter(({ type }) => type !== 'preparing_tool_call')} />
         </div>
         <MessageFooter msg={msg} sessionType={sessionType} />
@@ -130,6 +133,20 @@ function SpokenMessage({
 
 function shouldRightAlignMessage(layout: Settings['messageLayout'], role: MessageRole): boolean {
   return layout === 'bubble' && role === 'user'
+}
+
+/** Why a reply ended early. */
+function FinishTip({ msg }: { msg: MessageRecord }) {
+  const t = useTranslate()
+  const tip = getMessageFinishTip(msg, t)
+  return (
+    tip && (
+      <p className="flex items-start gap-1.5 text-xs text-tint-tertiary">
+        <IconInfoCircle size={15} className="shrink-0" />
+        {tip}
+      </p>
+    )
+  )
 }
 
 function PictureRow({ msg }: { msg: MessageRecord }) {

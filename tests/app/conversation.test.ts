@@ -1,0 +1,129 @@
+// What people do with the messages of a chat, in the real window.
+import type { Locator, Page } from 'playwright'
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
+import { TestId } from '../../src/renderer/ui/test-ids'
+import { type ModelService, startModelService } from '../services/model-service'
+import { type Program, startProgram } from './program'
+
+const { message: ids } = TestId
+
+let service: ModelService
+let program: Program
+let page: Page
+
+beforeAll(async () => {
+  service = await startModelService()
+  program = await startProgram({ env: { PARLANE_ORVENNA_ORIGIN: service.origin } })
+  page = program.page
+  await page.setViewportSize({ width: 1000, height: 700 })
+})
+afterAll(async () => {
+  await program?.stop()
+  await service?.close()
+})
+
+/** Each test has a chat of its own. */
+beforeEach(async () => {
+  await page.evaluate(() => location.assign('#/'))
+  await page.getByTestId(ids.item).first().waitFor({ state: 'detached' })
+  await say('What is the tide?', 'First answer')
+})
+
+async function say(text: string, answer: string, shown = answer): Promise<void> {
+  service.script(answer)
+  await page.getByTestId(TestId.chat.messageInput).fill(text)
+  await page.getByTestId(TestId.chat.messageInput).press('Enter')
+  await button(ids.actionBarCopy, reply(shown)).waitFor()
+}
+
+const message = (role: 'user' | 'assistant', text: string): Locator =>
+  page.locator(`[data-message-role=${role}]`).filter({ has: page.getByTestId(ids.content).getByText(text) })
+const reply = (text: string) => message('assistant', text)
+const question = (text: string) => message('user', text)
+const button = (testId: string, within: Locator | Page = page) => within.getByTestId(testId)
+
+async function act(on: Locator, ...testIds: string[]): Promise<void> {
+  await on.hover()
+  await button(ids.actionMore, on).click()
+  for (const testId of testIds) await button(testId).click()
+}
+
+test('a reply that is written anew stands beside the old one, and both can be read', async () => {
+  service.script('Second answer')
+  await button(ids.actionBarRetry, reply('First answer')).click()
+  await reply('Second answer').waitFor()
+  expect(await reply('First answer').count()).toBe(0)
+  expect(await button(ids.forkCounter).textContent()).toBe('2 / 2')
+
+  await button(ids.forkPrevious).click()
+  await reply('First answer').waitFor()
+  expect(await button(ids.forkCounter).textContent()).toBe('1 / 2')
+  await button(ids.forkCounter).click()
+  await button(ids.forkDelete).click()
+  await button(ids.forkDeleteConfirm).click()
+  await reply('Second answer').waitFor()
+  expect(await button(ids.forkGroup).count()).toBe(0)
+})
+
+test('an edited question gets a new answer; the old conversation is a branch', async () => {
+  await question('What is the tide?').hover()
+  await button(ids.actionBarEdit, question('What is the tide?')).click()
+  const editor = page.getByRole('dialog').getByRole('textbox')
+  expect(await editor.inputValue()).toBe('What is the tide?')
+  await editor.fill('What is the moon?')
+  service.script('A stone')
+  await page.getByRole('button', { name: 'Save & Resend' }).click()
+  await reply('A stone').waitFor()
+  expect(await question('What is the tide?').count()).toBe(0)
+  await expect.poll(() => service.requests.at(-1)?.asked?.messages.at(-1)?.text).toContain('What is the moon?')
+})
+
+test('an edit that is given up or saved changes what it should, and nothing is sent', async () => {
+  const asked = service.requests.length
+  const edit = async (text: string) => {
+    await button(ids.actionBarEdit, page.locator('[data-message-role=assistant]')).click()
+    await page.getByRole('dialog').getByRole('textbox').fill(text)
+  }
+  await edit('Nonsense')
+  await page.keyboard.press('Escape')
+  await page.getByRole('button', { name: 'Discard Changes' }).click()
+  await page.getByRole('dialog').first().waitFor({ state: 'detached' })
+  await reply('First answer').waitFor()
+
+  await edit('Corrected answer')
+  await page.keyboard.press('Control+Enter')
+  await reply('Corrected answer').waitFor()
+  await page.reload()
+  await reply('Corrected answer').waitFor()
+  expect(service.requests.slice(asked).filter(request => request.asked)).toEqual([])
+})
+
+test('a message is copied as it was written, quoted, and deleted after a second click', async () => {
+  await page.context().grantPermissions(['clipboard-read', 'clipboard-write'])
+  await say('And now in **bold**', 'Some *more*', 'Some more')
+  await button(ids.actionBarCopy, reply('Some more')).click()
+  await expect.poll(() => page.evaluate(() => navigator.clipboard.readText())).toBe('Some *more*')
+
+  await act(reply('First answer'), ids.actionQuote)
+  await expect.poll(() => page.getByTestId(TestId.chat.messageInput).inputValue()).toContain('> First answer')
+
+  await act(reply('First answer'), ids.actionDelete)
+  expect(await reply('First answer').count()).toBe(1)
+  await button(ids.actionDeleteConfirm).click()
+  await reply('First answer').waitFor({ state: 'detached' })
+  await question('What is the tide?').waitFor()
+})
+
+test('a failed reply says why, and its button gets an answer', async () => {
+  service.script({ status: 401, body: { error: { message: 'Your key has expired' } } })
+  await page.getByTestId(TestId.chat.messageInput).fill('And the moon?')
+  await page.getByTestId(TestId.chat.messageInput).press('Enter')
+  const failure = button(ids.errorTips)
+  await failure.getByText('Unauthorized (401)').waitFor()
+  await failure.getByText('Your key has expired').waitFor()
+
+  service.script('It is far away')
+  await button(ids.errorRetry, failure).click()
+  await reply('It is far away').waitFor()
+  expect(await failure.count()).toBe(0)
+})
