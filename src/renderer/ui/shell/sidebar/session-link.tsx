@@ -1,69 +1,87 @@
 import { Loader } from '@mantine/core'
-import { IconMessageCircle, IconPhoto } from '@tabler/icons-react'
-import { use, useRef } from 'react'
-import type { SessionMetaRecord } from '../../../../shared/session/session'
-import { useSessionActivity } from '../../../engine/actions/session-activity'
+import { IconHelpCircle, IconMessageCircle, IconPhoto } from '@tabler/icons-react'
+import { type ComponentProps, use } from 'react'
+import type { SessionMetaRecord, SessionType } from '../../../../shared/session/session'
+import { type SessionActivity, useSessionActivity } from '../../../engine/actions/session-activity'
 import { useTranslate } from '../../../locales/translate'
 import { TestId } from '../../test-ids'
 import { formatSessionTime } from './session-time'
 import { DragHandleContext } from './sortable-item'
 
-interface SessionLinkProps {
-  session: SessionMetaRecord
-  selected: boolean
-  isTimeShown?: boolean
-  isPressed?: boolean
-  onOpen: () => void
-  onRename?: () => void
+const icons: Record<SessionType, typeof IconPhoto> = {
+  chat: IconMessageCircle,
+  picture: IconPhoto,
+  guide: IconHelpCircle,
 }
 
-/** The name of a chat and what goes on in it. */
-export function SessionLink({ session, selected, isTimeShown, isPressed, onOpen, onRename }: SessionLinkProps) {
+interface SessionLinkProps extends SessionSummaryProps, Omit<ComponentProps<'a'>, 'ref' | 'href' | 'onClick'> {
+  selected: boolean
+  onOpen: () => void
+}
+
+/** The part of a row that opens its chat, and by which the row is dragged. */
+export function SessionLink({ session, selected, hidesStatus, onRename, onOpen, ...properties }: SessionLinkProps) {
   const handle = use(DragHandleContext)
-  const activity = useSessionActivity(session.id)
-  /** A double click renames only what was open before it; else its first half has just opened the chat. */
-  const wasSelected = useRef(selected)
-  const Icon = session.type === 'picture' ? IconPhoto : IconMessageCircle
   return (
     <a
-      ref={handle?.ref}
+      {...properties}
       {...handle?.listeners}
-      href={`#/session/${encodeURIComponent(session.id)}`}
-      draggable={false}
+      ref={handle?.ref}
+      aria-describedby={handle?.descriptionId}
       aria-current={selected ? 'page' : undefined}
-      data-pressed={isPressed || undefined}
-      className="session-link"
+      href={`#/session/${encodeURIComponent(session.id)}`}
+      // The list is the one tab stop; the arrow keys lead from row to row.
+      tabIndex={-1}
+      draggable={false}
+      className="session-body"
       onClick={event => {
         event.preventDefault()
-        if (event.detail <= 1) wasSelected.current = selected
         onOpen()
       }}
+      // The middle button would open a second window.
+      onAuxClick={event => event.preventDefault()}
     >
-      <Icon size={16} className="shrink-0" aria-hidden />
-      {/* biome-ignore lint/a11y/noStaticElementInteractions: a shortcut for the mouse */}
-      <span
-        dir="auto"
-        data-testid={TestId.sidebar.sessionTitle}
-        className={`min-w-0 flex-1 truncate ${activity === 'completed' ? 'font-bold' : ''}`}
-        onDoubleClick={() => wasSelected.current && onRename?.()}
-      >
-        {session.name}
-      </span>
-      {isTimeShown && activity === 'idle' ? (
-        <span className="shrink-0 text-xs text-tint-tertiary">{formatSessionTime(session.createdAt)}</span>
-      ) : (
-        <ActivityMark activity={activity} />
-      )}
+      <SessionSummary session={session} hidesStatus={hidesStatus} onRename={onRename} />
     </a>
   )
 }
 
-function ActivityMark({ activity }: { activity: ReturnType<typeof useSessionActivity> }) {
+interface SessionSummaryProps {
+  session: SessionMetaRecord
+  /** Leaves the end of the row to its buttons. */
+  hidesStatus?: boolean
+  onRename?: () => void
+}
+
+/** What a chat is called, and what goes on in it or when it was created. */
+export function SessionSummary({ session, hidesStatus, onRename }: SessionSummaryProps) {
+  const activity = useSessionActivity(session.id)
+  const Icon = icons[session.type ?? 'chat']
+  return (
+    <>
+      <Icon size={16} className="session-icon" aria-hidden />
+      {/* biome-ignore lint/a11y/noStaticElementInteractions: F2 does the same */}
+      <span
+        dir="auto"
+        data-testid={TestId.sidebar.sessionTitle}
+        className={`session-name ${activity === 'completed' ? 'font-bold' : ''}`}
+        onDoubleClick={onRename}
+      >
+        {session.name}
+      </span>
+      {activity !== 'idle' && <ActivityMark activity={activity} isSpokenOnly={hidesStatus} />}
+      {activity === 'idle' && !hidesStatus && (
+        <span className="session-time max-sm:hidden">{formatSessionTime(session.createdAt)}</span>
+      )}
+    </>
+  )
+}
+
+function ActivityMark({ activity, isSpokenOnly }: { activity: SessionActivity; isSpokenOnly?: boolean }) {
   const t = useTranslate()
-  if (activity === 'idle') return null
   const label = activity === 'generating' ? t('Generating...') : t('Completed')
   return (
-    <span role="img" aria-label={label} title={label} className="grid size-4 shrink-0 place-items-center">
+    <span role="img" aria-label={label} title={label} className={isSpokenOnly ? 'sr-only' : 'session-activity'}>
       {activity === 'generating' ? <Loader size={12} /> : <span className="size-2 rounded-full bg-fill-brand" />}
     </span>
   )

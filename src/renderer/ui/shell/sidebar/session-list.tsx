@@ -1,138 +1,117 @@
-import {
-  closestCenter,
-  DndContext,
-  type DragEndEvent,
-  DragOverlay,
-  KeyboardSensor,
-  MouseSensor,
-  TouchSensor,
-  useSensor,
-  useSensors,
-} from '@dnd-kit/core'
-import { restrictToVerticalAxis } from '@dnd-kit/modifiers'
-import { SortableContext, sortableKeyboardCoordinates, verticalListSortingStrategy } from '@dnd-kit/sortable'
 import { Button, Loader } from '@mantine/core'
+import { IconArrowsSort } from '@tabler/icons-react'
 import { useLocation } from '@tanstack/react-router'
-import { type Ref, useMemo, useState } from 'react'
-import { Virtuoso } from 'react-virtuoso'
-import { reorderSessions } from '../../../engine/actions/session-list'
+import { useCallback, useMemo, useRef, useState } from 'react'
+import { type Components, Virtuoso, type VirtuosoHandle } from 'react-virtuoso'
 import { useTranslate } from '../../../locales/translate'
 import { rendererApplication } from '../../../platform/application'
-import { getLogger } from '../../../platform/logging/logger'
-import { areSessionsInSamePinGroup } from '../../../platform/session-cache/session-records'
 import { useIsSmallScreen } from '../../render/theme/screen-size'
-import { toListRows } from './list-rows'
+import { type ListRow, toListRows } from './list-rows'
 import { SessionItem } from './session-item'
 import { getSessionIdFromPathname } from './session-path'
 import { SortableItem } from './sortable-item'
+import { SortableSessions } from './sortable-sessions'
+import { useRowKeys } from './use-row-keys'
 
-const log = getLogger('session-list')
-const mouse = { activationConstraint: { distance: 10 } }
-const touch = { activationConstraint: { delay: 150, tolerance: 8 } }
-const keyboard = {
-  coordinateGetter: sortableKeyboardCoordinates,
-  keyboardCodes: { start: ['Space'], cancel: ['Escape'], end: ['Space', 'Enter', 'Tab'] },
-}
-const modifiers = [restrictToVerticalAxis]
+/** In pixels, as in the style sheet. All rows are equally high, so none has to be measured. */
+const ROW_HEIGHT = { large: 34, small: 44 }
 
 /** All chats, the pinned ones first. */
-export function SessionList({ sessionListViewportRef }: { sessionListViewportRef?: Ref<HTMLElement> }) {
-  const t = useTranslate()
+export function SessionList() {
   const isSmall = useIsSmallScreen()
   const { sessionMetaList, hasNextPage, isFetchingNextPage, fetchNextPage } =
     rendererApplication.sessionHooks.useSessionList()
   const rows = useMemo(() => toListRows(sessionMetaList), [sessionMetaList])
-  const ids = useMemo(() => sessionMetaList.map(({ id }) => id), [sessionMetaList])
   const selectedId = useLocation({ select: ({ pathname }) => getSessionIdFromPathname(pathname) })
-  const [draggedId, setDraggedId] = useState<string>()
-  const [isReordering, setReordering] = useState(false)
-  const isSorted = !isSmall || isReordering
-  const sensors = useSensors(
-    useSensor(MouseSensor, mouse),
-    useSensor(TouchSensor, touch),
-    useSensor(KeyboardSensor, keyboard),
+  const [isReorderingChosen, setReordering] = useState(false)
+  const isReordering = isSmall && isReorderingChosen
+  const startReordering = useCallback(() => setReordering(true), [])
+  const list = useRef<VirtuosoHandle>(null)
+  const keys = useRowKeys(list, rows, selectedId)
+
+  const context = useMemo(
+    () => ({ selectedId, isMovable: !isSmall || isReordering, isReordering, startReordering, hasNextPage }),
+    [selectedId, isSmall, isReordering, startReordering, hasNextPage],
   )
-  const dragged = sessionMetaList.find(({ id }) => id === draggedId)
+  const loadMore = () => {
+    if (hasNextPage && !isFetchingNextPage) void fetchNextPage()
+  }
   return (
     <>
-      {isReordering && (
-        <div className="flex items-center gap-2 px-4 py-1">
-          <span className="flex-1">{t('Adjust order')}</span>
-          <Button size="compact-sm" variant="subtle" onClick={() => setReordering(false)}>
-            {t('Done')}
-          </Button>
-        </div>
-      )}
-      <DndContext
-        sensors={sensors}
-        modifiers={modifiers}
-        collisionDetection={closestCenter}
-        onDragStart={({ active }) => setDraggedId(String(active.id))}
-        onDragCancel={() => setDraggedId(undefined)}
-        onDragEnd={event => {
-          setDraggedId(undefined)
-          void moveSession(event)
-        }}
-      >
-        <SortableContext items={ids} strategy={verticalListSortingStrategy}>
+      {isReordering && <ReorderBar onDone={() => setReordering(false)} />}
+      <div className="min-h-0 flex-1" {...keys}>
+        <SortableSessions sessions={sessionMetaList}>
           <Virtuoso
-            className="min-h-0 flex-1"
+            key={isSmall ? 'small' : 'large'}
+            ref={list}
+            className="session-scroller"
             data={rows}
-            scrollerRef={element => {
-              if (typeof sessionListViewportRef === 'function') sessionListViewportRef(element as HTMLElement)
-              else if (sessionListViewportRef) sessionListViewportRef.current = element as HTMLElement
-            }}
-            computeItemKey={(_, row) => row.id}
-            increaseViewportBy={400}
-            endReached={() => {
-              if (hasNextPage && !isFetchingNextPage) void fetchNextPage()
-            }}
-            components={{ Footer: hasNextPage ? SessionListLoadingFooter : undefined }}
-            itemContent={(_, row) =>
-              row.kind === 'section' ? (
-                <h2 className="session-section">{t(row.label)}</h2>
-              ) : (
-                <SortableItem id={row.id} disabled={!isSorted}>
-                  <SessionItem
-                    session={row.session}
-                    selected={row.id === selectedId}
-                    isReordering={isSmall && isReordering}
-                    onStartReordering={isSmall ? () => setReordering(true) : undefined}
-                  />
-                </SortableItem>
-              )
-            }
+            context={context}
+            components={components}
+            fixedItemHeight={isSmall ? ROW_HEIGHT.small : ROW_HEIGHT.large}
+            increaseViewportBy={300}
+            computeItemKey={keyOf}
+            itemContent={drawRow}
+            endReached={loadMore}
           />
-        </SortableContext>
-        <DragOverlay dropAnimation={null}>
-          {dragged && (
-            <div className="session-overlay">
-              <SessionItem session={dragged} selected={dragged.id === selectedId} />
-            </div>
-          )}
-        </DragOverlay>
-      </DndContext>
+        </SortableSessions>
+      </div>
     </>
   )
 }
 
-/** The list may have changed during the drag, so the places are looked up at its end. */
-async function moveSession({ active, over }: DragEndEvent): Promise<void> {
-  if (!over || over.id === active.id) return
-  const sessions = rendererApplication.sessionQueryBridge.getCachedSessionsMeta()
-  const [from, to] = [active.id, over.id].map(id => sessions.findIndex(session => session.id === id))
-  if (from === undefined || to === undefined || !areSessionsInSamePinGroup(sessions[from], sessions[to])) return
-  try {
-    await reorderSessions(from, to)
-  } catch (error) {
-    log.error('Failed to move session:', error)
-  }
+interface ListContext {
+  selectedId: string | undefined
+  isMovable: boolean
+  isReordering: boolean
+  startReordering: () => void
+  hasNextPage: boolean
+}
+
+const keyOf = (_: number, row: ListRow) => row.id
+
+function drawRow(_: number, row: ListRow, context: ListContext) {
+  if (row.kind === 'section') return <SectionLabel row={row} />
+  return (
+    <SortableItem id={row.id} disabled={!context.isMovable}>
+      <SessionItem
+        session={row.session}
+        selected={row.id === context.selectedId}
+        isReordering={context.isReordering}
+        onStartReordering={context.startReordering}
+      />
+    </SortableItem>
+  )
+}
+
+function SectionLabel({ row }: { row: ListRow & { kind: 'section' } }) {
+  const t = useTranslate()
+  return <h2 className="session-section">{t(row.label)}</h2>
+}
+
+const components: Components<ListRow, ListContext, HTMLUListElement> = {
+  List: ({ context: _, ...properties }) => <ul {...properties} />,
+  Item: ({ context: _, item: __, ...properties }) => <li {...properties} />,
+  Footer: ({ context }) => (context.hasNextPage ? <SessionListLoadingFooter /> : null),
 }
 
 function SessionListLoadingFooter() {
   return (
     <div className="flex justify-center py-2">
       <Loader size={16} color="parlane-tertiary" />
+    </div>
+  )
+}
+
+function ReorderBar({ onDone }: { onDone: () => void }) {
+  const t = useTranslate()
+  return (
+    <div className="flex items-center gap-2 border-b border-line px-4 py-1.5">
+      <IconArrowsSort size={16} aria-hidden />
+      <span className="flex-1 truncate">{t('Adjust order')}</span>
+      <Button size="compact-sm" variant="light" onClick={onDone}>
+        {t('Done')}
+      </Button>
     </div>
   )
 }

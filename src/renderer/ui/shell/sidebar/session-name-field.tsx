@@ -1,30 +1,34 @@
+import type { KeyboardEvent } from 'react'
 import { useTranslate } from '../../../locales/translate'
 
 interface SessionNameFieldProps {
   name: string
-  onCommit: (name: string) => void
-  onCancel: () => void
+  /** The focus went elsewhere: the text counts. */
+  onLeave: (name: string) => void
+  /** Enter, or Escape without a name. */
+  onKey: (name?: string) => void
 }
 
-/** Takes the place of a chat's name while that is edited. Enter and leaving it keep the text, Escape does not. */
-export function SessionNameField({ name, onCommit, onCancel }: SessionNameFieldProps) {
+/** Lies over a chat's name while that is edited. */
+export function SessionNameField({ name, onLeave, onKey }: SessionNameFieldProps) {
   const t = useTranslate()
+  const pressKey = (event: KeyboardEvent<HTMLInputElement>) => {
+    // With the same keys an input method takes or drops what it proposes.
+    if (event.nativeEvent.isComposing) return
+    if (event.key === 'Enter') onKey(event.currentTarget.value)
+    if (event.key === 'Escape') onKey()
+  }
   return (
     <input
-      // biome-ignore lint/a11y/noAutofocus: somebody has just asked to edit it
+      // biome-ignore lint/a11y/noAutofocus: somebody has just asked for it
       autoFocus
       dir="auto"
-      aria-label={t('Edit')}
+      aria-label={`${t('Edit')}: ${name}`}
       defaultValue={name}
       className="session-name-field"
       onFocus={event => event.currentTarget.select()}
-      onBlur={event => onCommit(event.currentTarget.value)}
-      onKeyDown={event => {
-        // An input method confirms what it proposes with the same keys.
-        if (event.nativeEvent.isComposing) return
-        if (event.key === 'Enter') onCommit(event.currentTarget.value)
-        if (event.key === 'Escape') onCancel()
-      }}
+      onBlur={event => onLeave(event.currentTarget.value)}
+      onKeyDown={pressKey}
     />
   )
 }

@@ -1,85 +1,46 @@
-import { ActionIcon, Button } from '@mantine/core'
-import {
-  IconClearAll,
-  IconInfoCircle,
-  IconLayoutSidebarLeftCollapse,
-  IconPlus,
-  IconSettings,
-} from '@tabler/icons-react'
-import icon from '../../../../../assets/icon.svg'
+import { useCallback } from 'react'
 import { useTranslate } from '../../../locales/translate'
-import { trackingEvent } from '../../../platform/analytics/tracking-event'
-import { navigate } from '../../../platform/ui-state/navigation'
-import { settingsNavigation } from '../../../platform/ui-state/settings-navigation'
 import { useUIStore } from '../../../platform/ui-state/ui-store'
-import { AppTooltip } from '../../render/components/app-tooltip'
-import { openDialog } from '../../render/components/dialogs/dialogs'
+import { useNeedRoomForWinControls } from '../../../platform/ui-state/window-state'
 import { useIsSmallScreen } from '../../render/theme/screen-size'
 import { TestId } from '../../test-ids'
+import { ResizeHandle } from './resize-handle'
 import { SessionList } from './session-list'
 import './sidebar.css'
+import { SidebarFooter } from './sidebar-footer'
+import { SidebarHeader } from './sidebar-header'
+import { useDrawer } from './use-drawer'
 
-/** The column beside the page: what the program is, all chats, and the ways to everything else. */
+/**
+ * The way to all chats and to everything else: a column beside the page, on a small screen a drawer over it. It stays
+ * mounted while it is closed, so that it opens at once and where people left it.
+ */
 export function Sidebar() {
   const t = useTranslate()
   const isSmall = useIsSmallScreen()
-  const isShown = useUIStore(ui => ui.showSidebar)
+  const isOpen = useUIStore(ui => ui.showSidebar)
   const setShowSidebar = useUIStore(ui => ui.setShowSidebar)
-  const leave = (open: () => void) => () => {
-    open()
-    if (isSmall) setShowSidebar(false)
-  }
-  const startChat = leave(() => {
-    navigate('/')
-    trackingEvent('create_new_conversation', { event_category: 'user' })
-  })
+  const { needRoomForMacWindowControls } = useNeedRoomForWinControls()
+  const close = useCallback(() => setShowSidebar(false), [setShowSidebar])
+  const drawer = useDrawer(isSmall && isOpen, close)
   return (
-    <nav className="sidebar" data-testid={TestId.sidebar.root} data-open={isShown} inert={!isShown}>
-      <div data-titlebar className="flex h-12 shrink-0 items-center gap-1 ps-4 pe-2">
-        <button type="button" className="flex min-w-0 items-center gap-2" onClick={leave(() => navigate('/about'))}>
-          <img src={icon} alt="" width={20} height={20} />
-          <span className="truncate font-semibold">Orvenna</span>
-        </button>
-        <div data-controls className="ms-auto flex">
-          <AppTooltip label={t('Clear Conversation List')} openDelay={1000}>
-            <ActionIcon aria-label={t('Clear Conversation List')} onClick={() => openDialog('clear-session-list')}>
-              <IconClearAll size={18} />
-            </ActionIcon>
-          </AppTooltip>
-          <AppTooltip label={t('Collapse')} openDelay={1000}>
-            <ActionIcon
-              aria-label={t('Collapse')}
-              data-testid={TestId.sidebar.collapse}
-              onClick={() => setShowSidebar(false)}
-            >
-              <IconLayoutSidebarLeftCollapse size={18} className="rtl:-scale-x-100" />
-            </ActionIcon>
-          </AppTooltip>
-        </div>
-      </div>
-      <SessionList />
-      <div className="flex flex-col gap-1 border-t border-line p-2">
-        <Button leftSection={<IconPlus size={16} />} data-testid={TestId.sidebar.newChat} onClick={startChat}>
-          {t('New Chat')}
-        </Button>
-        <Button
-          variant="subtle"
-          color="parlane-secondary"
-          leftSection={<IconSettings size={16} />}
-          data-testid={TestId.sidebar.settingsTrigger}
-          onClick={leave(() => settingsNavigation.navigateToSettings())}
-        >
-          {t('Settings')}
-        </Button>
-        <Button
-          variant="subtle"
-          color="parlane-secondary"
-          leftSection={<IconInfoCircle size={16} />}
-          onClick={leave(() => navigate('/about'))}
-        >
-          {t('About')}
-        </Button>
-      </div>
-    </nav>
+    <>
+      {/* biome-ignore lint/a11y: Escape and a button do the same */}
+      <div className="sidebar-veil" data-open={isOpen} onClick={close} />
+      <nav
+        ref={drawer}
+        aria-label={t('Chats')}
+        data-testid={TestId.sidebar.root}
+        data-open={isOpen}
+        inert={!isOpen}
+        className="sidebar"
+      >
+        {needRoomForMacWindowControls && <div data-titlebar className="h-11 shrink-0" />}
+        <SidebarHeader />
+        <SessionList />
+        <SidebarFooter />
+        {!isSmall && <ResizeHandle />}
+      </nav>
+    </>
   )
 }

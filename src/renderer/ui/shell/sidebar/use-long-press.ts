@@ -3,16 +3,16 @@ import { getLogger } from '../../../platform/logging/logger'
 
 /** In milliseconds. */
 export const MOBILE_LONG_PRESS_DELAY = 550
-/** A finger that moves further than this, in pixels, scrolls. */
+/** In pixels. A finger that moves further scrolls. */
 export const MOBILE_LONG_PRESS_MOVE_TOLERANCE = 10
 
-/** `wasLongPress` tells the click that ends the press from any other. */
+/** Tells a held finger from a tap. After a long press `wasLong` is true until the next press, or until `cancel`. */
 export function useLongPress(onLongPress: () => void) {
   const [isPressed, setPressed] = useState(false)
-  const press = useRef<{ timer?: number; x: number; y: number; wasLong: boolean }>({ x: 0, y: 0, wasLong: false })
+  const press = useRef({ timer: 0, x: 0, y: 0, wasLong: false })
   useEffect(() => () => clearTimeout(press.current.timer), [])
 
-  const cancel = () => {
+  const release = () => {
     clearTimeout(press.current.timer)
     setPressed(false)
   }
@@ -24,29 +24,29 @@ export function useLongPress(onLongPress: () => void) {
   }
   return {
     isPressed,
-    wasLongPress: () => press.current.wasLong,
-    forgetLongPress: () => {
-      cancel()
+    wasLong: () => press.current.wasLong,
+    cancel() {
+      release()
       press.current.wasLong = false
     },
     handlers: {
       onPointerDown({ clientX: x, clientY: y }: PointerEvent) {
-        cancel()
+        release()
         press.current = { x, y, wasLong: false, timer: window.setTimeout(fire, MOBILE_LONG_PRESS_DELAY) }
         setPressed(true)
       },
       onPointerMove({ clientX, clientY }: PointerEvent) {
         const { x, y } = press.current
-        if (Math.max(Math.abs(clientX - x), Math.abs(clientY - y)) > MOBILE_LONG_PRESS_MOVE_TOLERANCE) cancel()
+        if (Math.max(Math.abs(clientX - x), Math.abs(clientY - y)) > MOBILE_LONG_PRESS_MOVE_TOLERANCE) release()
       },
-      onPointerUp: cancel,
-      onPointerCancel: cancel,
-      onPointerLeave: cancel,
+      onPointerUp: release,
+      onPointerCancel: release,
+      onPointerLeave: release,
     },
   }
 }
 
-/** Lets the finger feel that the menu is there, on devices that can. */
+/** Lets the finger feel that it was held long enough, on devices that can. */
 export function triggerLongPressHaptic(): void {
   try {
     navigator.vibrate?.(10)

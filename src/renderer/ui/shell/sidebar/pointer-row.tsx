@@ -1,0 +1,119 @@
+import { ActionIcon, Loader } from '@mantine/core'
+import { IconArchive, IconPin, IconPinFilled } from '@tabler/icons-react'
+import { type KeyboardEvent, type ReactNode, useRef, useState } from 'react'
+import { flushSync } from 'react-dom'
+import type { SessionMetaRecord } from '../../../../shared/session/session'
+import { switchCurrentSession } from '../../../engine/actions/current-session'
+import { useTranslate } from '../../../locales/translate'
+import { AppTooltip } from '../../render/components/app-tooltip'
+import { TestId } from '../../test-ids'
+import { renameSession, togglePin } from './session-actions'
+import { SessionLink } from './session-link'
+import { SessionNameField } from './session-name-field'
+import { useArchiving } from './use-archiving'
+
+interface PointerRowProps {
+  session: SessionMetaRecord
+  selected: boolean
+}
+
+/** A chat on a large screen: its buttons show under the pointer and while the keyboard is in the row. */
+export function PointerRow({ session, selected }: PointerRowProps) {
+  const row = useRef<HTMLDivElement>(null)
+  const [isHovered, setHovered] = useState(false)
+  const [isFocused, setFocused] = useState(false)
+  const [isRenaming, setRenaming] = useState(false)
+  /** A double click renames only the chat that was open before it. */
+  const wasSelected = useRef(selected)
+  const isActive = (isHovered || isFocused) && !isRenaming
+
+  const rename = (name: string) => {
+    setRenaming(false)
+    void renameSession(session, name)
+  }
+  const endRenaming = (name?: string) => {
+    flushSync(() => (name === undefined ? setRenaming(false) : rename(name)))
+    row.current?.querySelector('a')?.focus()
+  }
+  const pressKey = (event: KeyboardEvent) => {
+    if (event.key === 'F2') setRenaming(true)
+  }
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: the controls are inside
+    <div
+      ref={row}
+      data-testid={TestId.sidebar.sessionItem}
+      data-session-id={session.id}
+      data-selected={selected || undefined}
+      data-active={isActive || undefined}
+      className="session-row"
+      onMouseEnter={() => setHovered(true)}
+      onMouseLeave={() => setHovered(false)}
+      onFocus={event => setFocused(event.target.matches(':focus-visible'))}
+      onBlur={event => setFocused(event.currentTarget.contains(event.relatedTarget))}
+      onMouseDown={event => {
+        if (event.detail === 1) wasSelected.current = selected
+      }}
+      onKeyDown={pressKey}
+    >
+      <SessionLink
+        session={session}
+        selected={selected}
+        hidesStatus={isActive}
+        onOpen={() => switchCurrentSession(session.id)}
+        onRename={() => wasSelected.current && setRenaming(true)}
+      />
+      {isRenaming && <SessionNameField name={session.name} onLeave={rename} onKey={endRenaming} />}
+      {isActive && <SessionButtons session={session} selected={selected} />}
+    </div>
+  )
+}
+
+function SessionButtons({ session, selected }: PointerRowProps) {
+  const t = useTranslate()
+  const { isArchiving, archive } = useArchiving(session.id, selected)
+  /** Whoever has just used a button knows what it does. */
+  const [isExplained, setExplained] = useState(true)
+  const pin = session.starred ? t('Unpin') : t('Pin')
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: the buttons are inside
+    // biome-ignore lint/a11y/useKeyWithClickEvents: a key clicks too
+    <div className="session-buttons" onClick={() => setExplained(false)}>
+      <SessionButton
+        label={pin}
+        isExplained={isExplained}
+        testId={TestId.sidebar.sessionPin}
+        onClick={() => togglePin(session)}
+      >
+        {session.starred ? <IconPinFilled size={15} className="text-tint-brand" /> : <IconPin size={15} />}
+      </SessionButton>
+      <SessionButton
+        label={t('Archive')}
+        isExplained={isExplained}
+        testId={TestId.sidebar.sessionArchive}
+        onClick={archive}
+      >
+        {/* Not the kit's own state, which would take the focus from the button. */}
+        {isArchiving ? <Loader size={15} color="parlane-tertiary" /> : <IconArchive size={15} />}
+      </SessionButton>
+    </div>
+  )
+}
+
+interface SessionButtonProps {
+  label: string
+  isExplained: boolean
+  testId: string
+  onClick: () => void
+  children: ReactNode
+}
+
+function SessionButton({ label, isExplained, testId, onClick, children }: SessionButtonProps) {
+  return (
+    <AppTooltip label={label} openDelay={1000} opened={isExplained ? undefined : false}>
+      <ActionIcon size={24} aria-label={label} data-testid={testId} onClick={onClick}>
+        {children}
+      </ActionIcon>
+    </AppTooltip>
+  )
+}

@@ -1,0 +1,86 @@
+import { IconInfoCircle, IconPlus, IconSettings } from '@tabler/icons-react'
+import type { ComponentType } from 'react'
+import { useTranslate } from '../../../locales/translate'
+import { trackingEvent } from '../../../platform/analytics/tracking-event'
+import { navigate } from '../../../platform/ui-state/navigation'
+import { settingsNavigation } from '../../../platform/ui-state/settings-navigation'
+import { AppTooltip } from '../../render/components/app-tooltip'
+import { useIsSmallScreen } from '../../render/theme/screen-size'
+import { TestId } from '../../test-ids'
+import { useVersion } from '../shortcuts/use-version'
+import { useLeaveSidebar } from './use-leave-sidebar'
+
+/** The ways to everything that is no chat yet, or none at all. */
+export function SidebarFooter() {
+  const t = useTranslate()
+  const leave = useLeaveSidebar()
+  const startChat = () => {
+    navigate('/')
+    leave()
+    trackingEvent('create_new_conversation', { event_category: 'user' })
+  }
+  return (
+    <div className="flex shrink-0 flex-col gap-1 border-t border-line p-2">
+      <button type="button" data-testid={TestId.sidebar.newChat} className="sidebar-new" onClick={startChat}>
+        <IconPlus size={16} aria-hidden />
+        <span className="truncate">{t('New Chat')}</span>
+      </button>
+      <div className="flex flex-col max-sm:flex-row max-sm:justify-around">
+        <FooterLink
+          label={t('Settings')}
+          icon={IconSettings}
+          testId={TestId.sidebar.settingsTrigger}
+          open={() => settingsNavigation.navigateToSettings()}
+        />
+        <AboutNavLink />
+      </div>
+    </div>
+  )
+}
+
+function AboutNavLink() {
+  const t = useTranslate()
+  const { version } = useVersion()
+  return (
+    <FooterLink
+      label={t('About')}
+      detail={/\d/.test(version) ? `(${version})` : ''}
+      icon={IconInfoCircle}
+      open={() => navigate('/about')}
+    />
+  )
+}
+
+interface FooterLinkProps {
+  label: string
+  detail?: string
+  icon: ComponentType<{ size: number; 'aria-hidden': boolean }>
+  testId?: string
+  open: () => void
+}
+
+/** Icon and label, on a small screen the icon alone. */
+function FooterLink({ label, detail, icon: Icon, testId, open }: FooterLinkProps) {
+  const isSmall = useIsSmallScreen()
+  const leave = useLeaveSidebar()
+  const openAndLeave = () => {
+    open()
+    leave()
+  }
+  if (isSmall) {
+    return (
+      <AppTooltip label={label}>
+        <button type="button" aria-label={label} data-testid={testId} className="sidebar-link" onClick={openAndLeave}>
+          <Icon size={20} aria-hidden />
+        </button>
+      </AppTooltip>
+    )
+  }
+  return (
+    <button type="button" data-testid={testId} className="sidebar-link" onClick={openAndLeave}>
+      <Icon size={16} aria-hidden />
+      <span className="truncate">{label}</span>
+      {detail && <span className="truncate text-xs text-tint-tertiary">{detail}</span>}
+    </button>
+  )
+}

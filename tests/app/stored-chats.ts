@@ -1,0 +1,43 @@
+import type { Page } from 'playwright'
+import type { SessionMetaRecord } from '../../src/shared/session/session'
+
+export type StoredChat = Partial<SessionMetaRecord> & { name: string }
+
+/** Puts chats into the page's storage, the first one at the top of the list, and loads the page anew. */
+export async function storeChats(page: Page, chats: readonly StoredChat[]): Promise<void> {
+  const now = Date.now()
+  const records = chats.map((chat, index) => {
+    return { id: `chat-${index}`, type: 'chat', createdAt: now, sortOrder: now - index * 1000, ...chat }
+  })
+  await write(page, 'parlane-session-meta', 'records', records)
+  const sessions = records.map(({ sortOrder: _, createdAt: __, ...session }) => ({ ...session, messages: [] }))
+  const keys = sessions.map(({ id }) => `session:${id}`)
+  await write(
+    page,
+    'parlanestore',
+    'values',
+    sessions.map(session => JSON.stringify(session)),
+    keys,
+  )
+  await page.reload()
+}
+
+function write(page: Page, database: string, store: string, values: readonly unknown[], keys?: readonly string[]) {
+  return page.evaluate(
+    ({ database, store, values, keys }) =>
+      new Promise<void>((written, fail) => {
+        const opening = indexedDB.open(database)
+        opening.onerror = () => fail(opening.error)
+        opening.onsuccess = () => {
+          const transaction = opening.result.transaction(store, 'readwrite')
+          for (const [index, value] of values.entries()) transaction.objectStore(store).put(value, keys?.[index])
+          transaction.onabort = () => fail(transaction.error)
+          transaction.oncomplete = () => {
+            opening.result.close()
+            written()
+          }
+        }
+      }),
+    { database, store, values, keys },
+  )
+}
