@@ -13,6 +13,7 @@ export const modalRouter = createRouter({
   routeTree: rootRoute.addChildren(createSettingsRoutes(rootRoute, '/settings')),
   history: settingsModalHistory,
   ...searchOfTexts,
+  disableGlobalCatchBoundary: true, // the frame has one around the whole dialog
   defaultPreload: 'intent',
   scrollRestoration: true,
   scrollToTopSelectors: ['[data-scroll-restoration-id="settings-section"]'],

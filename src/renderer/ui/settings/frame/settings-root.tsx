@@ -4,6 +4,7 @@ import type { ComponentType } from 'react'
 import { useTranslate } from '../../../locales/translate'
 import { navigate } from '../../../platform/ui-state/navigation'
 import { useIsSmallScreen } from '../../render/theme/screen-size'
+import { ErrorBoundary } from '../../shell/frame/error-boundary'
 import { ITEMS } from './sections'
 import { getSectionKey } from './settings-path'
 
@@ -42,10 +43,13 @@ function SectionNavigation({ active }: { active: string | undefined }) {
 }
 
 function SectionPage() {
+  const path = useLocation({ select: location => location.pathname })
   return (
     <div className="h-full min-w-0 flex-1 overflow-y-auto" data-scroll-restoration-id="settings-section">
       <div className="max-w-3xl p-4 pb-10 wrap-anywhere sm:px-8 sm:pt-5">
-        <Outlet />
+        <ErrorBoundary name="settings-section" resetKey={path}>
+          <Outlet />
+        </ErrorBoundary>
       </div>
     </div>
   )

@@ -1,0 +1,44 @@
+import { QueryClientProvider } from '@tanstack/react-query'
+import { createMemoryHistory, createRootRoute, createRouter, RouterProvider } from '@tanstack/react-router'
+import { expect, test } from 'vitest'
+import { page, userEvent } from 'vitest/browser'
+import { createTestApplication } from '../../../application/test-application'
+import { rendererApplication, setRendererApplication } from '../../../platform/application'
+import { showOnPage } from '../../render/theme/test-page'
+import { openSettings } from '../../shell/routes/open-settings'
+import { settingsModalHistory } from './modal-router'
+import { SettingsModal } from './settings-modal'
+
+test('what a link asks for reaches its section each time somebody follows it, and never by itself', async () => {
+  setRendererApplication(createTestApplication())
+  await page.viewport(1000, 700)
+  const router = createRouter({
+    routeTree: createRootRoute({ component: SettingsModal }),
+    history: createMemoryHistory({ initialEntries: ['/?settings=provider'] }),
+  })
+  showOnPage(
+    <QueryClientProvider client={rendererApplication.queryClient}>
+      <RouterProvider router={router} />
+    </QueryClientProvider>,
+  )
+  const link = '/general?install=a%2Bb%3D%3D'
+  const section = page.getByRole('heading', { name: 'General Settings' })
+  const errand = () => settingsModalHistory.location.search
+
+  openSettings(router, link)
+  await expect.element(section).toBeVisible()
+  expect(errand()).toBe('?install=a%2Bb%3D%3D')
+  expect(router.latestLocation.search).toEqual({ settings: '/settings/general' })
+
+  await page.getByRole('link', { name: 'Model Provider' }).click()
+  await expect.element(section).not.toBeInTheDocument()
+  openSettings(router, link)
+  await expect.element(section).toBeVisible()
+  expect(errand()).toBe('?install=a%2Bb%3D%3D')
+
+  await userEvent.keyboard('{Escape}')
+  await expect.element(page.getByRole('dialog')).not.toBeInTheDocument()
+  await router.navigate({ to: '/', search: { settings: '/settings/general' } as never })
+  await expect.element(section).toBeVisible()
+  expect(errand()).toBe('')
+})
