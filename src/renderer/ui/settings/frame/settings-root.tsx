@@ -14,7 +14,7 @@ export function SettingsRoot() {
   const active = useLocation({ select: location => getSectionKey(location.pathname) })
   if (isSmall) return active ? <SectionPage /> : <SectionList />
   return (
-    <div className="flex h-full">
+    <div className="@container flex h-full">
       <SectionNavigation active={active} />
       <SectionPage />
     </div>
@@ -24,7 +24,10 @@ export function SettingsRoot() {
 function SectionNavigation({ active }: { active: string | undefined }) {
   const t = useTranslate()
   return (
-    <nav aria-label={t('Settings')} className="flex w-56 shrink-0 flex-col gap-0.5 overflow-y-auto p-3 md:w-64">
+    <nav
+      aria-label={t('Settings')}
+      className="flex w-44 shrink-0 flex-col gap-0.5 overflow-y-auto p-3 @xl:w-56 @3xl:w-64"
+    >
       {ITEMS.map(({ key, label, noTranslate, icon: Icon, testId }) => (
         <Link
           key={key}
@@ -46,7 +49,7 @@ function SectionPage() {
   const path = useLocation({ select: location => location.pathname })
   return (
     <div className="h-full min-w-0 flex-1 overflow-y-auto" data-scroll-restoration-id="settings-section">
-      <div className="max-w-3xl p-4 pb-10 wrap-anywhere sm:px-8 sm:pt-5">
+      <div className="max-w-3xl p-4 pb-10 wrap-anywhere @xl:px-8 @xl:pt-5">
         <ErrorBoundary name="settings-section" resetKey={path}>
           <Outlet />
         </ErrorBoundary>
