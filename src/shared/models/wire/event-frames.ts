@@ -50,10 +50,18 @@ async function* readFrames(
   const buffer = new FrameBuffer()
   try {
     for (let chunk = await reader.read(); !chunk.done; chunk = await reader.read()) {
-      for (const frame of buffer.add(decoder.decode(chunk.value, { stream: true }))) {
-        if (isLast(frame, true)) return
-        yield frame
+      const frames = buffer.add(decoder.decode(chunk.value, { stream: true }))
+      // What came together goes on together: behind this every piece passes through many streams.
+      let passed = 0
+      let failure: { error: unknown } | undefined
+      try {
+        while (passed < frames.length && !isLast(frames[passed] ?? '', true)) passed++
+      } catch (error) {
+        failure = { error }
       }
+      if (passed > 0) yield frames.slice(0, passed).join('')
+      if (failure) throw failure.error
+      if (passed < frames.length) return
     }
     const rest = buffer.end(decoder.decode())
     if (rest && !isLast(rest, false)) yield rest
