@@ -5,7 +5,7 @@ import type { Edge, MenuEntry, MenuTarget, PageState, WindowMode } from '../../s
 import type { Reply } from '../../shared/channels/message'
 import { Browser } from './browser'
 import { setBrowserProxy } from './browser-proxy'
-import type { WindowBounds } from './devtools-pipe'
+import type { BrowserEvent, WindowBounds } from './devtools-pipe'
 import { Emitter } from './emitter'
 import { guardPage } from './guard-page'
 import type { FramelessWindow } from './linux/frameless-window'
@@ -13,8 +13,11 @@ import { type PageServer, SECRET_COOKIE } from './page-server'
 import type { Display, Rect, ShellOptions, ShellWindow, ShellWindowEvents, WindowOptions } from './shell'
 import { type Drag, dragTo, isMoved, placeUnder } from './window-drag'
 
+const DRAWN_WITHIN_MS = 3000
 const FLUSH_WITHIN_MS = 2000
 const CLOSE_WITHIN_MS = 2000
+/** A browser whose page has closed may still have much to write. */
+const END_WITHIN_MS = 8000
 
 export interface WindowHost {
   options: ShellOptions
@@ -32,6 +35,8 @@ export class ChromiumWindow extends Emitter<ShellWindowEvents> implements ShellW
   focused = false
   visible = true
 
+  /** When its browser has ended too, which comes after "closed": only then can another one use the same profile. */
+  readonly ended: Promise<void>
   private readonly browser: Browser
   private id = 0
   private readonly frameless: Promise<FramelessWindow | null>
@@ -42,6 +47,10 @@ export class ChromiumWindow extends Emitter<ShellWindowEvents> implements ShellW
   private page: { send(message: Reply): void; reported: boolean } | null = null
   private pageHasFlushed = () => {}
   private closing: Promise<void> | null = null
+  private pageHasClosed = () => {}
+  private readonly pageClosed = new Promise<void>(resolve => {
+    this.pageHasClosed = resolve
+  })
   private readonly menus = new Map<number, (choice: number) => void>()
   private lastMenu = 0
 
@@ -52,16 +61,10 @@ export class ChromiumWindow extends Emitter<ShellWindowEvents> implements ShellW
     this.browser = new Browser(host.options, host.server.port)
     this.frameless = host.takeFrameOff(this.browser.pid, this.browser.started)
     this.frameless.catch(() => {}) // the browser has not started, which `open` tells
-    this.browser.on('event', event => {
-      if (event.method === 'Target.targetCrashed' && event.params.targetId === this.browser.page) {
-        this.emit('crashed', event.params.status, event.params.errorCode)
-      }
-      // On macOS a browser outlives its last window.
-      if (event.method === 'Target.targetDestroyed' && event.params.targetId === this.browser.page) {
-        this.browser.send('Browser.close').catch(() => {})
-      }
-    })
-    void this.browser.ended.then(() => this.gone())
+    this.browser.on('event', event => this.receive(event))
+    void this.browser.ended.then(this.pageHasClosed)
+    void this.pageClosed.then(() => this.gone())
+    this.ended = this.end()
   }
 
   async open(options: WindowOptions, proxy: string | null | undefined): Promise<void> {
@@ -82,6 +85,19 @@ export class ChromiumWindow extends Emitter<ShellWindowEvents> implements ShellW
       }),
     ])
     host.server.release()
+    // Whatever keeps the page from drawing, people see that there is a window.
+    void setTimeout(DRAWN_WITHIN_MS, null, { ref: false }).then(() => this.native?.reveal())
+  }
+
+  private receive(event: BrowserEvent): void {
+    const { page } = this.browser
+    if (event.method === 'Page.lifecycleEvent' && event.params.frameId === page) {
+      if (event.params.name === 'firstContentfulPaint') this.native?.reveal()
+    } else if (event.method === 'Target.targetCrashed' && event.params.targetId === page) {
+      this.emit('crashed', event.params.status, event.params.errorCode)
+    } else if (event.method === 'Target.targetDestroyed' && event.params.targetId === page) {
+      this.pageHasClosed()
+    }
   }
 
   private async takePlace({ minWidth, minHeight, place }: WindowOptions): Promise<void> {
@@ -154,24 +170,20 @@ export class ChromiumWindow extends Emitter<ShellWindowEvents> implements ShellW
   }
 
   private async closeOnce(): Promise<void> {
-    const { browser } = this
-    const endsWithin = (time: number) =>
-      Promise.race([browser.ended.then(() => true), setTimeout(time, false, { ref: false })])
+    const { browser, pageClosed } = this
     await this.refresh().catch(() => {}) // the last known place is good enough
     if (this.page) {
       const flushed = new Promise<void>(resolve => {
         this.pageHasFlushed = resolve
       })
       this.send('window:closing')
-      await Promise.race([flushed, endsWithin(FLUSH_WITHIN_MS)])
+      await within(FLUSH_WITHIN_MS, Promise.race([flushed, pageClosed]))
     }
     // This way the page also gets its "pagehide".
     browser.sendToPage('Page.close').catch(() => {})
-    if (await endsWithin(CLOSE_WITHIN_MS)) return
-    browser.send('Browser.close').catch(() => {})
-    if (await endsWithin(CLOSE_WITHIN_MS)) return
-    browser.kill()
-    await browser.ended
+    if (!(await within(CLOSE_WITHIN_MS, pageClosed))) browser.send('Browser.close').catch(() => {})
+    if (!(await within(CLOSE_WITHIN_MS, pageClosed))) browser.kill()
+    await this.ended
   }
 
   async reload(): Promise<void> {
@@ -314,6 +326,20 @@ export class ChromiumWindow extends Emitter<ShellWindowEvents> implements ShellW
     this.host.server.release()
     this.emit('closed')
   }
+
+  /** The browser ends by itself some time after its window has closed; on macOS it has to be told. */
+  private async end(): Promise<void> {
+    const { browser, pageClosed } = this
+    await pageClosed
+    if (process.platform === 'darwin') browser.send('Browser.close').catch(() => {})
+    if (!(await within(END_WITHIN_MS, browser.ended))) browser.kill()
+    await browser.ended
+  }
+}
+
+/** False when the time is up first. */
+function within(time: number, event: Promise<unknown>): Promise<boolean> {
+  return Promise.race([event.then(() => true), setTimeout(time, false, { ref: false })])
 }
 
 function complete({ x, y, width, height }: Partial<Rect>, rest: Rect): Rect {

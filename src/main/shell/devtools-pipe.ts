@@ -27,6 +27,7 @@ export interface Commands {
   'Page.close'(): void
   'Page.enable'(): void
   'Page.reload'(): void
+  'Page.setLifecycleEventsEnabled'(params: { enabled: true }): void
   'Runtime.evaluate'(params: { expression: string; awaitPromise?: boolean }): {
     result: { objectId?: string }
     exceptionDetails?: object
@@ -49,6 +50,7 @@ export interface Commands {
 
 export interface BrowserEvents {
   'Fetch.requestPaused': PausedRequest & { frameId: string }
+  'Page.lifecycleEvent': { frameId: string; name: string }
   'Page.windowOpen': { url: string }
   'Target.attachedToTarget': { sessionId: string; targetInfo: TargetInfo }
   'Target.detachedFromTarget': { sessionId: string }

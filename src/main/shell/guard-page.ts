@@ -58,8 +58,13 @@ export async function guardPage(browser: Browser, { cookies, title, openOutside 
     }
   }
 
-  // For "Page.windowOpen". Answered only when the page's process has started, which need not be waited for.
-  browser.sendToPage('Page.enable').catch(() => {})
+  // These two are answered when the page's process has started, which need not be waited for.
+  for (const events of [
+    browser.sendToPage('Page.enable'),
+    browser.sendToPage('Page.setLifecycleEventsEnabled', { enabled: true }),
+  ]) {
+    events.catch(() => {}) // the window has closed
+  }
   await Promise.all([
     browser.send('Storage.setCookies', {
       cookies: cookies.map(({ name, value, hidden }) => ({

@@ -7,12 +7,15 @@ const APPEARS_WITHIN_MS = 3000
 const NO_FRAME = [2, 0, 0, 0, 0]
 const HAS_MIN_SIZE = 16
 const ASKED_BY_USER = 2
+const OPAQUE = 0xffffffff
 const REVERT_TO_PARENT = 2
 
 export interface FramelessWindow {
   /** False without a window manager, where nobody maximises or minimises a window. */
   managed: boolean
   setMinimum(width: number, height: number): Promise<void>
+  /** A new window is transparent, where the desktop can do that, so that nobody sees it empty. */
+  reveal(): void
   show(): void
   hide(): void
 }
@@ -27,8 +30,10 @@ export async function takeFrameOff(
   started: Promise<void>,
 ): Promise<FramelessWindow | null> {
   const { client, root, atom, read } = display
-  const [frameHints, sizeHints, sizeHintsType, activeWindow, manager] = await Promise.all([
+  const [frameHints, opacity, cardinal, sizeHints, sizeHintsType, activeWindow, manager] = await Promise.all([
     atom('_MOTIF_WM_HINTS'),
+    atom('_NET_WM_WINDOW_OPACITY'),
+    atom('CARDINAL'),
     atom('WM_NORMAL_HINTS'),
     atom('WM_SIZE_HINTS'),
     atom('_NET_ACTIVE_WINDOW'),
@@ -37,6 +42,7 @@ export async function takeFrameOff(
   const window = await waitForWindow(display, pid, frameHints, started)
   if (window === null) return null
   client.ChangeProperty(0, window, frameHints, frameHints, 32, NO_FRAME)
+  client.ChangeProperty(0, window, opacity, cardinal, 32, [0])
   const managed = (await read(root, manager)).length > 0
 
   return {
@@ -56,6 +62,7 @@ export async function takeFrameOff(
       })
       await limit()
     },
+    reveal: () => client.ChangeProperty(0, window, opacity, cardinal, 32, [OPAQUE]),
     hide: () => client.UnmapWindow(window),
     show() {
       client.MapWindow(window)
