@@ -58,7 +58,7 @@ function ToastNotice({ toast }: { toast: Toast }) {
     // biome-ignore lint/a11y/noStaticElementInteractions: being there is no action
     <div
       ref={notice}
-      className="pointer-events-auto flex max-w-full items-center gap-3 rounded-[0.75rem] border border-line bg-background-raised py-2.5 ps-4 pe-3 shadow-md transition duration-150 starting:-translate-y-1 starting:opacity-0"
+      className="pointer-events-auto flex max-w-full items-center gap-3 rounded-[0.75rem] border border-line bg-background-raised px-4 py-2.5 shadow-md has-[button]:pe-3 transition duration-150 starting:-translate-y-1 starting:opacity-0"
       onPointerEnter={() => hold(true)}
       onPointerLeave={() => hold(false)}
       onFocus={() => hold(true)}

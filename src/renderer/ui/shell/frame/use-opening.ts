@@ -8,6 +8,7 @@ import { currentSessionIdAtom } from '../../../platform/state/current-session'
 import { navigate } from '../../../platform/ui-state/navigation'
 import { settingsNavigation } from '../../../platform/ui-state/settings-navigation'
 import { toastActions } from '../../../platform/ui-state/toasts'
+import { getSettingsSearchParam } from '../routes/search'
 
 /** Opens the last chat where people want that, and then whatever links from outside ask for. */
 export function useOpening(): void {
@@ -16,7 +17,9 @@ export function useOpening(): void {
     let isShown = true
     let stopFollowing = () => {}
     const open = async () => {
-      const path = router.latestLocation.pathname === '/' ? getLastChat() : undefined
+      const { pathname, search } = router.latestLocation
+      // A reload also starts here: it keeps the dialog that was open.
+      const path = pathname === '/' && getSettingsSearchParam(search) === undefined ? getLastChat() : undefined
       if (path) await router.navigate({ to: path, replace: true })
       // A link that started the program waits for this: earlier, the last chat would take its place.
       if (isShown) stopFollowing = platform.onNavigate(followLink)

@@ -24,17 +24,20 @@ const rootRoute = createRootRoute({
 })
 const getParentRoute = () => rootRoute
 
+const HomePage = lazyRouteComponent(() => import('../home/home-page'), 'HomePage')
+const SessionPage = lazyRouteComponent(() => import('../../chat/page/session-page'), 'SessionPage')
+
 const homeRoute = createRoute({
   getParentRoute,
   path: '/',
-  component: lazyRouteComponent(() => import('../home/home-page'), 'HomePage'),
+  component: HomePage,
   validateSearch: ({ copilotId, copilot }) => ({ copilotId: readText(copilotId), copilot: readText(copilot) }),
 })
 
 const sessionRoute = createRoute({
   getParentRoute,
   path: '/session/$sessionId',
-  component: lazyRouteComponent(() => import('../../chat/page/session-page'), 'SessionPage'),
+  component: SessionPage,
   remountDeps: ({ params }) => params, // Nothing of one chat's screen belongs to the next.
 })
 
@@ -71,6 +74,13 @@ export const router = createRouter({
 export function navigateToDynamicPath(target: Pick<NavigateOptions, 'to' | 'search' | 'mask' | 'replace'>): void {
   void router.navigate(target)
 }
+
+// Most starts lead to the one, and people go on to the other: both are there before they are asked for.
+void HomePage.preload?.()
+const stopWaiting = router.subscribe('onRendered', () => {
+  stopWaiting()
+  requestIdleCallback(() => void SessionPage.preload?.())
+})
 
 registerNavigation(
   (to, options) => navigateToDynamicPath({ to, ...options }),
