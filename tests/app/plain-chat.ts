@@ -52,7 +52,7 @@ export class PlainChatPage {
       status: document.querySelector('output')?.textContent ?? '',
       messages: [...document.querySelectorAll('article')].map(element => ({
         role: element.ariaLabel ?? '',
-        text: element.querySelector('p')?.textContent ?? '',
+        text: element.querySelector('[data-text]')?.textContent ?? '',
         generating: element.dataset.generating === 'true',
         note: element.querySelector('small')?.textContent ?? '',
       })),

@@ -92,7 +92,7 @@ const MessageRow = memo(({ sessionId, message, branches, draft }: MessageRowProp
   const edited: Message = { ...message, contentParts: [{ type: 'text', text: draft }] }
   return (
     <article aria-label={role} data-generating={generating ?? false} className="border-b border-line py-1">
-      <p className="whitespace-pre-wrap break-words">{contentParts.map(describePart).join('\n')}</p>
+      <Text text={contentParts.map(describePart).join('\n')} />
       <small>
         {[generating && 'generating', finishReason, error, ...(status ?? []).map(({ type }) => type)]
           .filter(Boolean)
@@ -111,6 +111,22 @@ const MessageRow = memo(({ sessionId, message, branches, draft }: MessageRowProp
   )
 })
 MessageRow.displayName = 'MessageRow'
+
+/** Line by line, so that a long reply which grows is drawn only at its end. */
+function Text({ text }: { text: string }) {
+  const lines = text.split('\n')
+  return (
+    <div data-text className="whitespace-pre-wrap break-words">
+      {lines.map((line, index) => (
+        // biome-ignore lint/suspicious/noArrayIndexKey: a line is known by its place
+        <Line key={index} text={index < lines.length - 1 ? `${line}\n` : line} />
+      ))}
+    </div>
+  )
+}
+
+const Line = memo(({ text }: { text: string }) => <p className="min-h-[1lh]">{text}</p>)
+Line.displayName = 'Line'
 
 function Action({ name, run }: { name: string; run: () => unknown }) {
   return (
