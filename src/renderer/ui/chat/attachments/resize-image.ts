@@ -12,13 +12,12 @@ interface OutputOptions {
 /** The picture of a file as a data URL, never larger than it was. */
 export async function getImageBase64AndResize(file: File, options: OutputOptions = {}): Promise<string> {
   if (!file.type.startsWith('image/')) throw new Error('file is not an image')
-  const image = await decodeImage(file)
+  const image = await loadImage(file)
   const { width, height } = calculateImageResizeSize(image.naturalWidth, image.naturalHeight)
   const canvas = new OffscreenCanvas(width, height)
   const context = canvas.getContext('2d')
   if (!context) throw new Error('cannot get canvas context')
-  context.imageSmoothingQuality = 'high'
-  context.drawImage(image, 0, 0, width, height)
+  context.drawImage(await scaleImage(file, image, width, height), 0, 0, width, height)
 
   const type = options.outputType ?? (file.type === 'image/jpeg' ? 'image/jpeg' : 'image/png')
   const quality = options.quality ?? (type === 'image/jpeg' ? 0.9 : 1)
@@ -38,15 +37,26 @@ function scaleSize(width: number, height: number, scale: number) {
   return { width: Math.max(1, Math.floor(width * scale)), height: Math.max(1, Math.floor(height * scale)) }
 }
 
-async function decodeImage(file: File): Promise<HTMLImageElement> {
+/** Reads no more than the size: decoding a photo would hold up the page. */
+async function loadImage(file: File): Promise<HTMLImageElement> {
   const image = new Image()
-  image.src = URL.createObjectURL(file)
+  const address = URL.createObjectURL(file)
   try {
-    await image.decode()
+    await new Promise((resolve, reject) => {
+      image.onload = resolve
+      image.onerror = () => reject(new Error('The image cannot be decoded'))
+      image.src = address
+    })
     return image
   } finally {
-    URL.revokeObjectURL(image.src)
+    URL.revokeObjectURL(address)
   }
+}
+
+/** The browser scales pixels in the background. Drawings have none, and are quick to draw. */
+function scaleImage(file: File, image: HTMLImageElement, width: number, height: number) {
+  if (file.type === 'image/svg+xml') return image
+  return createImageBitmap(file, { resizeWidth: width, resizeHeight: height, resizeQuality: 'high' })
 }
 
 function readAsDataUrl(blob: Blob): Promise<string> {

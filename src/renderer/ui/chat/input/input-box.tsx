@@ -4,6 +4,7 @@ import { type ClipboardEvent, type KeyboardEvent, memo, useEffect, useState, use
 import type { Message } from '../../../../shared/session/message'
 import type { SessionType } from '../../../../shared/session/session'
 import { getSubmitAvailability, IDLE_SESSION_LOCK_STATE, type SessionLockState } from '../../../core/session/lock-state'
+import { SessionRepositoryError } from '../../../core/session/session-errors'
 import { focusMessageInput, InputBoxID, setMessageInputCursorToEnd } from '../../../engine/actions/message-input'
 import { getSessionLockNotice } from '../../../engine/generation/action-gate'
 import { useTranslate } from '../../../locales/translate'
@@ -100,7 +101,9 @@ export const InputBox = memo((props: InputBoxProps) => {
       trackingEvent('send_message', { event_category: 'user' })
     } catch (error) {
       log.error('Error submitting message:', error)
-      const message = error instanceof Error ? error.message : ''
+      // Of a failed write only what lies beneath can be acted on, such as a full disk.
+      const reason = error instanceof SessionRepositoryError ? error.cause : error
+      const message = reason instanceof Error ? t.any(reason.message) : ''
       toastActions.add(message || t('An error occurred while sending the message.'))
     } finally {
       end()

@@ -1,0 +1,187 @@
+import { QueryClientProvider } from '@tanstack/react-query'
+import { beforeEach, expect, test, vi } from 'vitest'
+import { cdp, page, userEvent } from 'vitest/browser'
+import { createTestApplication } from '../../../application/test-application'
+import { IDLE_SESSION_LOCK_STATE } from '../../../core/session/lock-state'
+import { rendererApplication, setRendererApplication } from '../../../platform/application'
+import { platform } from '../../../platform/desktop/platform'
+import { NEW_SESSION, uiStore } from '../../../platform/ui-state/ui-store'
+import { findAccessibilityFaults, showOnPage } from '../../render/theme/test-page'
+import { Draft, getDraft, moveDraft } from './drafts'
+import { InputBox, type InputBoxProps, type SubmitPayload } from './input-box'
+
+const model = { provider: 'orvenna', modelId: 'gpt-6-luna' }
+const field = page.getByTestId('message-input')
+const text = () => (field.element() as HTMLTextAreaElement).value
+const stored = (chatId: string) => new Draft(chatId).text
+
+beforeEach(async () => {
+  localStorage.clear()
+  uiStore.setState({ toasts: [] })
+  setRendererApplication(createTestApplication())
+  await rendererApplication.bootstrap()
+})
+
+/** A box whose messages wait until the test says what becomes of them. */
+function showBox(properties: Partial<InputBoxProps> = {}, appearance = {}) {
+  const sent: (SubmitPayload & { settle(): void; fail(error: Error): void })[] = []
+  const chatId = crypto.randomUUID()
+  const onSubmit = (payload: SubmitPayload) =>
+    new Promise<void>((settle, fail) => sent.push({ ...payload, settle, fail }))
+  const box = (more: Partial<InputBoxProps> = {}) => {
+    const props = { sessionId: chatId, model, onSelectModel: () => {}, onSubmit, ...properties, ...more }
+    return (
+      <QueryClientProvider client={rendererApplication.queryClient}>
+        <InputBox key={props.sessionId} {...props} />
+      </QueryClientProvider>
+    )
+  }
+  const { draw } = showOnPage(box(), appearance)
+  return { chatId, sent, draw: (more?: Partial<InputBoxProps>) => draw(box(more)) }
+}
+
+const read = ({ constructedMessage }: SubmitPayload) =>
+  constructedMessage.contentParts.map(part => (part.type === 'text' ? part.text : part.type))
+
+test('only what was sent leaves the box, and only once it is stored', async () => {
+  const { chatId, sent } = showBox()
+  await field.fill('Hello')
+  await userEvent.keyboard('{Enter}{Enter}')
+  expect(sent.map(read)).toEqual([['Hello']])
+  expect(text()).toBe('Hello')
+
+  await userEvent.keyboard(' and more')
+  sent[0]?.onUserMessageReady()
+  expect(text()).toBe(' and more')
+  await userEvent.keyboard('{Enter}')
+  expect(sent).toHaveLength(1) // The first one is still on its way.
+  sent[0]?.settle()
+  await expect.element(page.getByTestId('message-send')).toBeEnabled()
+  await userEvent.keyboard('{Control>}{Enter}{/Control}')
+  expect(sent[1]?.needGenerating).toBe(false)
+  sent[1]?.onUserMessageReady()
+  expect(stored(chatId)).toBe('')
+})
+
+test('a failure is told, and the text stays', async () => {
+  const { chatId, sent } = showBox()
+  await field.fill('Hello')
+  await userEvent.keyboard('{Enter}')
+  sent[0]?.fail(new Error('The disk is full'))
+  await expect.poll(() => uiStore.getState().toasts.map(({ content }) => content)).toEqual(['The disk is full'])
+  expect(text()).toBe('Hello')
+  await expect.element(page.getByTestId('message-send')).toBeEnabled()
+  getDraft(chatId).save()
+  expect(stored(chatId)).toBe('Hello')
+})
+
+test('the Enter that confirms a word of an input method does not send', async () => {
+  const { chatId, sent } = showBox()
+  await field.fill('I say ')
+  await cdp().send('Input.imeSetComposition', { text: 'ni', selectionStart: 2, selectionEnd: 2 })
+  await expect.poll(text).toBe('I say ni')
+  expect(getDraft(chatId).text).toBe('I say ')
+  await cdp().send('Input.dispatchKeyEvent', { type: 'keyDown', key: 'Enter', code: 'Enter' })
+  expect(sent).toEqual([])
+
+  // What is taken away meanwhile does not break off the word.
+  getDraft(chatId).changeText(text => text.replace('I say ', ''))
+  expect(text()).toBe('I say ni')
+  await cdp().send('Input.insertText', { text: '你' })
+  await expect.poll(text).toBe('你')
+  await userEvent.keyboard('{Enter}')
+  expect(sent.map(read)).toEqual([['你']])
+})
+
+test('a paste ends a word that is being composed, and stands in its place', async () => {
+  showBox()
+  await field.fill('one two')
+  const element = field.element() as HTMLTextAreaElement
+  element.setSelectionRange(0, 3)
+  await cdp().send('Input.imeSetComposition', { text: 'ni', selectionStart: 2, selectionEnd: 2 })
+  await expect.poll(text).toBe('ni two')
+  paste({ text: 'pasted' })
+  expect([text(), element.selectionStart]).toEqual(['pasted two', 6])
+  await userEvent.keyboard('!')
+  expect(text()).toBe('pasted! two')
+})
+
+test('up to eight pictures are attached, sending waits for them, and other files are refused', async () => {
+  const blobs = new Map<string, string>()
+  let proceed = () => {}
+  const isFree = new Promise<void>(resolve => {
+    proceed = resolve
+  })
+  vi.spyOn(platform, 'setStoreBlob').mockImplementation(async (key, blob) => {
+    await isFree
+    blobs.set(key, blob)
+  })
+  const { sent } = showBox()
+  const picture = await drawPicture(2000, 2000)
+  const files = [
+    new File(['broken'], 'broken.png', { type: 'image/png' }),
+    ...Array.from({ length: 9 }, (_, index) => new File([picture], `${index}.png`, { type: 'image/png' })),
+    new File(['a'], 'notes.zip', { type: 'application/zip' }),
+  ]
+  paste({ files })
+  const toasts = () => uiStore.getState().toasts.map(({ content }) => content)
+  expect(toasts()).toEqual([
+    'Unsupported file type: notes.zip',
+    'You can attach up to 8 images. The extra images were skipped.',
+  ])
+  await userEvent.keyboard('Look{Enter}')
+  expect(sent).toEqual([])
+
+  proceed()
+  await expect.element(page.getByTestId('message-send')).toBeEnabled()
+  expect(toasts().at(-1)).toBe('Unsupported file type: broken.png')
+  await page.getByRole('button', { name: 'Remove' }).first().click()
+  await page.getByTestId('message-send').click()
+  const [message] = sent
+  expect(message && read(message)).toEqual(['Look', ...Array(6).fill('image')])
+
+  const image = new Image()
+  image.src = [...blobs.values()][0] ?? ''
+  await image.decode()
+  expect([image.width, image.height]).toEqual([768, 768])
+  message?.onUserMessageReady()
+  await expect.poll(() => page.getByRole('button', { name: 'Remove' }).elements()).toEqual([])
+})
+
+function paste({ text, files = [] }: { text?: string; files?: File[] }) {
+  const clipboardData = new DataTransfer()
+  if (text) clipboardData.setData('text/plain', text)
+  for (const file of files) clipboardData.items.add(file)
+  field.element().dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }))
+}
+
+function drawPicture(width: number, height: number): Promise<Blob> {
+  const canvas = new OffscreenCanvas(width, height)
+  canvas.getContext('2d')?.fillRect(0, 0, width / 2, height)
+  return canvas.convertToBlob()
+}
+
+test('a draft goes along into the chat that is made of it, with all that is still written', async () => {
+  const { draw } = showBox({ sessionId: NEW_SESSION })
+  await field.fill('Hello')
+  getDraft(NEW_SESSION).save()
+  expect(localStorage.getItem('new-chat')).toBe('Hello')
+  moveDraft(NEW_SESSION, 'made')
+  expect(localStorage.getItem('new-chat')).toBeNull()
+  await userEvent.keyboard(', you')
+  draw({ sessionId: 'made' })
+  await expect.poll(text).toBe('Hello, you')
+  expect(getDraft(NEW_SESSION).text).toBe('')
+})
+
+test.each(['light', 'dark'] as const)('nobody is shut out, %s', async colorScheme => {
+  const { draw } = showBox({}, { colorScheme })
+  expect(await findAccessibilityFaults()).toEqual([])
+  const generatingReplyCount = 2
+  draw({
+    stopGenerationStatus: 'failed',
+    lockState: { ...IDLE_SESSION_LOCK_STATE, anyReplyGenerating: true, generatingReplyCount },
+  })
+  await expect.element(page.getByRole('alert')).toBeVisible()
+  expect(await findAccessibilityFaults()).toEqual([])
+})

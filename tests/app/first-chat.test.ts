@@ -1,0 +1,98 @@
+// The road of a new user: the key, a model, a message, and its answer.
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { type ModelService, startModelService } from '../services/model-service'
+import { type Program, startProgram } from './program'
+
+let service: ModelService
+let program: Program
+const userData = mkdtempSync(join(tmpdir(), 'parlane-test-'))
+const start = () => startProgram({ userData, env: { PARLANE_ORVENNA_ORIGIN: service.origin } })
+
+beforeAll(async () => {
+  service = await startModelService({ key: 'or-demo-demo-demo-demo-demo' })
+  program = await start()
+})
+afterAll(async () => {
+  await program?.stop()
+  await service?.close()
+  rmSync(userData, { recursive: true, force: true, maxRetries: 5 })
+})
+
+const find = (testId: string) => program.page.getByTestId(testId)
+const field = () => find('message-input')
+const answer = () => find('message-content').last()
+
+async function goHome() {
+  await find('new-chat-button').click()
+  await program.page.getByText('What can I help you with today?').waitFor()
+}
+
+test('from a fresh profile to the first answer', async () => {
+  const { page } = program
+  await page.getByRole('button', { name: '设置 Orvenna 个人密钥' }).click()
+  await page.getByRole('textbox', { name: '个人 API Key' }).fill('or-demo-demo-demo-demo-demo')
+  await page.keyboard.press('Enter')
+  await page.getByText('个人密钥已保存。').waitFor()
+  await page.keyboard.press('Escape')
+
+  await find('model-selector-trigger').click()
+  await page.getByText('Claude Opus 5').click()
+  await field().fill('What is **new**?')
+  await field().press('Enter')
+  await expect.poll(() => answer().innerText()).toContain('What is new?')
+  expect(service.requests.at(-1)?.asked?.modelId).toBe('claude-opus-5')
+  await find('message-send').waitFor()
+  expect(await field().inputValue()).toBe('')
+  expect(await page.evaluate(() => localStorage.getItem('new-chat'))).toBeNull()
+})
+
+test('a reply can be stopped, and what is written meanwhile waits', async () => {
+  service.script([{ text: 'One, ' }, 'stall'])
+  await field().fill('Count')
+  await field().press('Enter')
+  await expect.poll(() => answer().innerText()).toContain('One,')
+  await field().fill('And then?')
+  await field().press('Enter')
+  await program.page.getByText('Wait for the current replies to finish').waitFor()
+  await find('message-stop').click()
+  await find('message-send').waitFor()
+  expect(await field().inputValue()).toBe('And then?')
+})
+
+test('what was written in each chat is there again after leaving it, and after a restart', async () => {
+  await goHome()
+  await field().fill('A new idea')
+  await find('session-item').first().click()
+  await expect.poll(() => field().inputValue()).toBe('And then?')
+  await field().pressSequentially(' Go on')
+  await program.stop()
+  program = await start()
+  await expect.poll(() => field().inputValue()).toBe('A new idea')
+  await find('session-item').first().click()
+  await expect.poll(() => field().inputValue()).toBe('And then? Go on')
+})
+
+test('a first message that can not be stored is told about, and waits in its chat', async () => {
+  const { page } = program
+  await goHome()
+  await page.evaluate(() => {
+    const { postMessage } = Worker.prototype
+    Worker.prototype.postMessage = function (...message: unknown[]) {
+      if (JSON.stringify(message).includes('A new idea')) throw new Error('The disk is full')
+      return postMessage.apply(this, message as Parameters<typeof postMessage>)
+    }
+  })
+  await field().press('Enter')
+  await page.getByText('The disk is full').waitFor()
+  expect(page.url()).toContain('/session/')
+  expect(await field().inputValue()).toBe('A new idea')
+
+  await page.reload()
+  await expect.poll(() => field().inputValue()).toBe('A new idea')
+  await field().press('Enter')
+  await expect.poll(() => answer().innerText()).toContain('A new idea')
+  expect(await field().inputValue()).toBe('')
+})
