@@ -1,11 +1,12 @@
 // Replies through the program's own services and real storage, with a model that says what the test scripts.
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
-import type { ChatStreamPart } from '../../shared/models/classes/model-call'
+import type { ChatCallOptions, ChatStreamPart } from '../../shared/models/classes/model-call'
 import { createMessage, type Message } from '../../shared/session/message'
 import { getMessageText } from '../core/session/message-text'
 import { currentGenerationService } from '../engine/generation/current-service'
 import { switchFork } from '../engine/messages/branches'
 import { generateMore, regenerateInNewFork } from '../engine/messages/regenerate'
+import { removeMessage } from '../engine/messages/remove-message'
 import { saveAndResendMessage } from '../engine/messages/save-and-resend'
 import { submitNewUserMessage } from '../engine/messages/send-message'
 import { stopAllMessageGenerations, stopMessageGeneration } from '../engine/messages/stop-replies'
@@ -13,13 +14,14 @@ import { recoverSessionOnLoad } from '../engine/sessions/recover-session'
 import { currentModelFactory } from '../models/dependencies/create-model'
 import { type RendererApplication, setRendererApplication } from '../platform/application'
 import { platform } from '../platform/desktop/platform'
+import { uiStore } from '../platform/ui-state/ui-store'
 import { startGenerationService } from './generation-service'
 import { createTestApplication } from './test-application'
 
 let application: RendererApplication
 let end: () => void
 let sessionId: string
-let speak: () => AsyncIterable<object>
+let speak: (call: ChatCallOptions) => AsyncIterable<object>
 
 const text = (value: string) => ({ type: 'text-delta', text: value })
 const finish = { type: 'finish', finishReason: 'stop', totalUsage: {} }
@@ -33,7 +35,7 @@ beforeEach(async () => {
   vi.spyOn(platform, 'getPlatform').mockResolvedValue('linux')
   vi.spyOn(platform, 'getVersion').mockResolvedValue('1')
   vi.spyOn(currentModelFactory, 'createModel').mockResolvedValue({
-    chatStream: () => speak() as AsyncIterable<ChatStreamPart>,
+    chatStream: (_: unknown, call: ChatCallOptions) => speak(call) as AsyncIterable<ChatStreamPart>,
     isSupportToolUse: () => false,
     isSupportVision: () => true,
     isSupportSystemMessage: () => true,
@@ -175,13 +177,78 @@ test('a reply is written anew beside the old one, and an edit sent again beside 
 test('replies run beside each other, and one stop ends them all', async () => {
   await send()
   const [question] = await readShown()
-  speak = async function* () {
-    yield text('Endless')
-    await new Promise(() => {})
-  }
+  speak = speakUntilStopped
   const running = [generateMore(sessionId, question!.id), generateMore(sessionId, question!.id)]
   await expect.poll(async () => describeAll(await readShown()).filter(line => line === 'a:Endless…').length).toBe(2)
   await stopAllMessageGenerations(sessionId)
   await Promise.all(running)
   expect(describeAll(await readShown())).toEqual(['u:Hi', 'a:Endless', 'a:Endless', 'a:Hello there'])
+})
+
+async function* speakUntilStopped({ signal }: ChatCallOptions) {
+  yield text('Endless')
+  await new Promise(stop => signal?.addEventListener('abort', stop))
+}
+
+async function beginEndlessReply() {
+  speak = speakUntilStopped
+  const sending = send()
+  await expect.poll(async () => describeAll(await readShown()).at(-1)).toBe('a:Endless…')
+  return { reply: (await readShown()).at(-1)!, sending }
+}
+
+describe('when nothing can be stored', () => {
+  const breakStorage = () =>
+    vi.spyOn(application.sessions.repository, 'setSession').mockRejectedValue(new Error('The disk is full'))
+
+  test.each([
+    ['stopped again', () => stopAllMessageGenerations(sessionId)],
+    ['deleted', async (replyId: string) => removeMessage(sessionId, replyId)],
+  ])('a stop fails, and once its reply is %s the chat goes on', async (_, settle) => {
+    const { reply, sending } = await beginEndlessReply()
+    const storage = breakStorage()
+    await expect(stopAllMessageGenerations(sessionId)).rejects.toThrow('Failed to persist')
+    await sending.catch(() => {})
+    storage.mockRestore()
+    await settle(reply.id)
+
+    speak = async function* () {
+      yield* [text('Hello'), finish]
+    }
+    await send('Again')
+    const shown = describeAll(await readShown())
+    expect(shown.slice(-2)).toEqual(['u:Again', 'a:Hello'])
+    expect(describeAll((await readStored()).messages)).toEqual(shown)
+  })
+
+  test('a message stays in the input box, and an edit can be copied', async () => {
+    await send()
+    const [question] = await readShown()
+    const storage = breakStorage()
+    const onUserMessageReady = vi.fn()
+    const newUserMsg = createMessage('user', 'Lost?')
+    const sending = submitNewUserMessage(sessionId, { newUserMsg, needGenerating: true, onUserMessageReady })
+    await expect(sending).rejects.toThrow()
+    expect(onUserMessageReady).not.toHaveBeenCalled()
+
+    const copy = vi.spyOn(navigator.clipboard, 'writeText').mockResolvedValue()
+    await saveAndResendMessage(sessionId, { ...question!, contentParts: [{ type: 'text', text: 'Edited' }] })
+    uiStore.getState().toasts.at(-1)?.action?.onClick?.()
+    expect(copy).toHaveBeenCalledWith('Edited')
+    storage.mockRestore()
+  })
+})
+
+test('a reply ends with its message, and leaves no trace', async () => {
+  const { reply, sending } = await beginEndlessReply()
+  await removeMessage(sessionId, reply.id)
+  await sending
+  expect(describeAll((await readStored()).messages)).toEqual(['u:Hi'])
+})
+
+test('a reply ends with its chat, which does not come back', async () => {
+  const { sending } = await beginEndlessReply()
+  await application.sessions.deleteSession(sessionId)
+  await sending
+  expect(await application.sessions.repository.getSession(sessionId)).toBeNull()
 })
