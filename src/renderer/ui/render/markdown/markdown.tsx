@@ -6,7 +6,7 @@ import { CodeOptionsContext } from './code/code-options'
 import { type ParsedText, parseGrowingText } from './growing-markdown'
 import './markdown.css'
 import type { MarkdownOptions } from './parse-markdown'
-import { processLaTeX } from './process-latex'
+import { type ProcessedText, processGrowingLaTeX } from './process-latex'
 import { useStreamingTextSegments } from './streaming-segments'
 import { wrapStreamingSegments } from './wrap-streaming-segments'
 
@@ -35,10 +35,7 @@ export interface MarkdownProps {
  */
 export const Markdown = memo((props: MarkdownProps) => {
   const { children, uniqueId, enableLaTeXRendering = true, generating = false, className = '' } = props
-  const source = useMemo(
-    () => (enableLaTeXRendering ? processLaTeX(children) : children),
-    [children, enableLaTeXRendering],
-  )
+  const source = useSource(children, enableLaTeXRendering)
   const blocks = useBlocks(source, { math: enableLaTeXRendering, generating }, uniqueId)
   const segments = useStreamingTextSegments(source, generating, uniqueId)
 
@@ -80,6 +77,15 @@ export const Markdown = memo((props: MarkdownProps) => {
   )
 })
 Markdown.displayName = 'Markdown'
+
+function useSource(text: string, math: boolean): string {
+  const last = useRef<ProcessedText>(undefined)
+  return useMemo(() => {
+    if (!math) return text
+    last.current = processGrowingLaTeX(text, last.current)
+    return last.current.source
+  }, [text, math])
+}
 
 /** Texts are drawn again as people scroll, and to read one takes longer than to draw it. */
 const recentTexts = new LRUCache<string, ParsedText>({

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { processLaTeX } from './process-latex'
+import { type ProcessedText, processGrowingLaTeX, processLaTeX } from './process-latex'
 
 const fence = '```'
 
@@ -35,3 +35,21 @@ test.each([
   ['text deep in a list', '1. a\n   - b\n\n     costs $2', 'costs \\$2'],
   ['a lone backtick', 'a ` b $2', 'b \\$2'],
 ])('finds %s', (_, text, expected) => expect(processLaTeX(text)).toContain(expected))
+
+test('a text that grows is read as it would be at once', () => {
+  const text = [
+    'It costs $5 and `$6`, so \\(x\\).',
+    `- a list\n\n  ${fence}sh\n  echo $1\n\nand\n  ${fence}`,
+    '$$\na\n\nb = $5\n$$',
+    'Then \\[c\n+ d\\] and $7.',
+    `${fence}\n\nText $1\n${fence}`,
+    'An open \\[ bracket',
+    'and $8 \\] later',
+  ].join('\n\n')
+  let processed: ProcessedText | undefined
+  for (let length = 1; length <= text.length; length++) {
+    processed = processGrowingLaTeX(text.slice(0, length), processed)
+    expect(processed.source).toBe(processLaTeX(text.slice(0, length)))
+  }
+  expect(processed?.settled.text).toContain('Then')
+})

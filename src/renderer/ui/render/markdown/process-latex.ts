@@ -5,33 +5,74 @@ import { findCode, type Stretch } from './find-code'
  * as it is.
  */
 export function processLaTeX(text: string): string {
-  if (!/\$|\\[([]/.test(text)) return text
-  const placeholder = findUnusedCharacter(text)
-  const code = findCode(text)
-  const hidden = replaceStretches(text, code, () => placeholder)
-  let end = 0
-  const parts: string[] = []
-  for (const formula of findFormulas(hidden)) {
-    parts.push(escapeMoney(hidden.slice(end, formula.start)), escapeBrackets(hidden, formula))
-    end = formula.end
-  }
-  parts.push(escapeMoney(hidden.slice(end)))
-
-  let next = 0
-  return parts.join('').replaceAll(placeholder, () => {
-    const { start, end } = code[next++] ?? { start: 0, end: 0 }
-    return text.slice(start, end)
-  })
+  return processGrowingLaTeX(text).source
 }
 
-function replaceStretches(text: string, stretches: Stretch[], replace: (stretch: Stretch) => string): string {
-  const parts: string[] = []
+export interface ProcessedText {
+  source: string
+  /** The beginning that stays as it is, whatever follows. */
+  settled: { text: string; source: string }
+}
+
+/** The same for a text that grows, of which only the end is looked at again. */
+export function processGrowingLaTeX(text: string, previous?: ProcessedText): ProcessedText {
+  const settled = previous && text.startsWith(previous.settled.text) ? previous.settled : { text: '', source: '' }
+  const rest = text.slice(settled.text.length)
+  if (!/\$|\\[([]/.test(rest)) return { source: settled.source + rest, settled }
+
+  const placeholder = findUnusedCharacter(rest)
+  const code = findCode(rest)
+  const hidden = hideCode(rest, code, placeholder)
+  let settledSource = ''
+  let settledEnd = 0
+  let source = ''
   let end = 0
-  for (const stretch of stretches) {
-    parts.push(text.slice(end, stretch.start), replace(stretch))
+  let hasOpenFormula = false
+  for (const formula of [...findFormulas(hidden), { start: hidden.length, end: hidden.length }]) {
+    const between = hidden.slice(end, formula.start)
+    hasOpenFormula ||= /\$\$|\\\[/.test(between)
+    const paragraph = hasOpenFormula ? 0 : findLastParagraph(between)
+    if (paragraph > 0) {
+      settledSource += source + escapeMoney(between.slice(0, paragraph))
+      settledEnd = end + paragraph
+      source = ''
+    }
+    source += escapeMoney(between.slice(paragraph)) + escapeBrackets(hidden, formula)
+    end = formula.end
+  }
+
+  let shown = 0
+  let shownLength = 0
+  const showCode = (part: string) =>
+    part.replaceAll(placeholder, () => {
+      const piece = rest.slice(code[shown]?.start, code[shown]?.end)
+      shown++
+      shownLength += piece.length - 1
+      return piece
+    })
+  const newlySettled = settled.source + showCode(settledSource)
+  const settledText = text.slice(0, settled.text.length + settledEnd + shownLength)
+  return {
+    source: newlySettled + showCode(source),
+    settled: { text: settledText, source: newlySettled },
+  }
+}
+
+/** Where the last paragraph begins that no list, quote or formula can reach into; 0 when there is none. */
+function findLastParagraph(text: string): number {
+  for (let at = text.lastIndexOf('\n\n'); at > 0; at = text.lastIndexOf('\n\n', at - 1))
+    if (/\p{L}/u.test(text.charAt(at + 2))) return at + 2
+  return 0
+}
+
+function hideCode(text: string, code: Stretch[], placeholder: string): string {
+  let hidden = ''
+  let end = 0
+  for (const stretch of code) {
+    hidden += text.slice(end, stretch.start) + placeholder
     end = stretch.end
   }
-  return parts.join('') + text.slice(end)
+  return hidden + text.slice(end)
 }
 
 /** For private use: no text means anything by it. */

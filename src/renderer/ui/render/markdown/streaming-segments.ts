@@ -34,13 +34,20 @@ export function useStreamingTextSegments(
   const memory = useRef<Seen>(undefined)
   memory.current ??= { segments: none, text: streamKey && observedStreamKeys.has(streamKey) ? text : undefined }
 
-  const fades = generating && !window.matchMedia('(prefers-reduced-motion: reduce)').matches
+  const fades = generating && !prefersReducedMotion()
   const segments = fades ? findSegments(memory.current, text, Date.now()) : none
   useLayoutEffect(() => {
     memory.current = { segments, text }
     if (streamKey && generating) markStreamObserved(streamKey)
   }, [segments, text, streamKey, generating])
   return segments
+}
+
+let reducedMotion: MediaQueryList | undefined
+
+function prefersReducedMotion(): boolean {
+  reducedMotion ??= window.matchMedia('(prefers-reduced-motion: reduce)') // asking anew takes longer than the rest
+  return reducedMotion.matches
 }
 
 /** What a text looked like when it was last drawn. */

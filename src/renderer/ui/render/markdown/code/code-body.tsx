@@ -11,16 +11,15 @@ interface CodeBodyProps {
 
 /** The lines of a code block with their numbers. */
 export function CodeBody({ code, language, theme, generating }: CodeBodyProps) {
-  const pieces = code.split('\n').length
-  const lines = Math.max(1, pieces - 1)
-  const numbers = useMemo(() => Array.from({ length: lines }, (_, index) => index + 1).join('\n'), [lines])
-  const gutter = { '--code-gutter': `${String(pieces).length - 0.5}em` } as CSSProperties
+  const digits = String(useMemo(() => code.split('\n').length, [code])).length
   return (
-    // biome-ignore lint/a11y/noNoninteractiveTabindex: long lines are scrolled with the keyboard, too
-    <pre className="code-lines" tabIndex={0} data-streaming-plain={generating || undefined}>
-      <span className="code-numbers" style={gutter} aria-hidden>
-        {numbers}
-      </span>
+    <pre
+      className="code-lines"
+      // biome-ignore lint/a11y/noNoninteractiveTabindex: long lines are scrolled with the keyboard, too
+      tabIndex={0}
+      style={{ '--code-gutter': `${digits - 0.5}em` } as CSSProperties}
+      data-streaming-plain={generating || undefined}
+    >
       {generating ? (
         <StreamingPlainCodeBlock code={code} language={language} />
       ) : (
@@ -31,44 +30,60 @@ export function CodeBody({ code, language, theme, generating }: CodeBodyProps) {
 }
 
 function HighlightedCode({ code, language, theme }: Omit<CodeBodyProps, 'generating'>) {
-  const markup = useHighlightedCode(code.replace(/\n$/, ''), language, theme)
-  if (markup === undefined) return <PlainLines code={code} />
-  // biome-ignore lint/security/noDangerouslySetInnerHtml: made by the highlighter, which escapes the code
-  return <code dangerouslySetInnerHTML={{ __html: markup }} />
+  const lines = withoutLastBreak(code)
+  const markup = useHighlightedCode(lines, language, theme)
+  return <Lines text={markup ?? lines} isMarkup={markup !== undefined} />
 }
 
 function StreamingPlainCodeBlock({ code, language }: { code: string; language: string }) {
   useEffect(() => loadLanguage(language), [language])
-  return <PlainLines code={code} />
+  return <Lines text={withoutLastBreak(code)} isMarkup={false} />
 }
+
+const withoutLastBreak = (code: string) => code.replace(/\n$/, '')
 
 const LINES_IN_GROUP = 40
 
-/** In groups, so that only the last lines are drawn again while code is being written. */
-function PlainLines({ code }: { code: string }) {
+/** In groups, so that only the last lines are drawn and laid out again while code is being written. */
+function Lines({ text, isMarkup }: { text: string; isMarkup: boolean }) {
   const groups = useMemo(() => {
-    const lines = code.replace(/\n$/, '').split('\n')
+    const lines = text.split('\n')
     return Array.from({ length: Math.ceil(lines.length / LINES_IN_GROUP) }, (_, index) =>
       lines.slice(index * LINES_IN_GROUP, (index + 1) * LINES_IN_GROUP).join('\n'),
     )
-  }, [code])
+  }, [text])
   return (
     <code>
-      {groups.map((text, index) => (
+      {groups.map((group, index) => (
         // biome-ignore lint/suspicious/noArrayIndexKey: a group is known by its place
-        <LineGroup key={index} text={text} isFirst={index === 0} />
+        <LineGroup key={index} text={group} isMarkup={isMarkup} firstNumber={index * LINES_IN_GROUP + 1} />
       ))}
     </code>
   )
 }
 
-const LineGroup = memo(({ text, isFirst }: { text: string; isFirst: boolean }) =>
-  text.split('\n').map((line, index) => (
-    // biome-ignore lint/suspicious/noArrayIndexKey: a line is known by its place
-    <Fragment key={index}>
-      {index > 0 || !isFirst ? '\n' : ''}
-      <span className="line">{line}</span>
-    </Fragment>
-  )),
-)
+const LineGroup = memo(({ text, isMarkup, firstNumber }: { text: string; isMarkup: boolean; firstNumber: number }) => {
+  const lines = text.split('\n')
+  return (
+    <span className="line-group">
+      <span className="line-numbers" aria-hidden>
+        {lines.map((_, index) => firstNumber + index).join('\n')}
+      </span>
+      {isMarkup ? (
+        // biome-ignore lint/security/noDangerouslySetInnerHtml: made by the highlighter, which escapes the code
+        <span key="markup" dangerouslySetInnerHTML={{ __html: text }} />
+      ) : (
+        <span key="text">
+          {lines.map((line, index) => (
+            // biome-ignore lint/suspicious/noArrayIndexKey: a line is known by its place
+            <Fragment key={index}>
+              {index > 0 && '\n'}
+              <span className="line">{line}</span>
+            </Fragment>
+          ))}
+        </span>
+      )}
+    </span>
+  )
+})
 LineGroup.displayName = 'LineGroup'

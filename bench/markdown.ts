@@ -1,0 +1,118 @@
+// Whether a reply that comes in leaves the page its frames, however long it is.
+import { createServer } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { resolve } from 'node:path'
+import tailwindcss from '@tailwindcss/vite'
+import react from '@vitejs/plugin-react'
+import { type Browser, chromium, type Page } from 'playwright'
+import { build, type Rolldown } from 'vite'
+import { findChromium } from '../scripts/chromium.mjs'
+import type { MarkdownBenchmark } from './markdown.page'
+import type { Ratio } from './ratio'
+
+declare const benchmark: MarkdownBenchmark
+
+/** A stop of the page that people notice, in milliseconds. */
+const LONG_FRAME = 50
+
+export default async function bench(): Promise<Ratio[]> {
+  const server = await servePage()
+  const browser = await chromium.launch({ executablePath: findChromium() })
+  try {
+    const page = await browser.newPage()
+    await page.goto(server.address)
+    const measure = (shape: Parameters<MarkdownBenchmark['stream']>[0], length: number) =>
+      measureTasks(browser, page, () => page.evaluate(given => benchmark.stream(...given), [shape, length] as const))
+
+    await measure('mixed', 10_000) // reads the code that the others use, too
+    const short = await measure('mixed', 10_000)
+    const long = await measure('mixed', 60_000)
+    const ratios = [toRatio('a reply of 60 KB', long)]
+    ratios.push(toRatio('a code block of 30 KB', await measure('one code block', 30_000)))
+    ratios.push(toRatio('a list of 30 KB', await measure('one list', 30_000)))
+    const [late, early] = [sum(long) / 6, sum(short)]
+    return [
+      ...ratios,
+      {
+        name: 'work for 10 KB of a reply of 60 KB, against one of 10 KB',
+        ratio: late / early,
+        limit: 2,
+        detail: `${late.toFixed(0)} and ${early.toFixed(0)} ms`,
+      },
+    ]
+  } finally {
+    await browser.close()
+    server.close()
+  }
+}
+
+function toRatio(what: string, tasks: number[]): Ratio {
+  const sorted = tasks.toSorted((a, b) => b - a)
+  const [longest = 0, second = 0, third = 0] = sorted
+  return {
+    name: `longest stop of the page while ${what} comes in, against a frame that people notice`,
+    ratio: longest / LONG_FRAME,
+    limit: 1,
+    detail: `${[longest, second, third].map(time => time.toFixed(1)).join(', ')} ms, ${sum(tasks).toFixed(0)} ms in all`,
+  }
+}
+
+const sum = (values: number[]) => values.reduce((total, value) => total + value, 0)
+
+/** Times are microseconds; `tdur` is the time on the processor, since a busy machine interrupts every task. */
+interface TraceEvent {
+  name: string
+  pid: number
+  tid: number
+  ts: number
+  tdur?: number
+}
+
+/** The time that each task of the page's own thread takes, in milliseconds. */
+async function measureTasks(browser: Browser, page: Page, run: () => Promise<void>): Promise<number[]> {
+  await page.requestGC()
+  await browser.startTracing(page, { categories: ['devtools.timeline', 'disabled-by-default-devtools.timeline'] })
+  await run()
+  const trace: { traceEvents: TraceEvent[] } = JSON.parse((await browser.stopTracing()).toString())
+  const [begin, end] = trace.traceEvents.filter(event => event.name === 'TimeStamp')
+  if (!begin || !end) throw new Error('The trace lacks its marks')
+  const tasks = trace.traceEvents.filter(
+    ({ name, pid, tid, ts }) =>
+      name === 'RunTask' && pid === begin.pid && tid === begin.tid && ts > begin.ts && ts < end.ts,
+  )
+  if (!tasks.length) throw new Error('The trace shows no task of the page')
+  return tasks.map(task => (task.tdur ?? 0) / 1000)
+}
+
+async function servePage() {
+  const { output } = (await build({
+    configFile: false,
+    logLevel: 'error',
+    plugins: [react(), tailwindcss()],
+    json: { namedExports: false },
+    worker: { format: 'es' },
+    build: {
+      write: false,
+      target: 'chrome120',
+      modulePreload: false,
+      cssCodeSplit: false,
+      rolldownOptions: {
+        input: resolve('bench/markdown.page.tsx'),
+        output: { entryFileNames: 'entry.js', assetFileNames: '[name][extname]' },
+      },
+    },
+  })) as Rolldown.RolldownOutput
+  const files = new Map(output.map(file => [`/${file.fileName}`, file.type === 'chunk' ? file.code : file.source]))
+  const page = '<!doctype html><link rel="stylesheet" href="/style.css"><script type="module" src="/entry.js"></script>'
+  const server = createServer((request, response) => {
+    const path = request.url ?? '/'
+    const file = path === '/' ? page : files.get(path)
+    const type = path === '/' ? 'text/html' : path.endsWith('.css') ? 'text/css' : 'text/javascript'
+    response.writeHead(file === undefined ? 404 : 200, { 'content-type': type }).end(file)
+  })
+  await new Promise<void>(listening => server.listen(0, '127.0.0.1', listening))
+  return {
+    address: `http://localhost:${(server.address() as AddressInfo).port}/`,
+    close: () => void server.close(),
+  }
+}
