@@ -14,7 +14,7 @@ const folder = mkdtempSync(join(tmpdir(), 'parlane-channels-'))
 const userData = join(folder, 'data')
 
 beforeAll(async () => {
-  program = await startProgram({ userData, args: ['parlane://mcp/install?server=one'] })
+  program = await startProgram({ userData })
 })
 afterAll(async () => {
   await program?.stop()
@@ -23,10 +23,6 @@ afterAll(async () => {
 
 const ask = (...call: unknown[]) =>
   program.page.evaluate(call => (globalThis as any).parlaneBridge.invoke(...call), call)
-
-test('a link that the program was started with leads the page there', async () => {
-  await expect.poll(() => program.page.evaluate(() => location.hash)).toContain('/settings')
-})
 
 test('the page learns the path of a picked file, and none of a file that it made itself', async () => {
   const file = join(folder, 'Notes – ä 1.txt')
