@@ -34,8 +34,6 @@ interface MessageListProps {
   ref?: Ref<MessageListHandle>
 }
 
-/** Rows are drawn this far above and below the view, in pixels. */
-const DRAWN_BEYOND = 2000
 const HIGHLIGHT_MILLISECONDS = 2500
 
 /** Every message of a chat, of which only those near the view are drawn. Mount one for each chat: `key={session.id}`. */
@@ -52,6 +50,7 @@ export const MessageList = memo(({ currentSession: session, className = '', ref 
   const isFullWidth = useUIStore(ui => ui.widthFull)
 
   const scrolling = useListScrolling(session.id, items)
+  const reach = useGrowingReach()
   const returnBar = useRef<ReturnBarHandle>(null)
   const [isNewMessage, setIsNewMessage] = useState(false)
   const [highlightedId, highlight] = useHighlight()
@@ -103,7 +102,7 @@ export const MessageList = memo(({ currentSession: session, className = '', ref 
           computeItemKey={(_, { key }) => key}
           itemContent={drawItem}
           components={edges}
-          increaseViewportBy={DRAWN_BEYOND}
+          increaseViewportBy={reach}
           {...(scrolling.restoredState
             ? { restoreStateFrom: scrolling.restoredState }
             : { initialTopMostItemIndex: { index: 'LAST', align: 'end' } })}
@@ -136,6 +135,20 @@ const edges = {
 /** Those of the archived threads come first. */
 function getAllMessages(messages: Message[], threads: Session['threads'] = []): Message[] {
   return threads.length > 0 ? [...threads.flatMap(thread => thread.messages), ...messages] : messages
+}
+
+/** How far rows are drawn above and below the view, in pixels. */
+const REACHES = [100, 400, 800, 1400, 2000] as const
+
+/** What is in view comes first; the rows around it are drawn bit by bit, whenever nobody waits for anything. */
+function useGrowingReach(): number {
+  const [step, setStep] = useState(0)
+  useEffect(() => {
+    if (step >= REACHES.length - 1) return undefined
+    const waiting = requestIdleCallback(() => setStep(step + 1))
+    return () => cancelIdleCallback(waiting)
+  }, [step])
+  return REACHES[step] ?? 0
 }
 
 function useHighlight() {
