@@ -17,9 +17,14 @@ export function isHashedName(name: string): boolean {
   return name.startsWith(HASHED)
 }
 
-/** The key of a file that has no hash for a name. */
-export function blobKey(name: string): string {
-  return decodeURIComponent(name)
+/** The key of a file that has no hash for a name; null for one that others have put there. */
+export function blobKey(name: string): string | null {
+  try {
+    const key = decodeURIComponent(name)
+    return blobFileName(key) === name ? key : null
+  } catch {
+    return null // "%" begins no escape in it
+  }
 }
 
 function escapeByte(byte: number): string {

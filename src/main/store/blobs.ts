@@ -2,12 +2,12 @@
 import { readdir, readFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { blobFileName, blobKey, isHashedName } from './blob-names'
-import { type FileWriter, isUnfinishedFile } from './file-writer'
+import { type FileContent, type FileWriter, isUnfinishedFile } from './file-writer'
 
 const KEY_SUFFIX = '.key'
 
 export class Blobs {
-  private readonly folder: string
+  readonly folder: string
 
   constructor(
     userData: string,
@@ -24,16 +24,12 @@ export class Blobs {
   }
 
   /** Resolves when the text is on disk. */
-  async setStoreBlob(key: string, text: string): Promise<void> {
-    const path = this.path(key)
-    if (isHashedName(blobFileName(key))) await this.files.write(path + KEY_SUFFIX, () => key)
-    await this.files.write(path, () => text)
+  setStoreBlob(key: string, text: string): Promise<void> {
+    return this.write(key, () => text)
   }
 
-  async delStoreBlob(key: string): Promise<void> {
-    const path = this.path(key)
-    await this.files.write(path, null)
-    if (isHashedName(blobFileName(key))) await this.files.write(path + KEY_SUFFIX, null)
+  delStoreBlob(key: string): Promise<void> {
+    return this.write(key, null)
   }
 
   async listStoreBlobKeys(): Promise<string[]> {
@@ -43,6 +39,14 @@ export class Blobs {
       blobs.map(name => (isHashedName(name) ? readIfThere(join(this.folder, name + KEY_SUFFIX)) : blobKey(name))),
     )
     return keys.filter(key => key !== null)
+  }
+
+  /** A long key has a file of its own. Both changes begin at once, so that a later one of the key comes after both. */
+  private async write(key: string, text: FileContent): Promise<void> {
+    const path = this.path(key)
+    const changes = [this.files.write(path, text)]
+    if (isHashedName(blobFileName(key))) changes.push(this.files.write(path + KEY_SUFFIX, text && (() => key)))
+    await Promise.all(changes)
   }
 
   private path(key: string): string {

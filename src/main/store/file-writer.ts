@@ -1,11 +1,12 @@
-import { mkdir, open, rename, rm } from 'node:fs/promises'
+import { rmSync } from 'node:fs'
+import { mkdir, open, readdir, rename, rm } from 'node:fs/promises'
 import { basename, dirname, join } from 'node:path'
 
 /** The text of the file, asked for when its turn has come; null removes the file. */
-type Content = (() => string) | null
+export type FileContent = (() => string) | null
 
 interface Change {
-  content: Content
+  content: FileContent
   started: boolean
   done: Promise<void>
 }
@@ -18,7 +19,7 @@ export class FileWriter {
   private readonly latest = new Map<string, Change>()
 
   /** Resolves when this text or a later one is on disk. */
-  write(path: string, content: Content): Promise<void> {
+  write(path: string, content: FileContent): Promise<void> {
     const previous = this.latest.get(path)
     if (previous && !previous.started) {
       previous.content = content
@@ -43,19 +44,30 @@ export class FileWriter {
     const changes = path === undefined ? [...this.latest.values()] : [this.latest.get(path)]
     await Promise.allSettled(changes.map(change => change?.done))
   }
+
+  /** Removes what a crash left of earlier writes in the folder. */
+  async removeUnfinished(folder: string): Promise<void> {
+    for (const name of await readdir(folder).catch(() => [])) {
+      const path = join(folder, name.slice(1, -UNFINISHED_SUFFIX.length))
+      // At once, so that no write of the file can begin in between.
+      if (isUnfinishedFile(name) && !this.latest.has(path)) rmSync(join(folder, name), { force: true })
+    }
+  }
 }
+
+const UNFINISHED_SUFFIX = '.writing'
 
 /** Where the new text of a file is written before it takes the old one's place. */
 export function unfinishedPath(path: string): string {
-  return join(dirname(path), `.${basename(path)}.writing`)
+  return join(dirname(path), `.${basename(path)}${UNFINISHED_SUFFIX}`)
 }
 
 /** Tells what a crash left of a write. */
 export function isUnfinishedFile(name: string): boolean {
-  return name.startsWith('.') && name.endsWith('.writing')
+  return name.startsWith('.') && name.endsWith(UNFINISHED_SUFFIX)
 }
 
-async function replaceFile(path: string, content: Content): Promise<void> {
+async function replaceFile(path: string, content: FileContent): Promise<void> {
   if (!content) return rm(path, { force: true })
   const unfinished = unfinishedPath(path)
   await mkdir(dirname(path), { recursive: true, mode: 0o700 })

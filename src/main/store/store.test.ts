@@ -232,10 +232,29 @@ describe('blobs', () => {
     expect(await blobs.getStoreBlob('key')).toBeNull()
   })
 
-  test('what a crash left of a write is no blob', async () => {
-    const { blobs } = open()
-    await blobs.setStoreBlob('key', 'text')
-    writeFileSync(join(folder, 'parlane-blobs', '.other.writing'), 'te')
-    expect(await blobs.listStoreBlobKeys()).toEqual(['key'])
+  test('the last change of a key counts, however long the key is, and the program waits for it', async () => {
+    const store = open()
+    for (const key of ['key', `link:https://a.example/${'a'.repeat(300)}`]) {
+      void store.blobs.setStoreBlob(key, 'text')
+      void store.blobs.delStoreBlob(key)
+      await store.settled()
+      expect(await store.blobs.getStoreBlob(key)).toBeNull()
+      void store.blobs.setStoreBlob(key, 'new text')
+      await store.settled()
+      expect(await open().blobs.getStoreBlob(key)).toBe('new text')
+    }
+  })
+
+  test('what a crash left of a write is no blob and goes at the next start, as other programs’ files do not', async () => {
+    await open().blobs.setStoreBlob('key', 'text')
+    const names = () => readdirSync(join(folder, 'parlane-blobs')).sort()
+    for (const name of ['.other.writing', '100%.txt', '.DS_Store'])
+      writeFileSync(join(folder, 'parlane-blobs', name), 'te')
+    const store = open()
+    expect(await store.blobs.listStoreBlobKeys()).toEqual(['key'])
+    const writing = store.blobs.setStoreBlob('other', 'x'.repeat(1_000_000))
+    await Promise.all([store.removeUnfinishedFiles(), writing])
+    await store.blobs.delStoreBlob('other')
+    expect(names()).toEqual(['.DS_Store', '100%.txt', 'key'])
   })
 })

@@ -21,6 +21,7 @@ export function openStore(folder: string, keys: readonly Uint8Array[]): Store {
   mkdirSync(folder, { recursive: true, mode: 0o700 })
   store = new Store(folder, new SecretBox(keys))
   log.info('init store, config path:', store.path)
+  void store.removeUnfinishedFiles()
   void store.encryptOldFiles().then(() => store.backups.runAutomaticPass())
   store.backups.start()
   return store
@@ -95,6 +96,14 @@ export class Store {
   /** Resolves when all that was given to the store and its blobs is on disk. */
   settled(): Promise<void> {
     return this.files.settled()
+  }
+
+  async removeUnfinishedFiles(): Promise<void> {
+    try {
+      for (const folder of [this.folder, this.blobs.folder]) await this.files.removeUnfinished(folder)
+    } catch (error) {
+      log.warn('Failed to remove unfinished files:', error)
+    }
   }
 
   /** Earlier versions wrote secrets in clear text, into the copies too. */
