@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { ApiError } from '../../errors/errors'
 import type { ChatStreamPart } from './model-call'
-import { EMPTY_REPLY, processStreamChunk } from './reply-parts'
+import { EMPTY_REPLY, finishDurations, processStreamChunk } from './reply-parts'
 
 const text = (value: string) => ({ type: 'text-delta', id: '1', text: value })
 const reasoning = (value: string, more = {}) => ({ type: 'reasoning-delta', id: '1', text: value, ...more })
@@ -78,4 +78,14 @@ test('what a reader holds does not change under its hands', () => {
   const before = processStreamChunk(EMPTY_REPLY, text('a') as ChatStreamPart, 0)
   processStreamChunk(before, text('b') as ChatStreamPart, 0)
   expect(before.parts).toEqual([{ type: 'text', text: 'a' }])
+})
+
+test('reasoning that came at once keeps its duration of 0 until the reply has ended', () => {
+  let state = EMPTY_REPLY
+  for (const chunk of [reasoning('well'), { type: 'reasoning-end' }]) {
+    state = processStreamChunk(state, chunk as ChatStreamPart, 1000)
+  }
+  expect(finishDurations(state.parts, 9000)).toEqual([
+    { type: 'reasoning', text: 'well', startTime: 1000, duration: 0 },
+  ])
 })

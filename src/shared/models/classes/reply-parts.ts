@@ -118,8 +118,10 @@ function closeReasoning({ parts, reasoning }: ReplyState, now: number): MessageC
   return parts.with(reasoning, finishDuration(current, now))
 }
 
+/** A duration once set stays, also one of 0. */
 function finishDuration(part: MessageReasoningPart, now: number): MessageReasoningPart {
-  return part.startTime && !part.duration ? { ...part, duration: now - part.startTime } : part
+  if (part.startTime === undefined || part.duration !== undefined) return part
+  return { ...part, duration: now - part.startTime }
 }
 
 // Tools
