@@ -10,7 +10,7 @@ test.each([
   ['parlane://[broken', undefined],
 ])('%s leads to %s', (url, expected) => {
   const routes: unknown[] = []
-  handleDeepLink({ send: (_, route) => routes.push(route) }, url)
+  handleDeepLink({ send: (_, ...payload) => void routes.push(...payload) }, url)
   expect(routes[0]).toBe(expected)
 })
 

@@ -1,3 +1,4 @@
+/// <reference path="./x11-package.d.ts" />
 import x11, { type Client } from 'x11'
 
 /** A connection to the X server, with the two calls that everybody needs. */
