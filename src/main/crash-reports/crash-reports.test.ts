@@ -49,6 +49,8 @@ test('reports leave the machine only while people allow it, with their tags and 
 
   await report('too early')
   await allow(true)
+  const unreadable = Object.defineProperty({}, 'name', { get: () => expect.fail('unreadable') })
+  sentry.captureException(unreadable) // neither fails the caller nor ends as an unhandled rejection
   await report('refused sk-12345678')
   await allow(false)
   await report('too late')

@@ -46,21 +46,29 @@ export class MainSentryAdapter implements CrashReporter {
 
   /** Starts or stops the client as the settings say; true when it runs afterwards. */
   async initSentry(): Promise<boolean> {
-    this.running = this.running.then(async running => {
-      if (this.isAllowed()) return running ?? this.start()
-      await running?.client.close(TIME_TO_SEND)
-      return null
-    })
+    this.running = this.running
+      .then(async running => {
+        if (this.isAllowed()) return running ?? this.start()
+        await running?.client.close(TIME_TO_SEND)
+        return null
+      })
+      .catch(error => {
+        log.error('Crash reports could not start or stop:', error)
+        return null
+      })
     return (await this.running) !== null
   }
 
   captureException(error: unknown): void {
     const { tags, extras } = this.context
-    void this.running.then(running => {
-      if (!running) return
-      const scope = running.newScope().setTags(tags).setExtras(extras)
-      running.client.captureException(normalizeErrorForSentry(error), undefined, scope)
-    })
+    this.running
+      .then(running => {
+        if (!running) return
+        const scope = running.newScope().setTags(tags).setExtras(extras)
+        running.client.captureException(normalizeErrorForSentry(error), undefined, scope)
+      })
+      // Unhandled, it would be reported in its turn, and fail again.
+      .catch(failure => log.error('An error could not be reported:', failure))
   }
 
   /** Tags and extras hold for what is captured inside the callback. */
@@ -88,49 +96,44 @@ export class MainSentryAdapter implements CrashReporter {
 
   private async start(): Promise<Running | null> {
     if (!addresses.crashReports) return null
-    try {
-      const [{ createStackParser, createTransport, Scope }, { nodeStackLineParser, ServerRuntimeClient }] =
-        await Promise.all([import('@sentry/core'), import('@sentry/core/server')])
-      const process = createSentryEventProcessor({
-        dedupeOriginalExceptions: true,
-        normalSampleRate: 0.2,
-        source: 'main',
-      })
-      const client = new ServerRuntimeClient({
-        dsn: addresses.crashReports,
-        environment: 'production',
-        release: version,
-        platform: 'node',
-        integrations: [],
-        stackParser: createStackParser(nodeStackLineParser()),
-        sampleRate: 1,
-        tracesSampler: ({ attributes }) => (ALWAYS_TRACED.includes(String(attributes?.component)) ? 1 : 0.1),
-        transport: options =>
-          createTransport(options, async ({ body }) => {
-            const response = await fetch(options.url, {
-              method: 'POST',
-              body: typeof body === 'string' ? body : new Uint8Array(body),
-              signal: AbortSignal.timeout(30_000),
-            })
-            await response.arrayBuffer()
-            return {
-              statusCode: response.status,
-              headers: {
-                'x-sentry-rate-limits': response.headers.get('x-sentry-rate-limits'),
-                'retry-after': response.headers.get('retry-after'),
-              },
-            }
-          }),
-        beforeSend: (event: ErrorEvent, hint) => (this.isAllowed() ? process(event, hint) : null),
-      })
-      client.init()
-      return {
-        client,
-        newScope: () => new Scope().setTags({ platform: 'desktop', app_version: version, error_source: 'main' }),
-      }
-    } catch (error) {
-      log.error('Crash reports could not start:', error)
-      return null
+    const [{ createStackParser, createTransport, Scope }, { nodeStackLineParser, ServerRuntimeClient }] =
+      await Promise.all([import('@sentry/core'), import('@sentry/core/server')])
+    const process = createSentryEventProcessor({
+      dedupeOriginalExceptions: true,
+      normalSampleRate: 0.2,
+      source: 'main',
+    })
+    const client = new ServerRuntimeClient({
+      dsn: addresses.crashReports,
+      environment: 'production',
+      release: version,
+      platform: 'node',
+      integrations: [],
+      stackParser: createStackParser(nodeStackLineParser()),
+      sampleRate: 1,
+      tracesSampler: ({ attributes }) => (ALWAYS_TRACED.includes(String(attributes?.component)) ? 1 : 0.1),
+      transport: options =>
+        createTransport(options, async ({ body }) => {
+          const response = await fetch(options.url, {
+            method: 'POST',
+            body: typeof body === 'string' ? body : new Uint8Array(body),
+            signal: AbortSignal.timeout(30_000),
+          })
+          await response.arrayBuffer()
+          return {
+            statusCode: response.status,
+            headers: {
+              'x-sentry-rate-limits': response.headers.get('x-sentry-rate-limits'),
+              'retry-after': response.headers.get('retry-after'),
+            },
+          }
+        }),
+      beforeSend: (event: ErrorEvent, hint) => (this.isAllowed() ? process(event, hint) : null),
+    })
+    client.init()
+    return {
+      client,
+      newScope: () => new Scope().setTags({ platform: 'desktop', app_version: version, error_source: 'main' }),
     }
   }
 }
