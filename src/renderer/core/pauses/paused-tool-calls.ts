@@ -16,8 +16,9 @@ export function markToolCallPaused(
   toolCallId: string,
   pauseReason: ToolCallPauseReason,
 ): MessageContentPart[] {
+  const named = findToolCallPart({ contentParts: parts }, toolCallId)
   const isPaused = (part: MessageToolCallPart) =>
-    part.toolCallId === toolCallId || (pauseReason.type === 'tool_call_limit' && part.state === 'call')
+    part === named || (pauseReason.type === 'tool_call_limit' && part.state === 'call')
   return changeItems(parts, part =>
     part.type === 'tool-call' && isPaused(part) ? { ...part, state: 'paused', pauseReason } : part,
   )

@@ -16,7 +16,7 @@ import {
 } from './paused-tool-calls'
 import { hasPendingPauseInteraction, listPendingPauseInteractions } from './pending-interactions'
 import { shouldPauseOnToolCallLimit, ToolCallLimitPausedError, withToolCallLimitPause } from './tool-call-limit'
-import { findLastRetryableToolCallPart, keepContentPartsThroughToolCall } from './tool-call-parts'
+import { findLastRetryableToolCallPart, keepContentPartsThroughToolCall, updateToolCallPart } from './tool-call-parts'
 
 const limit: ToolCallPauseReason = { type: 'tool_call_limit', maxToolCalls: 25 }
 const exec: ToolCallPauseReason = { type: 'user_exec_approval', command: 'ls', workdir: '/home' }
@@ -190,4 +190,15 @@ test('a retry starts from the last call that does not wait, without what followe
   expect(findLastRetryableToolCallPart(message)?.toolCallId).toBe('a')
   expect(keepContentPartsThroughToolCall(message, 'a')).toHaveLength(1)
   expect(keepContentPartsThroughToolCall(message, 'gone')).toHaveLength(3)
+})
+
+test('of two calls with one id, which some services give anew in each step, the later one is meant', () => {
+  const finished = call('call_0', { state: 'result', result: 'deleted' })
+  const message = reply(finished, { type: 'text', text: 'Once more.' }, call('call_0'))
+  const waiting = markToolCallPaused(message.contentParts, 'call_0', exec)
+  expect(waiting).toEqual([finished, message.contentParts[1], paused('call_0', exec)])
+  expect(findPausedApprovalBatch(reply(...waiting), 'call_0')).toHaveLength(1)
+  expect(keepContentPartsThroughToolCall(message, 'call_0')).toHaveLength(3)
+  const approved = updateToolCallPart(reply(...waiting), 'call_0', part => ({ ...part, state: 'call' }))
+  expect(approved.contentParts[0]).toBe(finished)
 })

@@ -2,12 +2,15 @@
 import type { Message, MessageContentPart, MessageToolCallPart } from '../../../shared/session/message'
 import { changeItems } from '../session/change-items'
 
-export function getToolCallParts(message: Message): MessageToolCallPart[] {
+type WithParts = Pick<Message, 'contentParts'>
+
+export function getToolCallParts(message: WithParts): MessageToolCallPart[] {
   return message.contentParts.filter(part => part.type === 'tool-call')
 }
 
-export function findToolCallPart(message: Message, toolCallId: string): MessageToolCallPart | undefined {
-  return getToolCallParts(message).find(part => part.toolCallId === toolCallId)
+/** Some services number their calls anew in each step: the latest call of that id is meant. */
+export function findToolCallPart(message: WithParts, toolCallId: string): MessageToolCallPart | undefined {
+  return getToolCallParts(message).findLast(part => part.toolCallId === toolCallId)
 }
 
 export function hasPausedToolCallPart(message: Message): boolean {
@@ -30,7 +33,8 @@ export function updateToolCallPart(
   toolCallId: string,
   update: (part: MessageToolCallPart) => MessageToolCallPart,
 ): Message {
-  return updateToolCallParts(message, part => part.toolCallId === toolCallId, update)
+  const named = findToolCallPart(message, toolCallId)
+  return updateToolCallParts(message, part => part === named, update)
 }
 
 /** A call that waits for a decision can't be tried again. */
@@ -44,6 +48,6 @@ export function findLastRetryableToolCallPart(message: Message): MessageToolCall
 
 /** Without what the model went on to write after that call; everything when there is no such call. */
 export function keepContentPartsThroughToolCall(message: Message, toolCallId: string): MessageContentPart[] {
-  const index = message.contentParts.findIndex(part => part.type === 'tool-call' && part.toolCallId === toolCallId)
-  return index < 0 ? message.contentParts : message.contentParts.slice(0, index + 1)
+  const named = findToolCallPart(message, toolCallId)
+  return named ? message.contentParts.slice(0, message.contentParts.indexOf(named) + 1) : message.contentParts
 }
