@@ -4,7 +4,12 @@ import { finishAbortedGeneration } from '../../core/pauses/aborted-replies'
 import { getToolCallPause } from '../../core/pauses/pause-reasons'
 import { applyPersistentToolCallPause } from '../../core/pauses/paused-tool-calls'
 import { hasPausedToolCallPart } from '../../core/pauses/tool-call-parts'
-import { STREAM_PERSIST_INTERVAL_MS, shouldPersistStreamingChunk } from '../../core/session/streaming'
+import {
+  finalizeReasoningDuration,
+  finalizeToolCallDuration,
+  STREAM_PERSIST_INTERVAL_MS,
+  shouldPersistStreamingChunk,
+} from '../../core/session/streaming'
 import type { GenerationDependencies } from './generation-dependencies'
 import { createInitialState, processStreamChunk, type StreamCallbacks, type StreamState } from './stream-chunks'
 
@@ -161,9 +166,9 @@ export class ReplyWriter {
 /** Ends what was started and has come to its end: a call that still runs or waits has no duration yet. */
 export function finalizePartDurations(parts: MessageContentPart[], now: number): MessageContentPart[] {
   return parts.map(part => {
-    const isOver =
-      part.type === 'reasoning' || (part.type === 'tool-call' && (part.state === 'result' || part.state === 'error'))
-    return isOver && part.startTime && !part.duration ? { ...part, duration: now - part.startTime } : part
+    if (part.type === 'reasoning') return finalizeReasoningDuration(part, now)
+    const isOver = part.type === 'tool-call' && (part.state === 'result' || part.state === 'error')
+    return isOver ? finalizeToolCallDuration(part, now) : part
   })
 }
 

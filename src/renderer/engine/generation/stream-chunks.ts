@@ -17,6 +17,7 @@ import type {
 } from '../../../shared/session/message'
 import type { ProviderMetadata } from '../../../shared/session/provider-metadata'
 import {
+  finalizeToolCallDuration,
   getToolInputDelta,
   getToolInputId,
   isSamePreparingProgress,
@@ -239,7 +240,7 @@ async function finishToolCall(
   const stored = await storeLargeResult(toolCallId, image?.storedResult ?? output, onLargeToolResult)
   return {
     state: changeToolCall(next, toolCallId, part => ({
-      ...finishToolCallDuration(part, now),
+      ...finalizeToolCallDuration(part, now),
       ...stored,
       state: 'result',
       providerMetadata: part.providerMetadata ?? metadata,
@@ -268,7 +269,7 @@ function failToolCall(chunk: Chunk<'tool-error'>, state: StreamState, now: numbe
   }
   return {
     state: changeToolCall(next, toolCallId, part => ({
-      ...finishToolCallDuration(part, now),
+      ...finalizeToolCallDuration(part, now),
       state: 'error',
       result,
       ...(isKnown && { resultProviderMetadata: providerMetadata }),
@@ -313,10 +314,6 @@ function changeToolCall(
   const index = findToolCall(state, toolCallId)
   const part = state.contentParts[index]
   return part?.type === 'tool-call' ? { ...state, contentParts: state.contentParts.with(index, change(part)) } : state
-}
-
-function finishToolCallDuration(part: MessageToolCallPart, now: number): MessageToolCallPart {
-  return part.startTime && !part.duration ? { ...part, duration: now - part.startTime } : part
 }
 
 /** The whole result, or the key of its full text and a preview. */
