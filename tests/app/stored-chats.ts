@@ -1,16 +1,19 @@
 import type { Page } from 'playwright'
+import type { Message } from '../../src/shared/session/message'
 import type { SessionMetaRecord } from '../../src/shared/session/session'
 
-export type StoredChat = Partial<SessionMetaRecord> & { name: string }
+export type StoredChat = Partial<SessionMetaRecord> & { name: string; messages?: Message[] }
 
-/** Puts chats into the page's storage, the first one at the top of the list, and loads the page anew. */
+/** Makes these the chats of the list, the first one at its top, and loads the page anew. */
 export async function storeChats(page: Page, chats: readonly StoredChat[]): Promise<void> {
   const now = Date.now()
-  const records = chats.map((chat, index) => {
+  const records = chats.map(({ messages: _, ...chat }, index) => {
     return { id: `chat-${index}`, type: 'chat', createdAt: now, sortOrder: now - index * 1000, ...chat }
   })
   await write(page, 'parlane-session-meta', 'records', records)
-  const sessions = records.map(({ sortOrder: _, createdAt: __, ...session }) => ({ ...session, messages: [] }))
+  const sessions = records.map(({ sortOrder: _, createdAt: __, ...session }, index) => {
+    return { ...session, messages: chats[index]?.messages ?? [] }
+  })
   const keys = sessions.map(({ id }) => `session:${id}`)
   await write(
     page,
@@ -30,6 +33,7 @@ function write(page: Page, database: string, store: string, values: readonly unk
         opening.onerror = () => fail(opening.error)
         opening.onsuccess = () => {
           const transaction = opening.result.transaction(store, 'readwrite')
+          if (!keys) transaction.objectStore(store).clear()
           for (const [index, value] of values.entries()) transaction.objectStore(store).put(value, keys?.[index])
           transaction.onabort = () => fail(transaction.error)
           transaction.oncomplete = () => {
