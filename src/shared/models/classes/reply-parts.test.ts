@@ -72,6 +72,14 @@ test.each<[string, object[], object[]]>([
     ],
     [expect.objectContaining({ state: 'error', result: expect.objectContaining({ message: 'no' }) })],
   ],
+  [
+    'a service that gives the same id in each step',
+    [1, 2].flatMap(output => [
+      { type: 'tool-call', ...call },
+      { type: 'tool-result', ...call, output },
+    ]),
+    [expect.objectContaining({ result: 1 }), expect.objectContaining({ result: 2 })],
+  ],
 ])('%s', (_, chunks, parts) => expect(fold(chunks)).toEqual(parts))
 
 test('what a reader holds does not change under its hands', () => {

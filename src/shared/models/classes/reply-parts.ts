@@ -156,14 +156,15 @@ function processToolError(parts: MessageContentPart[], failure: TypedToolError<T
   })
 }
 
+/** Some services number their calls anew in each step: the latest call of that id is meant. */
 function updateToolCall(
   parts: MessageContentPart[],
   toolCallId: string,
   outcome: Pick<MessageToolCallPart, 'state' | 'result' | 'resultProviderMetadata'>,
 ): MessageContentPart[] {
-  return parts.map(part =>
-    part.type === 'tool-call' && part.toolCallId === toolCallId ? { ...part, ...outcome } : part,
-  )
+  const index = parts.findLastIndex(part => part.type === 'tool-call' && part.toolCallId === toolCallId)
+  const part = parts[index]
+  return part?.type === 'tool-call' ? parts.with(index, { ...part, ...outcome }) : parts
 }
 
 const describeError = ({ name, message, stack }: Error) => ({ name, message, stack })
