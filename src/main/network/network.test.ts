@@ -122,7 +122,10 @@ test('a redirect to another origin gets no credentials', async () => {
 })
 
 test('requests go through the proxy that is set, those to local addresses never', async () => {
-  const { url } = await serve((incoming, answer) => answer.end(`host ${incoming.headers.host}`))
+  const { url } = await serve((incoming, answer) => {
+    if (incoming.url === '/endless') answer.write('a beginning')
+    else answer.end(`host ${incoming.headers.host}`)
+  })
   const asked: string[] = []
   const proxy = await serve((_, answer) => answer.writeHead(500).end())
   proxy.on('connect', (incoming, socket) => {
@@ -141,6 +144,12 @@ test('requests go through the proxy that is set, those to local addresses never'
   expect(await (await request(url, {})).text()).toContain('127.0.0.1')
   expect(await (await fetch(url)).text()).toContain('127.0.0.1')
   expect(asked).toHaveLength(2)
+
+  // A reply that is still running neither ends nor holds up the change.
+  const running = await request('http://service.example/endless', {})
+  await setProxy(proxy.url)
+  const reader = running.body?.getReader()
+  expect(new TextDecoder().decode((await reader?.read())?.value)).toBe('a beginning')
 
   await expect(setProxy('http://')).rejects.toThrow()
   expect(await (await request('http://service.example/again', {})).text()).toBe('host service.example')

@@ -12,7 +12,8 @@ export async function setProxy(rules: string | null): Promise<void> {
   const previous = dispatcher
   dispatcher = Promise.resolve(next)
   setGlobalDispatcher(next) // for the platform's own fetch, which everything else uses
-  await (await previous)?.close() // running requests come to their end
+  // Running requests come to their end, however long a reply takes. One that never came about needs no closing.
+  previous?.then(old => old.close()).catch(() => {})
 }
 
 let dispatcher: Promise<Dispatcher> | null = null
