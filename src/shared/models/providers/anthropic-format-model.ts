@@ -9,7 +9,7 @@ import { createFetchWithProxy } from '../fetch-with-proxy'
 import { normalizeClaudeReasoningOptions } from '../reasoning/provider-options'
 import { addAnthropicCacheControl } from '../wire/anthropic-cache'
 import { normalizeClaudeHost } from '../wire/api-hosts'
-import { fetchModelList } from './model-list'
+import { fetchModelList } from '../wire/model-list'
 
 export interface ServiceAccess {
   apiHost: string

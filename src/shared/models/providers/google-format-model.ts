@@ -11,8 +11,8 @@ import { createFetchWithProxy } from '../fetch-with-proxy'
 import { normalizeGoogleThinkingConfig } from '../reasoning/provider-options'
 import { normalizeGeminiHost } from '../wire/api-hosts'
 import { buildGeminiImageConfig, isGeminiImageModel } from '../wire/gemini'
+import { fetchModelList } from '../wire/model-list'
 import type { ServiceAccess } from './anthropic-format-model'
-import { fetchModelList } from './model-list'
 
 /** Google's generated content, whoever serves it. */
 export abstract class GoogleFormatModel<Options extends ModelOptions> extends AbstractAISDKModel<Options> {

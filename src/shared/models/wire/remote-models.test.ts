@@ -1,4 +1,5 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
+import { NetworkError } from '../../errors/errors'
 import type { ApiRequest, ModelDependencies } from '../classes/model-dependencies'
 import { fetchRemoteModels } from './remote-models'
 
@@ -52,5 +53,14 @@ test('an answer without a list fails with what it says', async () => {
   const { dependencies } = answer({ error: { message: 'Invalid key' } })
   await expect(fetchRemoteModels(service, dependencies)).rejects.toThrow(
     'API Error: {"error":{"message":"Invalid key"}}',
+  )
+})
+
+test('a service that never answers is told as such, not as a stop', async () => {
+  vi.spyOn(AbortSignal, 'timeout').mockReturnValueOnce(AbortSignal.abort())
+  const { dependencies } = answer({})
+  dependencies.request.apiRequest = async () => Promise.reject(new DOMException('Stopped', 'AbortError'))
+  await expect(fetchRemoteModels(service, dependencies)).rejects.toThrow(
+    new NetworkError('The service does not answer', 'https://a.example'),
   )
 })

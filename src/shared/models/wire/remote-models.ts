@@ -1,42 +1,29 @@
 // The list of models that a service itself gives, in OpenAI's form with what routers add to it.
 import { z } from 'zod'
-import { ApiError } from '../../errors/errors'
 import { lenient } from '../../lenient'
 import type { ModelCapability, ProviderModelInfo } from '../../providers/provider-records'
 import type { ModelDependencies } from '../classes/model-dependencies'
+import { fetchModelList, type ModelListRequest } from './model-list'
 
-const TIME_LIMIT_MS = 30_000
-
-interface RemoteModelsOptions {
+interface RemoteModelsOptions extends Pick<ModelListRequest, 'useProxy' | 'customFetch'> {
   apiHost: string
   apiKey: string
-  useProxy?: boolean
   /** May replace the authorisation. */
   extraHeaders?: Record<string, string>
-  customFetch?: typeof globalThis.fetch
 }
 
 /** Fails when the answer holds no list; what to offer then is up to the caller. */
 export async function fetchRemoteModels(
-  { apiHost, apiKey, useProxy, extraHeaders, customFetch }: RemoteModelsOptions,
-  { request }: Pick<ModelDependencies, 'request'>,
+  { apiHost, apiKey, extraHeaders, ...options }: RemoteModelsOptions,
+  dependencies: Pick<ModelDependencies, 'request'>,
 ): Promise<ProviderModelInfo[]> {
-  const url = `${apiHost}/models`
   const headers = { Authorization: `Bearer ${apiKey}`, ...extraHeaders }
-  const signal = AbortSignal.timeout(TIME_LIMIT_MS)
-  const response = await (customFetch
-    ? customFetch(url, { method: 'GET', headers, signal })
-    : request.apiRequest({ url, method: 'GET', headers, signal, useProxy }))
-  const reply: unknown = await response.json()
-  const list = ModelListSchema.safeParse(reply)
-  if (!list.success) throw new ApiError(JSON.stringify(reply))
-  return list.data.data.flatMap(entry => {
+  const list = await fetchModelList(dependencies, 'data', { ...options, url: `${apiHost}/models`, headers })
+  return list.flatMap(entry => {
     const model = ModelSchema.safeParse(entry)
     return model.success ? toModelInfo(model.data) : []
   })
 }
-
-const ModelListSchema = z.object({ data: z.array(z.unknown()) })
 
 /** Prices are texts, "0" for what costs nothing or isn't there. */
 const PriceSchema = z.union([z.string(), z.number()])
