@@ -9,6 +9,8 @@ export default defineConfig({
   plugins: [react(), tailwindcss()],
   json: { namedExports: false }, // hands texts to the browser as JSON, which it reads ten times faster
   worker: { format: 'es' },
+  // Bundled at the first code block of all, they would make a page in development load again.
+  optimizeDeps: { exclude: ['shiki', '@shikijs/langs', '@shikijs/themes'] },
   build: {
     outDir: '../../dist/renderer',
     emptyOutDir: true,

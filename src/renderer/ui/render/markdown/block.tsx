@@ -2,6 +2,7 @@ import type { ElementContent } from 'hast'
 import { type Components, type ExtraProps, toJsxRuntime } from 'hast-util-to-jsx-runtime'
 import { type ComponentProps, Fragment, type MouseEvent, memo, use } from 'react'
 import { jsx, jsxs } from 'react/jsx-runtime'
+import { useTranslate } from '../../../locales/translate'
 import { CodeOptionsContext } from './code/code-options'
 import { CodeRenderer } from './code/code-renderer'
 import { Formula } from './formula'
@@ -41,6 +42,7 @@ const components: Components = {
   a: Link,
   img: Picture,
   table: Table,
+  input: TaskBox,
 }
 
 function Code({ node, className, children }: ComponentProps<'code'> & ExtraProps) {
@@ -85,4 +87,10 @@ function Table({ node: _, ...table }: ComponentProps<'table'> & ExtraProps) {
       <table {...table} />
     </div>
   )
+}
+
+/** Of a task in a list. */
+function TaskBox({ node: _, ...input }: ComponentProps<'input'> & ExtraProps) {
+  const t = useTranslate()
+  return <input {...input} aria-label={t('Task')} />
 }

@@ -5,6 +5,7 @@
 import type { Element, ElementContent } from 'hast'
 import type { List, Node, Root } from 'mdast'
 import { visit } from 'unist-util-visit'
+import { completeEnd } from './complete-end'
 import { type MarkdownOptions, parseMarkdown, toBlocks } from './parse-markdown'
 import { isUnclosedFencedCode } from './remark-add-code-index'
 
@@ -54,7 +55,8 @@ export function parseGrowingText(source: string, options: MarkdownOptions, previ
 
 function parseFrom(place: Place, source: string, options: MarkdownOptions): ParsedText {
   const { open } = place
-  const text = (open?.head ?? '') + source.slice(place.offset)
+  const rest = (open?.head ?? '') + source.slice(place.offset)
+  const text = options.generating ? completeEnd(rest) : rest
   const markdown = parseMarkdown(text, options)
   const [list] = markdown.children
   if (open && list?.type === 'list') {
@@ -63,8 +65,8 @@ function parseFrom(place: Place, source: string, options: MarkdownOptions): Pars
     list.spread = open.loose
   }
 
-  const characters = source.length - text.length
-  const [first, ...others] = toBlocks(markdown, text, options, { characters, codeBlocks: place.codeBlocks })
+  const shift = source.length - rest.length
+  const [first, ...others] = toBlocks(markdown, text, options, { characters: shift, codeBlocks: place.codeBlocks })
   const blocks = [...place.blocks]
   if (first) blocks.push(open && first.type === 'element' ? append(open.finished, first) : first, ...others)
   return {
@@ -72,7 +74,7 @@ function parseFrom(place: Place, source: string, options: MarkdownOptions): Pars
     options,
     blocks,
     hasDefinitions: markdown.children.some(holdsDefinition),
-    next: options.generating ? findNextPlace({ source, text, place, markdown, blocks }) : beginning,
+    next: options.generating ? findNextPlace({ source, text, shift, place, markdown, blocks }) : beginning,
   }
 }
 
@@ -80,14 +82,16 @@ interface Parsed {
   source: string
   /** What was parsed of it: the end, after the head of an open block. */
   text: string
+  /** From a place in that to the same in the source. */
+  shift: number
   place: Place
   markdown: Root
   blocks: ElementContent[]
 }
 
 function findNextPlace(parsed: Parsed): Place {
-  const { source, text, place, markdown, blocks } = parsed
-  const startOf = (node: Node) => (node.position?.start.offset ?? 0) + source.length - text.length
+  const { source, text, shift, place, markdown, blocks } = parsed
+  const startOf = (node: Node) => (node.position?.start.offset ?? 0) + shift
   const index = markdown.children.findLastIndex(node => isDecided(source, startOf(node)))
   const node = markdown.children[index]
   const isLast = index === markdown.children.length - 1
@@ -103,11 +107,11 @@ function findNextPlace(parsed: Parsed): Place {
   return start
 }
 
-function placeBefore({ source, text, place, markdown }: Parsed, offset: number, blocks: ElementContent[]): Place {
+function placeBefore({ source, shift, place, markdown }: Parsed, offset: number, blocks: ElementContent[]): Place {
   const line = offset === 0 ? 0 : source.lastIndexOf('\n', offset - 1) + 1
   let { codeBlocks } = place
   visit(markdown, 'code', code => {
-    if ((code.position?.start.offset ?? 0) + source.length - text.length < line) codeBlocks++
+    if ((code.position?.start.offset ?? 0) + shift < line) codeBlocks++
   })
   return { offset: line, codeBlocks, blocks: blocks.filter(block => (block.position?.start.offset ?? Infinity) < line) }
 }
@@ -132,7 +136,7 @@ const SKIPPED_CODE = '-\n'
 
 function findLastLine(source: string, start: Place, element: Element): Place {
   const firstLine = source.indexOf('\n', start.offset) + 1
-  const lastLine = source.lastIndexOf('\n') + 1
+  const lastLine = source.trimEnd().lastIndexOf('\n') + 1 // blank lines are shown when more follows
   // An indented fence takes its indent from every line.
   if (!/[`~]/.test(source.charAt(start.offset)) || !firstLine || lastLine <= firstLine) return start
   return {

@@ -1,16 +1,155 @@
 import type { ReactNode } from 'react'
-import { expect, test } from 'vitest'
-import { showOnPage } from '../theme/test-page'
+import { expect, test, vi } from 'vitest'
+import { page, userEvent } from 'vitest/browser'
+import { findAccessibilityFaults, showOnPage } from '../theme/test-page'
 import { BlockCodeCollapsedStateProvider } from './code/collapsed-state'
 import { Markdown } from './markdown'
+import { MAX_OBSERVED_STREAM_KEYS, markStreamObserved } from './streaming-segments'
 
 const fence = '```'
-const withFolds = (children: ReactNode) => (
-  <BlockCodeCollapsedStateProvider defaultCollapsed>{children}</BlockCodeCollapsedStateProvider>
-)
+const code = (lines: number, language = 'ts') =>
+  `${fence}${language}\n${Array.from({ length: lines }, (_, line) => `const a${line} = 1 < 2`).join('\n')}\n${fence}`
 
-test('code gets its colours', async () => {
-  showOnPage(withFolds(<Markdown uniqueId="a">{`${fence}ts\nconst a = 1 < 2\n${fence}`}</Markdown>))
-  await expect.poll(() => document.querySelectorAll('.line span[style]').length, { timeout: 10_000 }).toBeGreaterThan(1)
-  expect(document.querySelector('.line')?.textContent).toBe('const a = 1 < 2')
+const withFolds = (children: ReactNode, defaultCollapsed = false) => (
+  <BlockCodeCollapsedStateProvider defaultCollapsed={defaultCollapsed}>{children}</BlockCodeCollapsedStateProvider>
+)
+const find = (selector: string) => document.querySelector(selector)
+const findAll = (selector: string) => [...document.querySelectorAll(selector)]
+
+test('code gets its colours, and its text stays what it was', async () => {
+  showOnPage(withFolds(<Markdown uniqueId="a">{code(50)}</Markdown>))
+  await expect.poll(() => findAll('.line span[style]').length, { timeout: 10_000 }).toBeGreaterThan(50)
+  expect(findAll('.line')[49]?.textContent).toBe('const a49 = 1 < 2')
+})
+
+test('a code block is copied whole', async () => {
+  const writeText = vi.spyOn(navigator.clipboard, 'writeText').mockResolvedValue()
+  const onCodeCopy = vi.fn()
+  const onParentClick = vi.fn()
+  showOnPage(
+    // biome-ignore lint/a11y/noStaticElementInteractions: stands for a row that can be clicked
+    // biome-ignore lint/a11y/useKeyWithClickEvents: see above
+    <div onClick={onParentClick}>
+      <Markdown onCodeCopy={onCodeCopy}>{`${fence}sh\necho $1\n\n  ls\n${fence}`}</Markdown>
+    </div>,
+  )
+  await userEvent.click(page.getByRole('button', { name: 'copy' }))
+  await expect.poll(() => onCodeCopy.mock.calls.length).toBe(1)
+  expect(writeText).toHaveBeenCalledWith('echo $1\n\n  ls\n')
+  expect(onParentClick).not.toHaveBeenCalled()
+})
+
+test('long code folds, each block for itself, and stays so when its row is drawn again', async () => {
+  const text = <Markdown uniqueId="m">{[code(6, 'c++'), code(7), code(7)].join('\n\n')}</Markdown>
+  const { draw } = showOnPage(withFolds(text, true))
+  await expect.element(page.getByRole('button', { name: 'Expand' })).toHaveLength(2)
+  await expect.element(page.getByText('C', { exact: true })).toBeVisible()
+  await userEvent.click(page.getByRole('button', { name: 'Expand' }).first())
+  draw(withFolds(null, true))
+  await expect.poll(() => findAll('.code-block').length).toBe(0)
+  draw(withFolds(text, true))
+  await expect
+    .poll(() => findAll('.code-block').map(block => block.hasAttribute('data-collapsed')))
+    .toEqual([false, false, true])
+})
+
+test('seven lines are as high as folded code, so a block that grows does not jump', async () => {
+  const { draw } = showOnPage(withFolds(<Markdown uniqueId="m">{code(7)}</Markdown>))
+  const height = () => find('.code-lines')?.getBoundingClientRect().height
+  await expect.poll(height).toBeCloseTo(160, 0)
+  draw(withFolds(<Markdown uniqueId="n">{code(8)}</Markdown>, true))
+  await expect.poll(height).toBeCloseTo(160, 0)
+})
+
+test('what is finished stays in place while a reply grows and when it ends', async () => {
+  const text = `# Title\n\n- one\n- two\n\n${code(3)}\n\nThe **end** of it`
+  const show = (length: number, generating = true) =>
+    withFolds(
+      <Markdown uniqueId="growing" generating={generating}>
+        {text.slice(0, length)}
+      </Markdown>,
+    )
+  const { draw } = showOnPage(show(text.indexOf('The') + 2))
+  await expect.element(page.getByText('Th')).toBeVisible()
+  const elements = findAll('h1, li, .code-block')
+  draw(show(text.length))
+  await expect.poll(() => findAll('[data-streaming-fade-key]').length).toBeGreaterThan(1)
+  draw(show(text.length, false))
+  await expect.poll(() => findAll('[data-streaming-fade-key]').length).toBe(0)
+  expect(findAll('h1, li, .code-block')).toEqual(elements)
+  expect(findAll('p').at(-1)?.innerHTML).toBe('The <strong>end</strong> of it')
+})
+
+test('a growing reply that is scrolled out of view and back does not fade in again', async () => {
+  const show = (text: string) => (
+    <Markdown uniqueId="seen" generating>
+      {text}
+    </Markdown>
+  )
+  const fading = () => findAll('[data-streaming-fade-key]').map(element => element.textContent)
+  const { draw } = showOnPage(show('Some text'))
+  await expect.poll(fading).toEqual(['Some text'])
+  draw(null)
+  await expect.poll(() => find('.markdown')).toBeNull()
+  draw(show('Some text'))
+  await expect.element(page.getByText('Some text')).toBeVisible()
+  expect(fading()).toEqual([])
+  draw(show('Some text grows'))
+  await expect.poll(fading).toEqual([' grows'])
+
+  for (let key = 0; key < MAX_OBSERVED_STREAM_KEYS; key++) markStreamObserved(`other ${key}`)
+  draw(null)
+  await expect.poll(() => find('.markdown')).toBeNull()
+  draw(show('Some text'))
+  await expect.poll(fading).toEqual(['Some text'])
+})
+
+test('nothing in a text can act by itself', async () => {
+  showOnPage(
+    <Markdown>
+      {[
+        '<img src=x onerror=alert(1)> <b>bold</b>',
+        '[run](javascript:alert(1)) [file](sandbox:/mnt/data/a%2Fb.txt) [web](https://example.com/a%2Fb)',
+        '![pixel](data:image/gif;base64,R0lGODlhAQABAIAAAAAAAP///yH5BAEAAAAALAAAAAABAAEAAAIBRAA7) ![run](javascript:alert(1))',
+        '$\\href{javascript:alert(1)}{x}$',
+      ].join('\n\n')}
+    </Markdown>,
+  )
+  await expect.element(page.getByText('<img src=x onerror=alert(1)> <b>bold</b>')).toBeVisible()
+  expect(findAll('.markdown a').map(link => link.getAttribute('href'))).toEqual([
+    null,
+    'sandbox:/mnt/data/a%2Fb.txt',
+    'https://example.com/a%2Fb',
+  ])
+  expect(findAll('.markdown img').map(image => image.getAttribute('src')?.slice(0, 15))).toEqual([
+    'data:image/gif;',
+    undefined,
+  ])
+})
+
+test('formulas are typeset when they are complete, money never', async () => {
+  const source = 'It costs $5.\n\nSo \\(a+b\\) and \\[c\\]\n\n$$\nd\n+ e'
+  const { draw } = showOnPage(<Markdown generating>{source}</Markdown>)
+  await expect.poll(() => findAll('.katex').length).toBe(2)
+  expect(findAll('.katex-display').length).toBe(1)
+  expect(find('.math-source')?.textContent).toBe('d\n+ e')
+  expect(find('p')?.textContent).toBe('It costs $5.')
+  draw(<Markdown>{`${source}\n$$`}</Markdown>)
+  await expect.poll(() => findAll('.katex-display').length).toBe(2)
+  draw(<Markdown enableLaTeXRendering={false}>{source}</Markdown>)
+  await expect.poll(() => findAll('.katex').length).toBe(0)
+})
+
+test.each(['light', 'dark'] as const)('everybody can read it, %s', async colorScheme => {
+  const text = [
+    '# Title\n\n> A quote with `code` and [a link](https://example.com)\n\n- [x] done\n- [ ] open',
+    '| a | b |\n|---|---|\n| 1 | 2 |',
+    `${code(8)}\n\n${fence}html\n<!-- note --><a href="x">b</a>\n${fence}`,
+    'A note[^1], $x$ and <b>.\n\n[^1]: The note',
+  ].join('\n\n')
+  showOnPage(withFolds(<Markdown uniqueId="read">{text}</Markdown>, true), { colorScheme })
+  await expect
+    .poll(() => findAll('.code-block').every(block => block.querySelector('.line span')), { timeout: 10_000 })
+    .toBe(true)
+  expect(await findAccessibilityFaults()).toEqual([])
 })

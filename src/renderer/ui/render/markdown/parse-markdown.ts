@@ -73,6 +73,7 @@ function finish(tree: ElementRoot, { characters, codeBlocks }: Before): void {
     const { properties } = node
     if ((node.tagName === 'th' || node.tagName === 'td') && lengthOf(node) > LONG_CELL)
       properties.className = ['long-cell']
+    if (node.tagName === 'ul') delete properties.className // it depends on items further down
     const codeIndex = properties['data-code-index']
     if (typeof codeIndex === 'number') properties['data-code-index'] = codeIndex + codeBlocks
     // Many texts share a page, so none can say "the" footnotes.

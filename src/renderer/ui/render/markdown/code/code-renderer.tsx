@@ -11,8 +11,8 @@ export interface CodeRendererProps extends Omit<BlockCodeProps, 'code' | 'langua
 /** Code in a sentence and code blocks. */
 export const CodeRenderer = memo(({ className, children, ...block }: CodeRendererProps) => {
   const code = String(children ?? '')
-  // A finished block ends with a line break. One that has only begun is a block already, or the page would jump.
-  if (!code.includes('\n') && !block.generating) return <InlineCode className={className}>{children}</InlineCode>
+  // The parser ends every block with a line break.
+  if (!code.includes('\n')) return <InlineCode className={className}>{children}</InlineCode>
   const language = /language-(\w+)/.exec(className ?? '')?.[1] ?? 'text'
   return <BlockCode {...block} code={code} language={language} />
 })
