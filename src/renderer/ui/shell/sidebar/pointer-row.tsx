@@ -11,6 +11,7 @@ import { renameSession, togglePin } from './session-actions'
 import { SessionLink } from './session-link'
 import { SessionNameField } from './session-name-field'
 import { useArchiving } from './use-archiving'
+import { useHover } from './use-hover'
 
 interface PointerRowProps {
   session: SessionMetaRecord
@@ -19,8 +20,9 @@ interface PointerRowProps {
 
 /** A chat on a large screen: its buttons show under the pointer and while the keyboard is in the row. */
 export function PointerRow({ session, selected }: PointerRowProps) {
+  const link = useRef<HTMLAnchorElement>(null)
   const row = useRef<HTMLDivElement>(null)
-  const [isHovered, setHovered] = useState(false)
+  const { isHovered, ...hover } = useHover(row)
   const [isFocused, setFocused] = useState(false)
   const [isRenaming, setRenaming] = useState(false)
   /** A double click renames only the chat that was open before it. */
@@ -33,7 +35,7 @@ export function PointerRow({ session, selected }: PointerRowProps) {
   }
   const endRenaming = (name?: string) => {
     flushSync(() => (name === undefined ? setRenaming(false) : rename(name)))
-    row.current?.querySelector('a')?.focus()
+    link.current?.focus()
   }
   const pressKey = (event: KeyboardEvent) => {
     if (event.key === 'F2') setRenaming(true)
@@ -41,14 +43,13 @@ export function PointerRow({ session, selected }: PointerRowProps) {
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: the controls are inside
     <div
-      ref={row}
       data-testid={TestId.sidebar.sessionItem}
       data-session-id={session.id}
       data-selected={selected || undefined}
       data-active={isActive || undefined}
       className="session-row"
-      onMouseEnter={() => setHovered(true)}
-      onMouseLeave={() => setHovered(false)}
+      {...hover}
+      ref={row}
       onFocus={event => setFocused(event.target.matches(':focus-visible'))}
       onBlur={event => setFocused(event.currentTarget.contains(event.relatedTarget))}
       onMouseDown={event => {
@@ -57,6 +58,7 @@ export function PointerRow({ session, selected }: PointerRowProps) {
       onKeyDown={pressKey}
     >
       <SessionLink
+        ref={link}
         session={session}
         selected={selected}
         hidesStatus={isActive}

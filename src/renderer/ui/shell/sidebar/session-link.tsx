@@ -1,4 +1,5 @@
 import { Loader } from '@mantine/core'
+import { useMergedRef } from '@mantine/hooks'
 import { IconHelpCircle, IconMessageCircle, IconPhoto } from '@tabler/icons-react'
 import { type ComponentProps, use } from 'react'
 import type { SessionMetaRecord, SessionType } from '../../../../shared/session/session'
@@ -14,19 +15,21 @@ const icons: Record<SessionType, typeof IconPhoto> = {
   guide: IconHelpCircle,
 }
 
-interface SessionLinkProps extends SessionSummaryProps, Omit<ComponentProps<'a'>, 'ref' | 'href' | 'onClick'> {
+interface SessionLinkProps extends SessionSummaryProps, Omit<ComponentProps<'a'>, 'href' | 'onClick'> {
   selected: boolean
   onOpen: () => void
 }
 
 /** The part of a row that opens its chat, and by which the row is dragged. */
-export function SessionLink({ session, selected, hidesStatus, onRename, onOpen, ...properties }: SessionLinkProps) {
+export function SessionLink(props: SessionLinkProps) {
+  const { session, selected, hidesStatus, onRename, onOpen, ref: ownRef, ...properties } = props
   const handle = use(DragHandleContext)
+  const ref = useMergedRef(ownRef, handle?.ref)
   return (
     <a
       {...properties}
       {...handle?.listeners}
-      ref={handle?.ref}
+      ref={ref}
       aria-describedby={handle?.descriptionId}
       aria-current={selected ? 'page' : undefined}
       href={`#/session/${encodeURIComponent(session.id)}`}

@@ -113,13 +113,17 @@ function sortWithinGroup(sessions: readonly SessionMetaRecord[]): SortingStrateg
       : null
 }
 
+/** The name and the place where it would land, as soon as the chat is taken. */
 function announce(t: Translate): Announcements {
-  const nameOf = (item: Active) => findPlace(item).session?.name ?? ''
-  const placeOf = (item: Over | null) => (item ? `${findPlace(item).index + 1} / ${findPlace(item).count}` : '')
+  const tell = (active: Active, over: Over | null) => {
+    if (!over) return ''
+    const { index, count } = findPlace(over)
+    return `${findPlace(active).session?.name ?? ''}: ${index + 1} / ${count}`
+  }
   return {
-    onDragStart: ({ active }) => `${t('Adjust order')}: ${nameOf(active)}`,
-    onDragOver: ({ over }) => placeOf(over),
-    onDragEnd: ({ over }) => `${t('Done')}: ${placeOf(over)}`,
+    onDragStart: () => undefined,
+    onDragOver: ({ active, over }) => tell(active, over),
+    onDragEnd: () => t('Done'),
     onDragCancel: () => t('Cancel'),
   }
 }

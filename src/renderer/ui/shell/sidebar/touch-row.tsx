@@ -1,5 +1,5 @@
 import { IconArchive, IconArrowsSort, IconGripVertical, IconPin, IconPinnedOff } from '@tabler/icons-react'
-import { type MouseEvent, use, useState } from 'react'
+import { type MouseEvent, use, useRef, useState } from 'react'
 import { switchCurrentSession } from '../../../engine/actions/current-session'
 import { useTranslate } from '../../../locales/translate'
 import { useUIStore } from '../../../platform/ui-state/ui-store'
@@ -34,6 +34,7 @@ function OpenableSession({ session, selected, onStartReordering }: SessionItemPr
   /** Most rows never get a menu. */
   const [menu, setMenu] = useState<'none' | 'open' | 'closed'>('none')
   const press = useLongPress(() => setMenu('open'))
+  const link = useRef<HTMLAnchorElement>(null)
   const open = () => {
     if (press.wasLong()) return press.cancel()
     switchCurrentSession(session.id)
@@ -52,10 +53,17 @@ function OpenableSession({ session, selected, onStartReordering }: SessionItemPr
     { text: t('Adjust order'), icon: IconArrowsSort, onClick: onStartReordering },
     { text: t('Archive'), icon: IconArchive, disabled: isArchiving, onClick: archive },
   ]
+  const changeMenu = (isOpen: boolean) => {
+    setMenu(isOpen ? 'open' : 'closed')
+    if (isOpen) return
+    press.cancel()
+    link.current?.focus({ preventScroll: true })
+  }
   return (
     <>
       <SessionLink
         {...press.handlers}
+        ref={link}
         session={session}
         selected={selected}
         data-pressed={press.isPressed || undefined}
@@ -67,10 +75,7 @@ function OpenableSession({ session, selected, onStartReordering }: SessionItemPr
           type="contextual"
           position="bottom-end"
           opened={menu === 'open'}
-          onChange={isOpen => {
-            setMenu(isOpen ? 'open' : 'closed')
-            press.cancel()
-          }}
+          onChange={changeMenu}
           items={items}
         >
           <span className="absolute end-2 bottom-0" />

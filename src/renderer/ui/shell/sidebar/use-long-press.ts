@@ -1,4 +1,4 @@
-import { type PointerEvent, useEffect, useRef, useState } from 'react'
+import { type PointerEvent, type TouchEvent, useEffect, useRef, useState } from 'react'
 import { getLogger } from '../../../platform/logging/logger'
 
 /** In milliseconds. */
@@ -42,6 +42,10 @@ export function useLongPress(onLongPress: () => void) {
       onPointerUp: release,
       onPointerCancel: release,
       onPointerLeave: release,
+      onTouchEnd(event: TouchEvent) {
+        // Else the browser makes a click of it, and that closes what the long press has opened.
+        if (press.current.wasLong) event.preventDefault()
+      },
     },
   }
 }

@@ -7,8 +7,9 @@ import type { ListRow } from './list-rows'
  * open chat. The arrow keys lead on from there, to rows that are not drawn yet as well.
  */
 export function useRowKeys(list: RefObject<VirtuosoHandle | null>, rows: readonly ListRow[], openId?: string) {
-  /** Where the focus is, or was. */
-  const place = useRef({ id: '', index: 0, isFocused: false })
+  /** Where the focus is, or was last. */
+  const place = useRef({ id: '', index: 0 })
+  const isFocused = useRef(false)
 
   const focusRow = (index: number) => {
     const row = rows[index]
@@ -25,8 +26,8 @@ export function useRowKeys(list: RefObject<VirtuosoHandle | null>, rows: readonl
   // A row takes the focus with it when it is archived, or pinned out of sight. The next one gets it.
   useEffect(() => {
     const frame = requestAnimationFrame(() => {
-      const { id, index, isFocused } = place.current
-      if (!isFocused || document.activeElement !== document.body) return
+      const { id, index } = place.current
+      if (!isFocused.current || document.activeElement !== document.body) return
       const next = rows.findIndex(row => row.id === id)
       move(next < 0 ? Math.min(index, rows.length - 1) : next, -1)
     })
@@ -35,16 +36,18 @@ export function useRowKeys(list: RefObject<VirtuosoHandle | null>, rows: readonl
 
   return {
     onFocus({ target }: FocusEvent<HTMLElement>) {
+      // Also in the menu of a row, which is drawn elsewhere.
+      isFocused.current = true
       const id = target.closest<HTMLElement>('[data-session-id]')?.dataset.sessionId
       if (id !== undefined) {
-        place.current = { id, index: rows.findIndex(row => row.id === id), isFocused: true }
+        place.current = { id, index: rows.findIndex(row => row.id === id) }
       } else if (target.matches('[data-virtuoso-scroller]:focus-visible')) {
         const known = [place.current.id, openId].map(id => rows.findIndex(row => row.id === id))
         move(known.find(index => index >= 0) ?? 0, 1)
       }
     },
     onBlur() {
-      place.current.isFocused = false
+      isFocused.current = false
     },
     onKeyDown(event: KeyboardEvent<HTMLElement>) {
       if (!(event.target instanceof HTMLElement) || !event.target.matches('.session-body')) return
