@@ -22,7 +22,7 @@ export interface Translate {
 export const translate = createTranslate()
 
 export function useTranslate(): Translate {
-  return useSyncExternalStore(subscribe, () => current)
+  return useSyncExternalStore(subscribe, getCurrent, getCurrent)
 }
 
 /** A new function for each language, so that memoised components notice. */
@@ -30,6 +30,8 @@ let current = createTranslate()
 translationInstance.on('languageChanged', () => {
   current = createTranslate()
 })
+
+const getCurrent = () => current
 
 function subscribe(changed: () => void): () => void {
   translationInstance.on('languageChanged', changed)

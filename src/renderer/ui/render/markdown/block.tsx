@@ -63,15 +63,17 @@ function Code({ node, className, children }: ComponentProps<'code'> & ExtraProps
 }
 
 function Link({ node: _, href, children, ...others }: ComponentProps<'a'> & ExtraProps) {
+  const isFootnote = href?.startsWith('#')
   const handleClick = (event: MouseEvent) => {
     event.stopPropagation()
-    if (!href?.startsWith('#')) return
-    // A footnote: the program's own address would change if the link were followed.
+    if (!isFootnote || !href) return
+    // Followed as a link, it would lead the program to another page. Other texts may have the same footnotes.
     event.preventDefault()
-    document.getElementById(decodeURIComponent(href.slice(1)))?.scrollIntoView({ block: 'nearest' })
+    const text = event.currentTarget.closest('.markdown')
+    text?.querySelector(`#${CSS.escape(decodeURIComponent(href.slice(1)))}`)?.scrollIntoView({ block: 'nearest' })
   }
   return (
-    <a {...others} href={href} target="_blank" rel="noreferrer" onClick={handleClick}>
+    <a {...others} href={href} target={isFootnote ? undefined : '_blank'} rel="noreferrer" onClick={handleClick}>
       {children}
     </a>
   )

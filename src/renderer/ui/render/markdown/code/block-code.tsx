@@ -14,6 +14,7 @@ export interface BlockCodeProps {
   language: string
   /** Names the block; one without a name cannot be folded. */
   uniqueId?: string
+  /** For what can be done with the code of a web page; until then it changes nothing. */
   sessionId?: string
   hiddenCodeActions?: boolean
   hiddenCodeCopyButton?: boolean
@@ -21,7 +22,7 @@ export interface BlockCodeProps {
   generating?: boolean
   forceColorScheme?: 'light' | 'dark'
   onCodeCopy?(): void
-  /** Comes with the publishing of web pages; until then nobody calls it. */
+  /** Called before a web page is published, once that is possible. */
   onPreviewWebpage?(): void
 }
 
