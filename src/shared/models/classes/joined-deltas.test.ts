@@ -2,12 +2,17 @@ import type { LanguageModelV3, LanguageModelV3StreamPart } from '@ai-sdk/provide
 import { expect, test } from 'vitest'
 import { withJoinedDeltas } from './joined-deltas'
 
-/** What a reader gets of parts that are all there at once; a null is a pause of the service. */
+/** What a reader gets of parts that are all there at once; at a null the service pauses until the rest was read. */
 async function join(parts: (LanguageModelV3StreamPart | null)[], failure?: Error) {
   const waiting = [...parts]
+  let goOn = () => {}
   const stream = new ReadableStream<LanguageModelV3StreamPart>({
     async pull(controller) {
-      if (waiting[0] === null) await new Promise(resolve => setTimeout(resolve, 5))
+      if (waiting[0] === null) {
+        await new Promise<void>(resolve => {
+          goOn = resolve
+        })
+      }
       const part = waiting.shift() ?? waiting.shift()
       if (part) controller.enqueue(part)
       else if (failure) controller.error(failure)
@@ -18,7 +23,10 @@ async function join(parts: (LanguageModelV3StreamPart | null)[], failure?: Error
   const result = await withJoinedDeltas(model).doStream({ prompt: [] })
   const read: string[] = []
   try {
-    for await (const part of result.stream) read.push('delta' in part ? part.delta : part.type)
+    for await (const part of result.stream) {
+      read.push('delta' in part ? part.delta : part.type)
+      goOn()
+    }
   } catch (error) {
     read.push(String(error))
   }
