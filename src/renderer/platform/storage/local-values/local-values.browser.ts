@@ -119,6 +119,19 @@ test('a chat is written whole also by a worker that knows nothing of it', async 
   expect(await values.get('session:1')).toEqual(changed)
 })
 
+test('a write is repeated until the worker has all of it', async () => {
+  const values = open()
+  const post = Worker.prototype.postMessage
+  let losses = 2
+  const losing = vi.spyOn(Worker.prototype, 'postMessage').mockImplementation(function (this: Worker, request) {
+    const isLost = request.task?.do === 'write' && losses-- > 0
+    post.call(this, isLost ? { ...request, pieces: [] } : request)
+  })
+  await values.set('session:1', createChat(3))
+  losing.mockRestore()
+  expect(await open(names[0]).get('session:1')).toEqual(createChat(3))
+})
+
 test('whatever is written, read and deleted at once, and however often the worker ends, the last value stays', async () => {
   const seed = Math.floor(Math.random() * 2 ** 32)
   const random = createRandom(seed)

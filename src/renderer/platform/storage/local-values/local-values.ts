@@ -124,11 +124,10 @@ export class LocalValues {
   }
 
   async #write(key: string, kind: 'write' | 'write-if-missing', value: unknown): Promise<void> {
-    const { lacksPieces } = await this.#handOver(key, kind, value)
-    if (!lacksPieces) return
-    // The worker has dropped texts of this record, or is a new one: it gets them all.
-    this.#numbers.delete(key)
-    await this.#handOver(key, kind, value)
+    while ((await this.#handOver(key, kind, value)).lacksPieces) {
+      // The worker has dropped texts of this record, as when it was read meanwhile, or is a new one: it gets them all.
+      this.#numbers.delete(key)
+    }
   }
 
   async #handOver(key: string, kind: 'write' | 'write-if-missing', value: unknown): Promise<StorageAnswer> {
