@@ -96,3 +96,18 @@ test('a first message that can not be stored is told about, and waits in its cha
   await expect.poll(() => answer().innerText()).toContain('A new idea')
   expect(await field().inputValue()).toBe('')
 })
+
+test('a chat that is deleted takes its draft along, and its address says that it is gone', async () => {
+  const { page } = program
+  await field().fill('A last thought')
+  const address = page.url()
+  await find('session-header-menu-trigger').click()
+  await find('session-delete').click()
+  await find('session-delete-confirm').click()
+  await page.getByText('What can I help you with today?').waitFor()
+  expect(await page.evaluate(() => Object.keys(localStorage).filter(key => key.startsWith('draft-')).length)).toBe(1)
+  await page.evaluate(address => location.assign(address), address)
+  await page.getByText('Conversation not found').waitFor()
+  await page.getByRole('button', { name: 'Back to HomePage' }).click()
+  await page.getByText('What can I help you with today?').waitFor()
+})

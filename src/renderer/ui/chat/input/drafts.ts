@@ -159,6 +159,13 @@ export class Draft {
     return submission
   }
 
+  /** The chat is gone, and nobody will ask for it. */
+  clear(): void {
+    this.setText('')
+    this.#store()
+    this.#setPictures([])
+  }
+
   moveTo(chatId: string): void {
     getDefaultStore().set(inputBoxPreConstructedMessageFamily(this.#chatId), defaultPreConstructedMessageState)
     attempt('remove', () => localStorage.removeItem(textKey(this.#chatId)))

@@ -63,6 +63,15 @@ test('only what was sent leaves the box, and only once it is stored', async () =
   expect(stored(chatId)).toBe('')
 })
 
+test('what is quoted from a message is put into the box, ready to be written on', async () => {
+  showBox()
+  await field.fill('Why')
+  uiStore.getState().setQuote('> The sea is blue\n\n')
+  await expect.poll(text).toBe('Why\n\n> The sea is blue\n\n')
+  await userEvent.keyboard('?')
+  expect(text()).toBe('Why\n\n> The sea is blue\n\n?')
+})
+
 test('a failure is told, and the text stays', async () => {
   const { chatId, sent } = showBox()
   await field.fill('Hello')

@@ -59,7 +59,12 @@ const NOTICE_MILLISECONDS = 2500
 const log = getLogger('input-box')
 
 /** Where messages are written. Mount one for each chat: `key={sessionId}`. */
-export const InputBox = memo((props: InputBoxProps) => {
+export const InputBox = memo((props: InputBoxProps) =>
+  props.sessionType === 'picture' ? <ReadOnlyNotice /> : <MessageBox {...props} />,
+)
+InputBox.displayName = 'InputBox'
+
+function MessageBox(props: InputBoxProps) {
   const { sessionId, sessionType = 'chat', model, lockState = IDLE_SESSION_LOCK_STATE } = props
   const { onSelectModel, onSubmit, onStopGenerating, stopGenerationStatus = 'idle' } = props
   const t = useTranslate()
@@ -158,7 +163,11 @@ export const InputBox = memo((props: InputBoxProps) => {
             disabled={sendDisabled}
             stopStatus={stopGenerationStatus}
             replyCount={lockState.generatingReplyCount}
-            onClick={() => (mode === 'stop' ? onStopGenerating?.() : void submitDraft())}
+            onClick={() => {
+              if (mode === 'stop') onStopGenerating?.()
+              else void submitDraft()
+              if (!isSmall) focusMessageInput() // There it would open a keyboard over the chat.
+            }}
           />
         </div>
         {pictures.length > 0 && (
@@ -184,8 +193,17 @@ export const InputBox = memo((props: InputBoxProps) => {
       <p className="pt-1.5 text-center text-xs text-tint-tertiary">{t('AI can be wrong. Verify key facts.')}</p>
     </div>
   )
-})
-InputBox.displayName = 'InputBox'
+}
+
+/** Old chats about pictures can be read, and are not written on. */
+function ReadOnlyNotice() {
+  const t = useTranslate()
+  return (
+    <p id={InputBoxID} className="px-4 py-6 text-center text-tint-secondary">
+      {t('This image session is read-only. Please use the new Image Creator for image generation.')}
+    </p>
+  )
+}
 
 function StopFailed({ onRetry }: { onRetry: (() => void) | undefined }) {
   const t = useTranslate()

@@ -10,6 +10,7 @@ import { ActionMenu } from '../../render/components/action-menu/action-menu'
 import type { ActionMenuItem } from '../../render/components/action-menu/action-menu-items'
 import { useIsLargeScreen } from '../../render/theme/screen-size'
 import { TestId } from '../../test-ids'
+import { getDraft } from '../input/drafts'
 
 const log = getLogger('session-page')
 
@@ -27,6 +28,7 @@ export function SessionMenu({ sessionId }: { sessionId: string }) {
   const remove = async () => {
     try {
       await deleteSession(sessionId)
+      getDraft(sessionId).clear()
       navigate('/', { replace: true })
     } catch (error) {
       log.error('Failed to delete session:', error)

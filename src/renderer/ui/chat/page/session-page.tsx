@@ -2,7 +2,7 @@ import { Button } from '@mantine/core'
 import { useQuery } from '@tanstack/react-query'
 import { useParams } from '@tanstack/react-router'
 import { useSetAtom } from 'jotai'
-import { type RefObject, useCallback, useEffect, useMemo, useRef } from 'react'
+import { type RefObject, useCallback, useEffect, useMemo, useRef, useState } from 'react'
 import type { Session } from '../../../../shared/session/session'
 import { clearSessionActivity } from '../../../engine/actions/session-activity'
 import { submitNewUserMessage } from '../../../engine/messages/send-message'
@@ -59,6 +59,8 @@ function Input({ sessionId, list }: PartProps) {
   const { session } = rendererApplication.sessionHooks.useSession(sessionId)
   const lockState = useSessionLockState(session)
   const { requestStop, status } = useGenerationStop(sessionId)
+  // Each call gives a new function that does the same. With the first one the box is not drawn again for every word.
+  const [stop] = useState(() => requestStop)
   const { provider, modelId } = session?.settings ?? {}
   const model = useMemo(() => (provider && modelId ? { provider, modelId } : undefined), [provider, modelId])
 
@@ -88,7 +90,7 @@ function Input({ sessionId, list }: PartProps) {
       lockState={lockState}
       onSelectModel={onSelectModel}
       onSubmit={onSubmit}
-      onStopGenerating={requestStop}
+      onStopGenerating={stop}
       stopGenerationStatus={status}
     />
   )

@@ -1,13 +1,13 @@
 import type { SVGProps } from 'react'
 
 /** A speech bubble that looks at you. */
-export function HomeIllustration(props: SVGProps<SVGSVGElement>) {
+export function HomeIllustration({ className = '', ...props }: SVGProps<SVGSVGElement>) {
   return (
     <svg
       aria-hidden
       height={32}
       viewBox="0 0 40 32"
-      className="fill-[#EDF0F2] stroke-[#899AA9] dark:fill-[#7D90A1] dark:stroke-[#45525F]"
+      className={`fill-[#EDF0F2] stroke-[#899AA9] dark:fill-[#7D90A1] dark:stroke-[#45525F] ${className}`}
       strokeWidth={2}
       strokeLinejoin="round"
       {...props}

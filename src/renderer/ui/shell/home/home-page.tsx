@@ -33,11 +33,9 @@ export function HomePage() {
   return (
     <Page>
       <div className="flex h-full flex-col">
-        <div className="min-h-0 flex-1 overflow-y-auto">
-          <div className="flex min-h-full flex-col items-center justify-center gap-4 p-4 text-center">
-            <HomeIllustration />
-            <h1 className="text-xl max-sm:text-base">{t('What can I help you with today?')}</h1>
-          </div>
+        <div className="flex min-h-0 flex-1 flex-col items-center justify-center gap-4 overflow-hidden px-4 text-center">
+          <HomeIllustration className="shrink-0" />
+          <h1 className="text-xl max-sm:text-base">{t('What can I help you with today?')}</h1>
         </div>
         <div className={`mx-auto w-full px-4 max-sm:px-2 ${isWide ? '' : 'max-w-4xl'}`}>
           {chat.copilotId && <ChosenCopilot chat={chat} onRemove={removeCopilot} />}

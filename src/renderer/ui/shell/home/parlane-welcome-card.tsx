@@ -10,6 +10,7 @@ export function ParlaneWelcomeCard({ className = '' }: { className?: string }) {
   return (
     <section
       lang="zh-Hans"
+      dir="ltr"
       className={`flex items-center gap-4 rounded-[1.25rem] border border-line-button bg-background-raised p-4 shadow-md max-sm:flex-col max-sm:items-stretch ${className}`}
     >
       <div className="min-w-0 flex-1">
