@@ -20,6 +20,11 @@ function createStorage() {
     getStoreValue: async key => values.get(key) ?? null,
     setStoreValue: write,
     delStoreValue: key => write(key, null),
+    getAllStoreValues: async () => Object.fromEntries(values),
+    getAllStoreKeys: async () => [...values.keys()],
+    setAllStoreValues: async all => {
+      for (const [key, value] of Object.entries(all)) await write(key, value)
+    },
     setStoreValueIfMissing: async (key, value) => {
       if (!values.has(key)) await write(key, value)
     },
@@ -43,11 +48,20 @@ test.each<[string, number, string[]]>([
 
 test('the newest write of a key wins, whichever way it went', async () => {
   const { storage, values } = createStorage()
-  storage.setItem('a', 'old')
-  storage.setItem('b', 'old')
-  await Promise.all([storage.setItemNow('a', 'new'), storage.removeItem('b')])
+  for (const key of ['a', 'b', 'c']) storage.setItem(key, 'old')
+  await Promise.all([storage.setItemNow('a', 'new'), storage.removeItem('b'), storage.setAll({ c: 'new' })])
   await vi.advanceTimersByTimeAsync(5000)
-  expect([...values]).toEqual([['a', 'new']])
+  expect(Object.fromEntries(values)).toEqual({ a: 'new', c: 'new' })
+})
+
+test('what still waits is part of the whole', async () => {
+  const { storage } = createStorage()
+  await storage.setItemNow('a', 'old')
+  storage.setItem('a', 'new')
+  storage.setItem('b', 1)
+  expect(await storage.getAllKeys()).toEqual(['a', 'b'])
+  storage.setItem('b', 2)
+  expect(await storage.getAll()).toEqual({ a: 'new', b: 2 })
 })
 
 test('a default is stored where nothing is, but no null and nothing over a newer value', async () => {

@@ -153,9 +153,24 @@ export class StoreStorage extends BaseStorage {
     return super.removeItem(key)
   }
 
+  override setAll(values: Readonly<Record<string, unknown>>): Promise<void> {
+    for (const key of Object.keys(values)) this.#cancelWaiting(key)
+    return super.setAll(values)
+  }
+
+  override async getAll(): Promise<Record<string, unknown>> {
+    await this.#writeAllWaiting()
+    return super.getAll()
+  }
+
+  override async getAllKeys(): Promise<string[]> {
+    await this.#writeAllWaiting()
+    return super.getAllKeys()
+  }
+
   /** Writes all that waits, and waits for all that is being written. */
   override async flush(): Promise<void> {
-    await Promise.all([...this.#waiting.keys()].map(key => this.#writeWaiting(key)))
+    await this.#writeAllWaiting()
     await super.flush()
   }
 
@@ -188,6 +203,10 @@ export class StoreStorage extends BaseStorage {
 
   protected override checkWritable(): void {
     if (this.#isTakenOver) throw new Error('Nothing else can be saved while a backup is being restored')
+  }
+
+  async #writeAllWaiting(): Promise<void> {
+    await Promise.all([...this.#waiting.keys()].map(key => this.#writeWaiting(key)))
   }
 
   async #writeWaiting(key: string): Promise<void> {
