@@ -22,12 +22,13 @@ export function toProgramError(error: unknown, provider: Provider): Error {
     const body = describeErrorBody(error.statusCode, error.responseBody)
     return new ApiError(`Error from ${provider.name}`, hide(body), error.statusCode)
   }
-  if (error instanceof ApiError) {
+  if (error instanceof BaseError) {
     error.message = hide(error.message)
-    error.responseBody = error.responseBody && hide(describeErrorBody(readStatus(error), error.responseBody))
+    if (error instanceof ApiError && error.responseBody) {
+      error.responseBody = hide(describeErrorBody(readStatus(error), error.responseBody))
+    }
     return error
   }
-  if (error instanceof BaseError) return error
   return new ApiError(`Error from ${provider.name}: ${hide(extractStreamErrorMessage(error))}`)
 }
 

@@ -124,6 +124,20 @@ test.each(['openai', 'openai-responses', 'claude', 'gemini'] as const)(
   },
 )
 
+test('a key that no header can carry is not quoted', async () => {
+  const apiKey = 'secret-key\npasted with the next line'
+  const model = getModel(
+    { provider: 'mine', modelId: 'm' },
+    {
+      providers: { mine: { apiKey, apiHost: service.origin } },
+      customProviders: [{ id: 'mine', name: 'Mine', type: 'claude', isCustom: true }],
+    },
+    { uuid: 'test' },
+    dependencies,
+  )
+  await expect(model.listModels?.()).rejects.toThrow('"***" is an invalid header value')
+})
+
 test("a stored host never gets the key of the program's own service", async () => {
   const sent: ApiRequest[] = []
   const model = getModel(
