@@ -1,3 +1,4 @@
+import { isCredentialKey } from '../crash-reports/sanitize'
 import { ApiError, BaseError, NetworkError } from '../errors/errors'
 import { withBody } from './wire/event-frames'
 
@@ -77,7 +78,7 @@ export async function openConnection(
 
 /** On the way to another origin a request loses its "Authorization" by itself, but no key that has its own header. */
 function hasKeyHeader(headers: Readonly<Record<string, string>>): boolean {
-  return Object.keys(headers).some(name => /^x-.*key$/i.test(name))
+  return Object.keys(headers).some(name => name.toLowerCase() !== 'authorization' && isCredentialKey(name))
 }
 
 /** A page learns only that there is a redirect, the main process also where it leads. */
