@@ -13,7 +13,7 @@ describe('chat completions', () => {
     ['', '/other', 'https://api.openai.com/v1', '/chat/completions'],
     [' api.openai.com ', '/other', 'https://api.openai.com/v1', '/chat/completions'],
     ['https://openrouter.ai/api/', '/other', 'https://openrouter.ai/api/v1', '/chat/completions'],
-    ['https://openrouter.ai/api/v1', '/other', 'https://openrouter.ai/api/v1', '/chat/completions'],
+    ['https://openrouter.ai/api/v1', '/other', 'https://openrouter.ai/api/v1', '/other'],
     ['localhost:11434', '', 'https://localhost:11434/v1', '/chat/completions'],
     ['http://127.0.0.1:1234/', '', 'http://127.0.0.1:1234/v1', '/chat/completions'],
     ['HTTPS://Host.Example/v1/chat/completions', '', 'https://Host.Example/v1', '/chat/completions'],

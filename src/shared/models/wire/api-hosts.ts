@@ -26,7 +26,7 @@ export function normalizeOpenAIApiHostAndPath(
   }
 
   for (const [origin, suffix, path] of PUBLISHED_HOSTS) {
-    if (apiHost === origin || apiHost === origin + suffix || apiHost === origin + path) {
+    if (apiHost === origin || apiHost === origin + suffix) {
       return { apiHost: origin + path, apiPath: defaultPath }
     }
   }
