@@ -1,3 +1,4 @@
+import { serializeHeaders } from '../requests/direct-request'
 import type { ModelDependencies } from './classes/model-dependencies'
 
 /**
@@ -10,7 +11,7 @@ export function createFetchWithProxy(
 ): typeof globalThis.fetch {
   return (input, init = {}) => {
     const url = input instanceof Request ? input.url : String(input)
-    const headers = Object.fromEntries(new Headers(init.headers))
+    const headers = serializeHeaders(new Headers(init.headers))
     const signal = init.signal ?? undefined
     if (init.method?.toUpperCase() !== 'POST')
       return request.apiRequest({ url, method: 'GET', headers, signal, useProxy })
