@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { Message, MessageContentPart, MessageRole, MessageToolCallPart } from '../../../shared/session/message'
-import { type ConversionOptions, convertToModelMessages } from './convert-messages'
+import { type ConversionOptions, convertToModelMessages, hasSendableContent } from './convert-messages'
 import { injectModelSystemPrompt } from './system-prompt'
 
 const message = (role: MessageRole, ...contentParts: MessageContentPart[]): Message => ({
@@ -206,4 +206,12 @@ test('the runtime prompt joins the first system message, or comes first', () => 
   const [first, second] = injectModelSystemPrompt('m', messages.slice(0, 1), 'none')
   expect(first).toMatchObject({ role: 'system', contentParts: [{ text: expect.stringContaining('Current model: m') }] })
   expect(second).toBe(messages[0])
+})
+
+test.each<[string, MessageContentPart[], boolean]>([
+  ['a picture', [text(''), { type: 'image', storageKey: 'photo' }], true],
+  ['a picture that is gone', [{ type: 'image', storageKey: 'gone' }], false],
+  ['one with an empty text beside it', [text(''), { type: 'image', storageKey: 'gone' }], false],
+])('a question of %s can be sent: %s', async (_, parts, sendable) => {
+  expect((await convert([message('user', ...parts)])).every(hasSendableContent)).toBe(sendable)
 })

@@ -75,6 +75,12 @@ export async function convertToModelMessages(
   return converted
 }
 
+/** Services refuse a user message without content, which is what a lost picture leaves behind. */
+export function hasSendableContent({ role, content }: ModelMessage): boolean {
+  if (role !== 'user' || typeof content === 'string') return true
+  return content.some(part => part.type !== 'text' || part.text) // The SDK drops empty texts.
+}
+
 export async function convertContentParts(
   parts: readonly MessageContentPart[],
   loadImage: ImageLoader,

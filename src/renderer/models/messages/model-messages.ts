@@ -4,7 +4,7 @@ import type { ModelMessage } from 'ai'
 import { LRUCache } from 'lru-cache'
 import type { Message } from '../../../shared/session/message'
 import { createModelDependencies } from '../dependencies/model-dependencies'
-import { type ConversionOptions, convertToModelMessages as convert } from './convert-messages'
+import { type ConversionOptions, convertToModelMessages as convert, hasSendableContent } from './convert-messages'
 
 /** Every request of a conversation sends its pictures again. Their keys are never used for others. */
 const images = new LRUCache<string, string>({
@@ -24,7 +24,5 @@ export async function convertToModelMessages(
     if (dataUrl) images.set(storageKey, dataUrl)
     return dataUrl
   }
-  const converted = await convert(messages, loadImage, options)
-  // Services refuse a message without content, which is what a lost picture leaves behind.
-  return converted.filter(message => message.role !== 'user' || message.content.length > 0)
+  return (await convert(messages, loadImage, options)).filter(hasSendableContent)
 }
