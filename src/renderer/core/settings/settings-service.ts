@@ -1,5 +1,6 @@
 import { createDefaultSettings } from '../../../shared/settings/default-settings'
 import type { Settings } from '../../../shared/settings/settings'
+import { describeError } from '../session/describe-error'
 import { applySettingsChange, type SettingsChange } from './settings-update'
 import {
   decodePersistedSettings,
@@ -206,13 +207,4 @@ function disposedError(): Error {
 
 function describeFailure(error: unknown) {
   return { error: describeError(error) }
-}
-
-/** Loggers write plain records, and an error's own fields are lost on the way to one. */
-function describeError(error: unknown, effects: unknown[] = []): unknown {
-  if (!(error instanceof Error)) return error
-  const { name, message, stack, cause } = error
-  const chain = [...effects, error]
-  if (cause === undefined || chain.includes(cause)) return { name, message, stack }
-  return { name, message, stack, cause: describeError(cause, chain) }
 }
