@@ -1,13 +1,11 @@
 import { rendererApplication } from '../../platform/application'
 import type {} from '../../platform/settings/current-settings'
+import { createModelDependencies } from '../dependencies/model-dependencies'
 import type { ModelSources } from './base-config'
 
 export const pageSources: ModelSources = {
   getProviders: () => rendererApplication.settings.getSettings().providers ?? {},
-  async createModelDependencies() {
-    const { createModelDependencies } = await import('../dependencies/model-dependencies')
-    return createModelDependencies()
-  },
+  createModelDependencies: () => createModelDependencies(),
   // These two stand in for the catalogue of models and for the hosted service, which the page doesn't fetch from yet.
   loadRegistry: async () => {},
   getModelManifest: async () => ({}),
