@@ -2,6 +2,7 @@ import type { Settings } from '../../../shared/settings/settings'
 import { translate } from '../../locales/translate'
 import type { RendererApplication } from '../../platform/application'
 import { getLogger } from '../../platform/logging/logger'
+import { loadRemoteConfig } from '../../platform/state/remote-config'
 import { storage } from '../../platform/storage/storage'
 import { initOnboardingStore } from '../../platform/stores/onboarding'
 import { initRecentDirectoriesStore } from '../../platform/stores/recent-directories'
@@ -24,6 +25,7 @@ export interface StartUpStep {
 export const startUpSteps: readonly StartUpStep[] = [
   { name: 'bring stored data forward', run: migrate },
   { name: 'read the stores', run: bootstrapRenderer, required: true },
+  { name: 'recall what the hosted service said of itself', run: loadRemoteConfig },
   { name: 'put the theme into effect', run: ({ settings }) => switchTheme(settings.getSettings().theme) },
   {
     name: 'speak the chosen language',
