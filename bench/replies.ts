@@ -2,10 +2,10 @@
  * A fast model writes into a very long chat: whether the window stays responsive, and whether the reply is complete soon
  * after its last piece has arrived.
  */
-import type { Page } from 'playwright'
 import type { Message } from '../src/shared/session/message'
-import { PlainChatPage } from '../tests/app/plain-chat'
+import { ChatPage, type ShownMessage } from '../tests/app/chat-page'
 import { startProgram } from '../tests/app/program'
+import { storeChats } from '../tests/app/stored-chats'
 import { startModelService } from '../tests/services/model-service'
 import type { Step } from '../tests/services/replies'
 import { openAIChat } from '../tests/services/wire-formats/openai-chat'
@@ -15,6 +15,7 @@ const MESSAGES = 5000
 const PIECES_PER_SECOND = 2000
 const SECONDS = 5
 const BURST_MS = 10
+const SETTINGS = { settings: { provider: 'orvenna', modelId: 'gpt-6-luna' } }
 /** A longer stretch of work can be felt. */
 const LONGEST_WORK_MS = 50
 /** For the last write to the storage. */
@@ -24,24 +25,21 @@ export default async function bench(): Promise<Ratio[]> {
   const service = await startModelService({ reply: () => 'Ready.' })
   const program = await startProgram({ env: { PARLANE_ORVENNA_ORIGIN: service.origin } })
   const { page } = program
-  const chat = new PlainChatPage(page)
-  const answerOnce = async () => {
-    await chat.send('Are you there?')
-    await chat.see(({ messages }) => messages.at(-1)?.text === 'Ready.' && messages.at(-1)?.note === 'stop')
-  }
-  await chat.startChat()
-  await answerOnce()
-  await fillChat(page)
-  await page.reload()
-  await chat.see(({ messages }) => messages.at(-1)?.text === `Answer ${MESSAGES}`)
-  await answerOnce() // The first one also loads what talks to models.
+  const chat = new ChatPage(page)
+  const isDone = (text: string) => (messages: ShownMessage[]) =>
+    messages.at(-1)?.text === text && !messages.at(-1)?.generating
+  await page.getByTestId('message-input').waitFor()
+  await storeChats(page, [{ name: 'Long', messages: createMessages(), ...SETTINGS }])
+  await chat.open('#/session/chat-0')
+  await chat.send('Are you there?') // The first one also loads what talks to models.
+  await chat.see(isDone('Ready.'))
 
   service.script(writeFast())
   const browser = page.context().browser()
   const completing = page.evaluate(whenCompleted)
   const start = Date.now()
   await chat.send('Go')
-  await chat.see(({ messages }) => messages.at(-1)?.text.includes('word') ?? false)
+  await chat.see(messages => messages.at(-1)?.text.includes('word') ?? false)
   await browser?.startTracing(page, { categories: ['toplevel'] })
   const completed = (await completing) - start
   const work = measureWork(JSON.parse(String(await browser?.stopTracing())))
@@ -96,40 +94,19 @@ function writeFast(): Step[] {
   return Array.from({ length: (SECONDS * 1000) / BURST_MS }, () => [{ raw }, { pause: BURST_MS }]).flat()
 }
 
-/** Puts a long conversation in place of the chat's own, where the page keeps it. */
-async function fillChat(page: Page): Promise<void> {
-  const messages: Message[] = Array.from({ length: MESSAGES }, (_, index) => ({
+const createMessages = (): Message[] =>
+  Array.from({ length: MESSAGES }, (_, index) => ({
     id: `message-${index}`,
     role: index % 2 ? 'assistant' : 'user',
     timestamp: Date.now(),
-    contentParts: [{ type: 'text', text: index % 2 ? `Answer ${index + 1}` : 'A question of a few words' }],
+    contentParts: [{ type: 'text', text: index % 2 ? `Answer ${index}` : 'A question of a few words' }],
   }))
-  await page.evaluate(
-    messages =>
-      new Promise<void>(done => {
-        const opening = indexedDB.open('parlanestore')
-        opening.onsuccess = () => {
-          const values = opening.result.transaction('values', 'readwrite').objectStore('values')
-          const search = values.openCursor(IDBKeyRange.bound('session:', 'session;'))
-          search.onsuccess = () => {
-            const chat = search.result
-            if (!chat) return
-            chat.update(JSON.stringify({ ...JSON.parse(chat.value), messages })).onsuccess = () => {
-              opening.result.close()
-              done()
-            }
-          }
-        }
-      }),
-    messages,
-  )
-}
 
 function whenCompleted(): Promise<number> {
   return new Promise(resolve => {
     const observer = new MutationObserver(() => {
-      const last = [...document.querySelectorAll('article')].at(-1)
-      if (!last?.textContent?.includes('word') || last.dataset.generating === 'true') return
+      const last = [...document.querySelectorAll('[data-testid="message-item"]')].at(-1)
+      if (!last?.textContent?.includes('word') || last.ariaBusy === 'true') return
       observer.disconnect()
       resolve(Date.now())
     })

@@ -4,53 +4,51 @@ import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { startModelService } from '../services/model-service'
 import disturbReplies from '../soak/replies.soak'
-import { PlainChatPage, type ShownChat } from './plain-chat'
+import { ChatPage } from './chat-page'
 import { startProgram } from './program'
 
-const conversation = ({ messages }: ShownChat) =>
-  messages.slice(1).map(({ text, note }) => `${text}${note && ` (${note})`}`)
-
-test('a chat is sent, stopped, answered anew and edited, and is the same after a restart', async () => {
+test('a stopped reply, a new one beside it and an edited question are the same after a restart', async () => {
   const userData = mkdtempSync(join(tmpdir(), 'parlane-test-'))
   const service = await startModelService()
   const env = { PARLANE_ORVENNA_ORIGIN: service.origin }
   let program = await startProgram({ userData, env })
-  let chat = new PlainChatPage(program.page)
-  const see = (...expected: string[]) =>
-    expect.poll(async () => conversation(await chat.read()), { timeout: 10_000 }).toEqual(expected)
+  let chat = new ChatPage(program.page)
+  const readConversation = async () =>
+    (await chat.read())
+      .filter(({ role }) => role !== 'system')
+      .map(({ text, generating }) => text + (generating ? '…' : ''))
+  const see = (...expected: string[]) => expect.poll(readConversation, { timeout: 15_000 }).toEqual(expected)
 
-  service.script([{ text: ['Well, '] }, 'stall'])
-  await chat.startChat()
+  service.script([{ text: ['Well,'] }, 'stall'])
   await chat.send('Why?')
-  await see('Why?', 'Well,  (generating)')
-  await chat.press('Stop')
-  await see('Why?', 'Well,  (canceled)')
+  await see('Why?', 'Well,…')
+  await chat.press('message-stop')
+  await see('Why?', 'Well,')
 
   service.script('Because.')
-  await chat.press('Regenerate')
-  await see('Why?', 'Because. (stop)')
-  await chat.press('Next branch')
-  await see('Why?', 'Well,  (canceled)')
-  await chat.press('Next branch')
-  await see('Why?', 'Because. (stop)')
+  await chat.press('message-action-bar-retry')
+  await see('Why?', 'Because.')
 
   service.script('Now.')
-  await chat.write('When?')
-  await chat.press('Send edited')
-  await see('When?', 'Now. (stop)')
-  await chat.press('Next branch', 0)
-  await see('Why?', 'Because. (stop)')
+  await chat.press('message-action-bar-edit', 1) // The first one belongs to the instructions.
+  await program.page.getByRole('dialog').getByRole('textbox').fill('When?')
+  await program.page.getByRole('dialog').getByRole('textbox').press('Control+Shift+Enter')
+  await see('When?', 'Now.')
 
+  const address = await chat.getAddress()
   await program.stop()
   program = await startProgram({ userData, env })
-  chat = new PlainChatPage(program.page)
-  await see('Why?', 'Because. (stop)')
-  await chat.press('Next branch', 0)
-  await see('When?', 'Now. (stop)')
+  chat = new ChatPage(program.page)
+  await chat.open(address)
+  await see('When?', 'Now.')
+  await chat.press('message-fork-previous')
+  await see('Why?', 'Because.')
+  await chat.press('message-fork-previous', 1)
+  await see('Why?', 'Well,')
 
   await program.stop()
   await service.close()
-  rmSync(userData, { recursive: true, force: true, maxRetries: 5 })
+  rmSync(userData, { recursive: true, force: true, maxRetries: 20 })
 })
 
 test('a disturbed reply leaves a chat that goes on', () => disturbReplies(10), 180_000)

@@ -5,7 +5,7 @@ import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
-import { PlainChatPage, type ShownChat } from '../app/plain-chat'
+import { ChatPage, type ShownMessage } from '../app/chat-page'
 import { type Program, startProgram } from '../app/program'
 import { startModelService } from '../services/model-service'
 import type { Reply } from '../services/replies'
@@ -27,7 +27,7 @@ const ending: Record<string, Reply> = {
   'fails on the way': [{ text: words(50) }, { error: 'broken', status: 400 }],
 }
 
-const stops = ['stop the chat', 'stop the reply', 'stop it twice'] as const
+const stops = ['stop it', 'stop it twice'] as const
 type Disturbance =
   (typeof stops)[number] | 'let it end' | 'load the page anew' | 'close the program' | 'kill the program'
 
@@ -43,6 +43,7 @@ export default async function soak(rounds: number): Promise<void> {
   })
   const start = () => startProgram({ userData, env: { PARLANE_ORVENNA_ORIGIN: service.origin } })
   let program = await start()
+  await program.page.getByTestId('message-input').waitFor()
   const counts = new Map<string, number>()
   try {
     for (let round = 0; round < rounds; round++) {
@@ -52,10 +53,10 @@ export default async function soak(rounds: number): Promise<void> {
       reply = kinds[kind] ?? ''
       const delay = Math.round(Math.random() ** 3 * 500)
       try {
-        if (round % 25 === 0) await new PlainChatPage(program.page).startChat()
+        if (round % 25 === 0) await new ChatPage(program.page).goHome()
         program = await playRound(program, start, { round, disturbance, delay })
       } catch (error) {
-        const shown = await new PlainChatPage(program.page).read().catch(() => 'nothing')
+        const shown = await new ChatPage(program.page).read().catch(() => 'nothing')
         const what = `Round ${round}: the service ${kind}; after ${delay} ms: ${disturbance}`
         throw new Error(`${what}\n${error}\nThe window shows ${JSON.stringify(shown, null, 1)}`)
       }
@@ -64,7 +65,7 @@ export default async function soak(rounds: number): Promise<void> {
   } finally {
     await program.stop()
     await service.close()
-    rmSync(userData, { recursive: true, force: true, maxRetries: 5 })
+    rmSync(userData, { recursive: true, force: true, maxRetries: 20 })
   }
   console.log([...counts].map(([disturbance, count]) => `${disturbance}: ${count}`).join(', '))
 }
@@ -83,25 +84,22 @@ async function playRound(
   { round, disturbance, delay }: { round: number; disturbance: Disturbance; delay: number },
 ): Promise<Program> {
   const question = `question ${round}`
-  const replyIn = ({ messages }: ShownChat) => messages[messages.findIndex(({ text }) => text === question) + 1]
-  const isSent = ({ messages }: ShownChat) => messages.some(({ text }) => text === question)
+  const isSent = (messages: ShownMessage[]) => messages.some(({ text }) => text === question)
+  const replyIn = (messages: ShownMessage[]) => messages[messages.findIndex(({ text }) => text === question) + 1]
   let current = program
-  let chat = new PlainChatPage(program.page)
+  let chat = new ChatPage(program.page)
   await chat.send(question)
+  await chat.see(isSent)
+  const address = await chat.getAddress()
   await wait(delay)
-  const before = await chat.read()
-  // Thoughts stand in brackets, which close behind the last of them.
-  const arrived = isSent(before) ? (replyIn(before)?.text ?? '').replace(/\)$/, '') : ''
+  const arrived = replyIn(await chat.read())?.text ?? ''
 
   switch (disturbance) {
-    case 'stop the chat':
-      await chat.press('Stop')
-      break
-    case 'stop the reply':
-      await chat.press('Stop this reply')
+    case 'stop it':
+      await chat.press('message-stop')
       break
     case 'stop it twice':
-      await Promise.all([chat.press('Stop this reply'), chat.press('Stop'), chat.press('Stop')])
+      await Promise.all([chat.press('message-stop'), chat.press('message-stop')])
       break
     case 'load the page anew':
       await program.page.reload()
@@ -116,21 +114,15 @@ async function playRound(
       current = await start()
       break
   }
-  chat = new PlainChatPage(current.page)
-  await current.page.getByRole('button', { name: 'Start a chat' }).waitFor()
-  if (current === program && disturbance !== 'load the page anew') {
-    await chat.see(isSent)
-    // The stop may have come before there was anything to stop.
-    if (disturbance !== 'let it end' && replyIn(await chat.read())?.generating !== false) await chat.press('Stop')
-  }
+  chat = new ChatPage(current.page)
+  await chat.open(address)
 
-  await chat.settle()
-  // A page that is left without warning may lose the last two seconds too.
-  if (arrived && disturbance !== 'load the page anew') {
-    await chat.see(shown => replyIn(shown)?.text.startsWith(arrived) ?? false)
-  }
+  const isSettled = (messages: ShownMessage[]) => isSent(messages) && !messages.some(({ generating }) => generating)
+  // A page that is left without warning may lose the last two seconds too. Thoughts are folded away in the end.
+  const mustStay = arrived.startsWith('w0') && disturbance !== 'load the page anew' ? arrived : ''
+  await chat.see(messages => isSettled(messages) && (replyIn(messages)?.text.startsWith(mustStay) ?? !mustStay))
   await chat.send(`next ${round}`)
-  await chat.see(({ messages }) => messages.at(-1)?.text === `answer ${round}` && messages.at(-1)?.note === 'stop')
+  await chat.see(messages => isSettled(messages) && messages.at(-1)?.text === `answer ${round}`)
   return current
 }
 

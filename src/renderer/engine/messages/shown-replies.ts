@@ -38,12 +38,20 @@ export class ShownReplies<Reply> {
 
   private showNow(key: string, reply: Reply): void {
     clearTimeout(this.replies.get(key)?.timer)
-    const timer = setTimeout(() => {
-      const waiting = this.replies.get(key)?.waiting
-      if (waiting === undefined) this.replies.delete(key)
-      else this.showNow(key, waiting)
-    }, SHOW_INTERVAL_MS)
-    this.replies.set(key, { timer })
+    const due = performance.now() + SHOW_INTERVAL_MS
+    const shown: ShownReply<Reply> = { timer: setTimeout(takeBreath, SHOW_INTERVAL_MS) }
+    this.replies.set(key, shown)
     this.show(reply)
+
+    const showNext = () => {
+      if (shown.waiting === undefined) this.replies.delete(key)
+      else this.showNow(key, shown.waiting)
+    }
+    /** A long reply takes long to draw, and the page has as much time for everything else. */
+    function takeBreath() {
+      const delay = performance.now() - due
+      if (delay < 1) showNext()
+      else shown.timer = setTimeout(showNext, delay)
+    }
   }
 }
