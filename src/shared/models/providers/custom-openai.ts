@@ -6,6 +6,7 @@ import { isDeepSeekReasoningModel } from '../reasoning/model-families'
 import { normalizeDeepSeekReasoningEffort, pickOpenAICompatibleReasoningOptions } from '../reasoning/provider-options'
 import { normalizeOpenAIApiHostAndPath } from '../wire/api-hosts'
 import { createOpenAIChatCompletionSseFetch } from '../wire/chat-completions-stream'
+import { getOpenAICompatibleProviderOptionsKey } from '../wire/provider-options-key'
 import { withThinkExtraction } from '../wire/think-extraction'
 import { OpenAIFormatModel } from './openai-format-model'
 import { getHostHeaders } from './provider-headers'
@@ -42,7 +43,10 @@ export class CustomOpenAI extends OpenAIFormatModel {
       topP,
       maxOutputTokens,
       // The SDK passes fields that it doesn't know on under the provider's own name only.
-      providerOptions: reasoning && { openaiCompatible: reasoning, [this.name]: reasoning },
+      providerOptions: reasoning && {
+        openaiCompatible: reasoning,
+        [getOpenAICompatibleProviderOptionsKey(this.name)]: reasoning,
+      },
     }
   }
 }
