@@ -1,5 +1,6 @@
 import type { ModelDependencies, PlatformType } from '../../../shared/models/classes/model-dependencies'
 import { createAfetch } from '../../../shared/models/hosted-service'
+import { getRemoteConfig } from '../../platform/state/remote-config'
 import { storage } from '../../platform/storage/storage'
 import { StorageKeyGenerator } from '../../platform/storage/storage-keys'
 import { type ApiRequestClient, apiRequest } from '../request/api-request'
@@ -23,8 +24,7 @@ export async function createModelDependencies(options: ModelDependenciesOptions 
     storage: options.storage ?? new RendererModelStorageAdapter(storage, StorageKeyGenerator.picture),
     request: options.request ?? new RendererRequestAdapter(createAfetch(platformInfo), apiRequestClient),
     sentry: options.sentry ?? new RendererSentryAdapter(),
-    // Stands in for the remote configuration, which the program doesn't fetch yet.
-    getRemoteConfig: options.getRemoteConfig ?? (() => ({})),
+    getRemoteConfig: options.getRemoteConfig ?? getRemoteConfig,
     oauth: options.oauth,
     platformType: options.platformType ?? platformInfo.type,
   }
