@@ -41,6 +41,7 @@ test.each([
   ['less than half a pixel up', 499.6, 500, true],
   ['one pixel up', 499, 500, false],
   ['up because the content shrank', 480, 480, true],
+  ['further up than the content shrank', 450, 480, false],
 ])('%s: still following is %3$s', (_, scrollTop, maxScrollTop, isFollowing) => {
   const { controller, stopScrolling } = createFollowing()
   expect(controller.handleScroll(scrollTop, maxScrollTop)).toBe(!isFollowing)
@@ -65,7 +66,9 @@ test('whoever scrolled away is followed again only from the end on, or when aske
   controller.handleScroll(496, 500)
   expect(controller.isFollowing()).toBe(true)
 
-  controller.handleScroll(400, 500)
+  controller.leave()
+  controller.handleAtBottomChange(true) // Says where the list was before.
+  expect(controller.isFollowing()).toBe(false)
   controller.resume()
   expect(controller.isFollowing()).toBe(true)
 })

@@ -13,9 +13,10 @@ export interface SmoothFollowOutputController {
   /** The list says whether it is at its end. */
   handleAtBottomChange(atBottom: boolean): void
   handleHeightChange(height: number): void
-  /** True when this movement has stopped the following. */
+  /** True for a movement up, away from the end. */
   handleScroll(scrollTop: number, maxScrollTop: number): boolean
-  pause(): void
+  /** People are being led to another place. */
+  leave(): void
   resume(): void
   isFollowing(): boolean
   dispose(): void
@@ -35,7 +36,7 @@ export function createSmoothFollowOutputController({
   stopScrolling,
   requestFrame = callback => requestAnimationFrame(callback),
   cancelFrame = frame => cancelAnimationFrame(frame),
-  getScrollBehavior = getPreferredBehavior,
+  getScrollBehavior = () => 'auto',
 }: FollowOutputOptions): SmoothFollowOutputController {
   let isFollowing = false
   let hasScrolledAway = false
@@ -48,8 +49,9 @@ export function createSmoothFollowOutputController({
     if (frame !== undefined) cancelFrame(frame)
     frame = undefined
   }
-  const pause = () => {
+  const leave = () => {
     isFollowing = false
+    hasScrolledAway = true
     cancelPendingFrame()
   }
   const resume = () => {
@@ -57,7 +59,7 @@ export function createSmoothFollowOutputController({
     hasScrolledAway = false
   }
   return {
-    pause,
+    leave,
     resume,
     isFollowing: () => isFollowing,
     dispose: cancelPendingFrame,
@@ -78,25 +80,23 @@ export function createSmoothFollowOutputController({
 
     handleScroll(scrollTop, maxScrollTop) {
       const moved = scrollTop - (lastScrollTop ?? scrollTop)
+      const distance = maxScrollTop - scrollTop
+      const lastDistance = (lastMaxScrollTop ?? maxScrollTop) - (lastScrollTop ?? scrollTop)
       const hasShrunk = maxScrollTop < (lastMaxScrollTop ?? maxScrollTop) - SCROLL_DIRECTION_TOLERANCE
       lastScrollTop = scrollTop
       lastMaxScrollTop = maxScrollTop
 
-      // Where the content shrinks, the browser itself moves the view up.
-      if (moved < -SCROLL_DIRECTION_TOLERANCE && !hasShrunk) {
+      // Content that shrinks moves the view up as well, but never away from the end. Both come together when people
+      // scroll up to rows that turn out to be lower than the list thought.
+      const isExplained = hasShrunk && distance <= lastDistance + SCROLL_DIRECTION_TOLERANCE
+      if (moved < -SCROLL_DIRECTION_TOLERANCE && !isExplained) {
         const wasFollowing = isFollowing
-        pause()
-        hasScrolledAway = true
+        leave()
         if (wasFollowing) stopScrolling?.(scrollTop)
         return true
       }
-      const isAtBottom = maxScrollTop - scrollTop <= AT_BOTTOM_TOLERANCE
-      if (moved > SCROLL_DIRECTION_TOLERANCE && hasScrolledAway && isAtBottom) resume()
+      if (moved > SCROLL_DIRECTION_TOLERANCE && hasScrolledAway && distance <= AT_BOTTOM_TOLERANCE) resume()
       return false
     },
   }
-}
-
-function getPreferredBehavior(): Behavior {
-  return window.matchMedia('(prefers-reduced-motion: reduce)').matches ? 'auto' : 'smooth'
 }

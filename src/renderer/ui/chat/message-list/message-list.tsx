@@ -49,7 +49,7 @@ export const MessageList = memo(({ currentSession: session, className = '', ref 
   const autoCollapseCodeBlock = useSettingsStore(settings => settings.autoCollapseCodeBlock)
   const isFullWidth = useUIStore(ui => ui.widthFull)
 
-  const scrolling = useListScrolling(session.id, items)
+  const scrolling = useListScrolling(session.id, items, sessionLocks.anyReplyGenerating)
   const reach = useGrowingReach()
   const returnBar = useRef<ReturnBarHandle>(null)
   const [isNewMessage, setIsNewMessage] = useState(false)
@@ -109,6 +109,9 @@ export const MessageList = memo(({ currentSession: session, className = '', ref 
           atTopStateChange={scrolling.handleAtTopChange}
           atBottomStateChange={scrolling.handleAtBottomChange}
           totalListHeightChanged={scrolling.handleHeightChange}
+          onPointerDown={scrolling.handleTouch}
+          onKeyDown={scrolling.handleTouch}
+          onWheel={scrolling.handleWheel}
           onScroll={event => {
             const { scrollTop, scrollHeight, clientHeight } = event.currentTarget
             scrolling.handleScroll(scrollTop, scrollHeight - clientHeight)

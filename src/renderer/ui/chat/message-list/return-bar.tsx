@@ -1,5 +1,4 @@
-import { throttle } from 'es-toolkit'
-import { type Ref, useEffect, useImperativeHandle, useMemo, useState } from 'react'
+import { type Ref, useCallback, useEffect, useImperativeHandle, useRef, useState } from 'react'
 import { useTranslate } from '../../../locales/translate'
 import { useUIStore } from '../../../platform/ui-state/ui-store'
 
@@ -28,16 +27,14 @@ export function ReturnBar({ onTop, onPrevious, ref }: ReturnBarProps) {
     return () => clearTimeout(timer)
   }, [raisedAt])
 
-  const handleScroll = useMemo(() => {
-    let last: number | undefined
-    return throttle((scrollTop: number, maxScrollTop: number) => {
-      if (scrollTop > maxScrollTop) return
-      const isUp = last !== undefined && scrollTop > 0 && scrollTop < last
-      last = scrollTop
-      setRaisedAt(isUp ? performance.now() : undefined)
-    }, LOOK_EVERY_MILLISECONDS)
+  const seen = useRef<{ scrollTop: number; time: number }>(undefined)
+  const handleScroll = useCallback((scrollTop: number, maxScrollTop: number) => {
+    const { current: last } = seen
+    const time = performance.now()
+    if (scrollTop > maxScrollTop || (last && time - last.time < LOOK_EVERY_MILLISECONDS)) return
+    seen.current = { scrollTop, time }
+    setRaisedAt(last && scrollTop > 0 && scrollTop < last.scrollTop ? time : undefined)
   }, [])
-  useEffect(() => handleScroll.cancel, [handleScroll])
   useImperativeHandle(ref, () => ({ handleScroll }), [handleScroll])
 
   return (

@@ -1,23 +1,30 @@
-import { useLayoutEffect, useRef, useState } from 'react'
+import { useLayoutEffect, useRef, useState, type WheelEvent } from 'react'
 import type { VirtuosoHandle } from 'react-virtuoso'
 import type { MessageRenderItem } from '../../../engine/messages/render-items'
 import { uiStore } from '../../../platform/ui-state/ui-store'
+import { bringToPlace, type RowPlace } from './bring-to-place'
 import { createSmoothFollowOutputController } from './follow-output'
 import { clearScrollPositionCache, getScrollPosition, setScrollPosition } from './scroll-positions'
 import { findPreviousStop, type RenderedRow } from './user-stops'
 
 type Behavior = 'auto' | 'smooth'
 
+const prefersReducedMotion = window.matchMedia('(prefers-reduced-motion: reduce)')
+
 /** On small screens a bar lies over the top of the list. */
 const BAR_HEIGHT = 28
 
 /** Moves through a chat, and keeps its end in view while it grows. */
-export function useListScrolling(sessionId: string, items: readonly MessageRenderItem[]) {
+export function useListScrolling(sessionId: string, items: readonly MessageRenderItem[], isReplyGrowing: boolean) {
   const list = useRef<VirtuosoHandle>(null)
   const element = useRef<HTMLDivElement>(null)
   const [restoredState] = useState(() => getScrollPosition(sessionId))
+  // A reply glides as it grows. What is only measured or loaded late must not be seen to move.
+  const behavior = useRef<Behavior>('auto')
+  behavior.current = isReplyGrowing && !prefersReducedMotion.matches ? 'smooth' : 'auto'
   const [follower] = useState(() =>
     createSmoothFollowOutputController({
+      getScrollBehavior: () => behavior.current,
       scrollToBottom: behavior => list.current?.scrollTo({ top: Number.POSITIVE_INFINITY, behavior }),
       stopScrolling: top => list.current?.scrollTo({ top, behavior: 'auto' }),
     }),
@@ -25,6 +32,7 @@ export function useListScrolling(sessionId: string, items: readonly MessageRende
 
   useLayoutEffect(() => {
     const scroller = list.current
+    if (!restoredState) follower.resume() // It opens at its end.
     uiStore.setState({
       messageListElement: element.current,
       messageScrolling: scroller,
@@ -36,37 +44,42 @@ export function useListScrolling(sessionId: string, items: readonly MessageRende
       if (follower.isFollowing()) clearScrollPositionCache(sessionId)
       else scroller?.getState(state => state.ranges.length > 0 && setScrollPosition(sessionId, state))
       follower.dispose()
+      giveUpJump.current?.()
       if (uiStore.getState().messageScrolling !== scroller) return
       uiStore.setState({ messageListElement: null, messageScrolling: null })
     }
   }, [sessionId, restoredState, follower])
 
-  const scrollToItem = (index: number, align: 'start' | 'center', behavior: Behavior, offset = 0) => {
-    follower.pause()
-    list.current?.scrollToIndex({ index, align, behavior, offset })
+  const giveUpJump = useRef<() => void>(undefined)
+  const jump = (place: RowPlace, behavior: Behavior) => {
+    giveUpJump.current?.()
+    follower.leave()
+    const scroller = element.current?.querySelector('[data-virtuoso-scroller]')
+    if (list.current && scroller) giveUpJump.current = bringToPlace(list.current, scroller, place, behavior)
   }
   return {
     list,
     element,
     restoredState,
 
-    scrollToTop: (behavior: Behavior) => scrollToItem(0, 'start', behavior),
+    scrollToTop: (behavior: Behavior) => jump({ index: 0, align: 'start' }, behavior),
 
     scrollToBottom(behavior: Behavior) {
+      giveUpJump.current?.()
       follower.resume()
       list.current?.scrollTo({ top: Number.POSITIVE_INFINITY, behavior })
     },
 
     scrollToMessage(messageId: string, behavior: Behavior): boolean {
       const index = items.findIndex(({ messages }) => messages.some(({ id }) => id === messageId))
-      if (index >= 0) scrollToItem(index, 'center', behavior)
+      if (index >= 0) jump({ index, align: 'center' }, behavior)
       return index >= 0
     },
 
     /** To what the user said before. */
     scrollToPrevious() {
       const index = element.current && findPreviousStop(items, readRenderedRows(element.current))
-      if (index !== null) scrollToItem(index, 'start', 'smooth', -BAR_HEIGHT)
+      if (index !== null) jump({ index, align: 'start', gap: BAR_HEIGHT }, 'smooth')
     },
 
     handleAtTopChange: (atTop: boolean) => uiStore.getState().setMessageScrollingAtTop(atTop),
@@ -77,6 +90,15 @@ export function useListScrolling(sessionId: string, items: readonly MessageRende
     },
 
     handleHeightChange: follower.handleHeightChange,
+
+    /** Whoever touches the list decides where it goes. */
+    handleTouch: () => giveUpJump.current?.(),
+
+    /** A wheel tells what people want even while the list still glides the other way. */
+    handleWheel({ deltaY, ctrlKey, currentTarget }: WheelEvent<HTMLElement>) {
+      giveUpJump.current?.()
+      if (deltaY < 0 && !ctrlKey && currentTarget.scrollTop > 0) follower.leave()
+    },
 
     handleScroll(scrollTop: number, maxScrollTop: number) {
       const hasPaused = follower.handleScroll(scrollTop, maxScrollTop)
