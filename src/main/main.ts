@@ -114,6 +114,8 @@ try {
   shutDown.add(startServices(services, shell))
   shutDown.add(() => window.current?.close())
   mainWindow = window
+  const { proxy } = getSettings()
+  if (proxy) await setProxy(proxy).catch(error => log.error('Failed to set the proxy:', error))
   await window.createWindow()
   // `npm run dev` tells of a page that was built anew.
   process.on('message', message => message === 'reload-page' && void window.current?.reload())
@@ -123,8 +125,6 @@ try {
   if (startUpLink) openDeepLink(window, startUpLink)
   await shortcuts.registerShortcuts()
   shutDown.add(() => shortcuts.unregisterShortcuts())
-  const { proxy } = getSettings()
-  if (proxy) await setProxy(proxy).catch(error => log.error('Failed to set the proxy:', error))
 } catch (error) {
   log.error('App initialization failed:', error)
   const context = { domain: 'application', operation: 'app_initialization', handled: false } as const

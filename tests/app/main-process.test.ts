@@ -1,5 +1,5 @@
 import { execFileSync } from 'node:child_process'
-import { mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs'
+import { mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { chromium } from 'playwright'
@@ -92,3 +92,10 @@ function runningProcesses() {
     return { pid, parent, group, args: line }
   })
 }
+
+test('a stored proxy that makes no sense keeps nobody from the window', async () => {
+  writeFileSync(join(userData, 'config.json'), JSON.stringify({ settings: { proxy: 'http://not an address' } }))
+  const { log, stop } = await startProgram({ userData })
+  expect(log()).toContain('Failed to set the proxy')
+  await stop()
+})

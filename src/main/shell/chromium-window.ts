@@ -73,7 +73,9 @@ export class ChromiumWindow extends Emitter<ShellWindowEvents> implements ShellW
     this.native = await this.frameless
     await Promise.all([
       this.takePlace(options),
-      proxy !== undefined && this.setProxy(proxy),
+      // A window without the proxy is worth more than none.
+      proxy !== undefined &&
+        this.setProxy(proxy).catch(error => host.options.problem('Failed to set the proxy:', error)),
       guardPage(browser, {
         title: options.title,
         openOutside: host.openOutside,
