@@ -1,6 +1,6 @@
 import './input-box.css'
 import { Button } from '@mantine/core'
-import { type ClipboardEvent, type KeyboardEvent, memo, useEffect, useState, useSyncExternalStore } from 'react'
+import { type ClipboardEvent, type KeyboardEvent, memo, useEffect } from 'react'
 import type { Message } from '../../../../shared/session/message'
 import type { SessionType } from '../../../../shared/session/session'
 import { getSubmitAvailability, IDLE_SESSION_LOCK_STATE, type SessionLockState } from '../../../core/session/lock-state'
@@ -23,11 +23,12 @@ import { useFileDrop } from '../attachments/use-file-drop'
 import { ModelPicker } from '../model-picker/model-picker'
 import { ModelPickerTrigger } from '../model-picker/model-picker-trigger'
 import { appendQuote } from './append-quote'
-import { getDraft } from './drafts'
+import type { Draft } from './drafts'
 import { MessageInputEditor } from './message-input-editor'
 import { SendButton } from './send-button'
 import { isSendShortcutPressed } from './send-shortcuts'
 import { resolveSendButtonMode, resolveSubmitAction } from './submit-action'
+import { useMessageDraft } from './use-message-draft'
 
 export interface SubmitPayload {
   constructedMessage: Message
@@ -70,11 +71,7 @@ function MessageBox(props: InputBoxProps) {
   const t = useTranslate()
   const isSmall = useIsSmallScreen()
   const isWide = useUIStore(ui => ui.widthFull)
-  const [draft] = useState(() => getDraft(sessionId))
-  // Only what these give is drawn: writing on changes none of it.
-  const hasText = useSyncExternalStore(draft.subscribe, () => /\S/.test(draft.text))
-  const pictures = useSyncExternalStore(draft.subscribe, () => draft.pictures)
-  const isSubmitting = useSyncExternalStore(draft.subscribe, () => draft.isSubmitting)
+  const { draft, hasText, pictures, isSubmitting } = useMessageDraft(sessionId)
   useQuotes(draft)
 
   const { control, blockReason } = getSubmitAvailability(lockState)
@@ -218,7 +215,7 @@ function StopFailed({ onRetry }: { onRetry: (() => void) | undefined }) {
 }
 
 /** Takes over what somebody quotes from a message. */
-function useQuotes(draft: ReturnType<typeof getDraft>): void {
+function useQuotes(draft: Draft): void {
   const quote = useUIStore(ui => ui.quote)
   const setQuote = useUIStore(ui => ui.setQuote)
   useEffect(() => {

@@ -32,12 +32,19 @@ export const ModelPickerRow = memo(({ option, isSelected, isFavorite, actions }:
     else if (isSmall) actions.showDetails(option, row)
   }
   return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: these only show the card that tells more
     <div
       className="model-row"
       onPointerEnter={({ pointerType, currentTarget }) => {
         if (!isSmall && pointerType === 'mouse') actions.showDetails(option, currentTarget)
       }}
       onPointerLeave={() => {
+        if (!isSmall) actions.hideDetails()
+      }}
+      onFocus={({ target, currentTarget }) => {
+        if (!isSmall && target.matches(':focus-visible')) actions.showDetails(option, currentTarget)
+      }}
+      onBlur={() => {
         if (!isSmall) actions.hideDetails()
       }}
     >
@@ -49,7 +56,7 @@ export const ModelPickerRow = memo(({ option, isSelected, isFavorite, actions }:
         {...{ [AutomationAdjacentAttr.modelId]: modelId }}
         aria-current={isSelected || undefined}
         aria-disabled={disabledReason !== undefined || undefined}
-        title={isSmall ? undefined : disabledReason}
+        aria-description={disabledReason}
         onClick={event => choose(event.currentTarget)}
       >
         <ModelAvatar option={option} size={20} />

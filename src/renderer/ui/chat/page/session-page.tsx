@@ -29,7 +29,7 @@ function Conversation({ sessionId }: { sessionId: string }) {
   const name = useSessionPart(sessionId, session => session?.name)
   const isGone = useSessionPart(sessionId, session => session === null)
   const list = useRef<MessageListHandle>(null)
-  useOpenedSession(sessionId)
+  useOpenedSession(sessionId, name !== undefined)
 
   if (isGone) return <ConversationNotFound />
   if (name === undefined) return <Page>{null}</Page>
@@ -108,12 +108,12 @@ function ConversationNotFound() {
   )
 }
 
-function useOpenedSession(sessionId: string): void {
+function useOpenedSession(sessionId: string, isThere: boolean): void {
   const setCurrentSessionId = useSetAtom(currentSessionIdAtom)
   useEffect(() => {
-    setCurrentSessionId(sessionId)
+    if (isThere) setCurrentSessionId(sessionId) // Also after Back, or a link.
     clearSessionActivity(sessionId)
-  }, [sessionId, setCurrentSessionId])
+  }, [sessionId, isThere, setCurrentSessionId])
 
   const settings = useSessionPart(sessionId, session => (session?.type === 'picture' ? undefined : session?.settings))
   const { provider, modelId } = settings ?? {}

@@ -1,0 +1,22 @@
+import { useState, useSyncExternalStore } from 'react'
+import { type Draft, type DraftPicture, getDraft } from './drafts'
+
+interface MessageDraft {
+  draft: Draft
+  /** Blanks alone are no text. */
+  hasText: boolean
+  pictures: readonly DraftPicture[]
+  isSubmitting: boolean
+}
+
+/** A chat's draft, and what a box shows of it. Writing on changes none of that, so no key press draws anything. */
+export function useMessageDraft(chatId: string): MessageDraft {
+  // Stays when the draft moves to another chat: until the screen changes, people write on here.
+  const [draft] = useState(() => getDraft(chatId))
+  return {
+    draft,
+    hasText: useSyncExternalStore(draft.subscribe, () => /\S/.test(draft.text)),
+    pictures: useSyncExternalStore(draft.subscribe, () => draft.pictures),
+    isSubmitting: useSyncExternalStore(draft.subscribe, () => draft.isSubmitting),
+  }
+}
