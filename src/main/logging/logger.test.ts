@@ -60,6 +60,12 @@ test('it can be exported and emptied', async () => {
   expect(exportLogs()).toBe('')
 })
 
+test('a console that has gone ends nothing', async () => {
+  const { openLog } = await import('./logger')
+  openLog(path)
+  expect(() => process.stdout.emit('error', new Error('write EPIPE'))).not.toThrow()
+})
+
 test('in the QA run mode each line names the task', async () => {
   vi.stubEnv('PARLANE_QA', '1')
   vi.stubEnv('PARLANE_QA_TASK_ID', 'task-1')

@@ -27,6 +27,8 @@ export const log: Logger = createLogger(null)
 /** From now on lines go to this file, those written before first. Until then they only show on the console. */
 export function openLog(path: string): void {
   file = new LogFile(path)
+  // The terminal may be closed before the program ends.
+  for (const output of [process.stdout, process.stderr]) output.on('error', () => {})
   for (const line of waiting) file.append(line)
   waiting = []
 }
