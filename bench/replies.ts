@@ -89,7 +89,7 @@ function writeFast(): Step[] {
   const writer = openAIChat.stream({ modelId: 'fast', stream: true, messages: [], toolNames: [] })
   const burst = (PIECES_PER_SECOND * BURST_MS) / 1000
   const raw = Array.from({ length: burst }, (_, index) =>
-    writer.part({ type: 'text', text: index ? 'word ' : '\nword ' }),
+    writer.part({ type: 'text', text: index ? 'word ' : '\n\nword ' }),
   ).join('')
   return Array.from({ length: (SECONDS * 1000) / BURST_MS }, () => [{ raw }, { pause: BURST_MS }]).flat()
 }

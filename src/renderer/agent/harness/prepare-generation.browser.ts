@@ -20,7 +20,7 @@ const message = (role: MessageRole, ...contentParts: MessageContentPart[]): Mess
 const text = (value: string): MessageContentPart => ({ type: 'text', text: value })
 
 /** The last message is the one that the reply is written into. */
-async function prepare(messages: Message[], { model = {}, ...request }: Partial<PreparationRequest> = {}) {
+async function prepare(messages: Message[], request: object = {}, model: object = {}) {
   const { coreMessages, chatOptions } = await prepareAgentGenerationHarness({
     session: { id: 'chat', name: '', messages },
     settings: { provider: 'orvenna' },
@@ -58,9 +58,11 @@ test('a model gets the conversation before the reply, under the instructions and
 })
 
 test('a model that takes no system message reads it from the user', async () => {
-  const { sent } = await prepare([message('system', text('Be kind.')), question, reply], {
-    model: { isSupportSystemMessage: () => false } as any,
-  })
+  const { sent } = await prepare(
+    [message('system', text('Be kind.')), question, reply],
+    {},
+    { isSupportSystemMessage: () => false },
+  )
   expect(sent).toEqual([expect.stringMatching(/^user: Be kind\..*\|Why\?$/s)])
 })
 
@@ -80,8 +82,7 @@ test('a reply that goes on is part of what the model reads, though it is being w
 
 test('a picture for a model that sees none is refused before anything is sent', async () => {
   const picture = message('user', { type: 'image', storageKey: 'k' })
-  const blind = { model: { isSupportVision: () => false } as any }
-  await expect(prepare([picture, reply], blind)).rejects.toMatchObject({
+  await expect(prepare([picture, reply], {}, { isSupportVision: () => false })).rejects.toMatchObject({
     detail: { name: 'model_not_support_image_2' },
   })
 })

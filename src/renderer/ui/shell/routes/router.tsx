@@ -47,13 +47,6 @@ const aboutRoute = createRoute({
   component: lazyRouteComponent(() => import('../about/about-page'), 'AboutPage'),
 })
 
-/** For the tests that stop and break replies, until they do that on the chat's own page. */
-const plainChatRoute = createRoute({
-  getParentRoute,
-  path: '/dev/plain-chat',
-  component: lazyRouteComponent(() => import('./plain-chat-page'), 'PlainChatPage'),
-})
-
 const settingsRoute = createRoute({ getParentRoute, path: '/settings', component: SettingsPage })
 
 export const router = createRouter({
@@ -61,7 +54,6 @@ export const router = createRouter({
     homeRoute,
     sessionRoute,
     aboutRoute,
-    plainChatRoute,
     settingsRoute.addChildren(createSettingsRoutes(settingsRoute)),
   ]),
   history: createHashHistory(),
