@@ -37,7 +37,7 @@ async function prepare(messages: Message[], request: object = {}, model: object 
       isSupportSystemMessage: () => true,
       ...model,
     },
-  } as PreparationRequest)
+  } as unknown as PreparationRequest)
   const sent = coreMessages.map(({ role, content }) => {
     const texts =
       typeof content === 'string' ? [content] : content.map(part => ('text' in part ? part.text : part.type))
