@@ -45,7 +45,9 @@ export const commands = {
       stdio: ['ignore', 'pipe', 'inherit'],
     })
     const origin = await firstAddress(service)
-    console.log(`A model service answers at ${origin}. Any key that looks like one will do: or-demo-demo-demo-demo-demo`)
+    console.log(
+      `A model service answers at ${origin}. Any key that looks like one will do: or-demo-demo-demo-demo-demo`,
+    )
     const env = { ...process.env, PARLANE_ORVENNA_ORIGIN: origin }
     const code = await started(
       spawn(process.execPath, [PROGRAM, `--user-data-dir=${profile}`, ...args], { stdio: 'inherit', env }),
