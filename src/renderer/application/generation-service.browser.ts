@@ -4,6 +4,7 @@ import type { ChatCallOptions, ChatStreamPart } from '../../shared/models/classe
 import { createMessage, type Message } from '../../shared/session/message'
 import { getMessageText } from '../core/session/message-text'
 import { currentGenerationService } from '../engine/generation/current-service'
+import { generate } from '../engine/generation/generate'
 import { switchFork } from '../engine/messages/branches'
 import { generateMore, regenerateInNewFork } from '../engine/messages/regenerate'
 import { removeMessage } from '../engine/messages/remove-message'
@@ -237,6 +238,14 @@ describe('when nothing can be stored', () => {
     expect(copy).toHaveBeenCalledWith('Edited')
     storage.mockRestore()
   })
+})
+
+test('a reply that is stopped before its first word leaves no trace', async () => {
+  const reply: Message = { ...createMessage('assistant'), generating: true }
+  await application.sessions.insertMessage(sessionId, createMessage('user', 'Hi'))
+  await application.sessions.insertMessage(sessionId, reply)
+  await generate(sessionId, reply, { externalAbortSignal: AbortSignal.abort() })
+  expect(describeAll((await readStored()).messages)).toEqual(['u:Hi'])
 })
 
 test('a reply ends with its message, and leaves no trace', async () => {

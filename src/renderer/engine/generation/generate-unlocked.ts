@@ -32,17 +32,25 @@ export async function getMessageThreadContext(sessionId: string, messageId: stri
   return (session && findMessageContext(session, messageId)?.list) ?? []
 }
 
-/** A reply that nobody writes any more must not stay marked as being written: the chat would take no further message. */
+/**
+ * A reply that nobody writes any more must not stay marked as being written: the chat would take no further message. One
+ * that was stopped before its first word leaves no trace.
+ */
 async function closeAbandonedReply(sessionId: string, messageId: string): Promise<void> {
   const { sessionQueryBridge, generationRuntime } = rendererApplication
   try {
     const session = await sessionQueryBridge.getSession(sessionId)
     const message = session && findMessage(session, messageId)
-    if (!message?.generating || generationRuntime.get(sessionId, messageId)) return
+    if (!message || generationRuntime.get(sessionId, messageId)) return
+    const isBlank = message.contentParts.length === 0
+    if (!message.generating) {
+      if (isBlank && message.finishReason === 'canceled') await removeMessage(sessionId, messageId)
+      return
+    }
     const closed = { ...message, generating: false, status: [] }
     // Should the storage fail, the user can go on at least until the next start, which closes it again.
     await sessionQueryBridge.updateMessageCache(sessionId, messageId, closed)
-    if (message.contentParts.length === 0) await removeMessage(sessionId, messageId)
+    if (isBlank) await removeMessage(sessionId, messageId)
     else await persistStreamingMessage(sessionId, closed, { refreshCounting: true })
   } catch (error) {
     log.error('A reply could not be closed:', error)
