@@ -46,14 +46,15 @@ export default async function bench(): Promise<Ratio[]> {
   }
 }
 
+/** The share, since on a busy machine a task or two takes several times as long as all others of its kind. */
 function toRatio(what: string, tasks: number[]): Ratio {
-  const sorted = tasks.toSorted((a, b) => b - a)
-  const [longest = 0, second = 0, third = 0] = sorted
+  const [longest = 0, second = 0, third = 0] = tasks.toSorted((a, b) => b - a)
+  const drawn = tasks.filter(time => time > 1).length
   return {
-    name: `longest stop of the page while ${what} comes in, against a frame that people notice`,
-    ratio: longest / LONG_FRAME,
-    limit: 1,
-    detail: `${[longest, second, third].map(time => time.toFixed(1)).join(', ')} ms, ${sum(tasks).toFixed(0)} ms in all`,
+    name: `percentage of pictures for which the page stops over ${LONG_FRAME} ms while ${what} comes in`,
+    ratio: (100 * tasks.filter(time => time > LONG_FRAME).length) / drawn,
+    limit: 0.2,
+    detail: `longest ${[longest, second, third].map(time => time.toFixed(1)).join(', ')} ms, ${sum(tasks).toFixed(0)} ms in all`,
   }
 }
 

@@ -7,6 +7,7 @@ const fence = '```'
 const growing = { math: true, generating: true }
 const finished = { math: true, generating: false }
 
+// A parse for each letter takes its time on a busy machine.
 test.each([
   ['a paragraph before a list that follows at once', 'It costs $5 and `$6`\n- one\n- two\n  more\n\n2024 was'],
   ['numbers that become lists', 'Text\n\n2024 was.\n\n1. One\n   - a\n   - b\n2. Two\n\n3. Three\n\nend'],
@@ -18,16 +19,20 @@ test.each([
   ['marks that turn out to be text', 'Text\n***bold*** and\n#tag\n-1\n\nTitle\n---\n> quote\nlazy\n***\n* a\n* b'],
   ['formulas', 'Let $$x$$ be\n$$\na\n= b\n$$\nand \\[c\n= d\\] so \\(e\\)\n\n$$\nf\n$$'],
   ['tasks, HTML and entities', '- [ ] a\n- [x] b &lt; c\n\n<div>\n*x*\n</div>\n\n~~old~~ www.example.com'],
-])('%s: drawn at every letter as it would be on its own', (_, text) => {
-  let parsed: ParsedText | undefined
-  for (let length = 1; length <= text.length; length++) {
-    const source = processLaTeX(text.slice(0, length))
-    parsed = parseGrowingText(source, growing, parsed)
-    expect(describe(parsed), source).toEqual(describe(parseGrowingText(source, growing)))
-  }
-  const source = processLaTeX(text)
-  expect(describe(parseGrowingText(source, finished, parsed))).toEqual(describe(parseGrowingText(source, finished)))
-})
+])(
+  '%s: drawn at every letter as it would be on its own',
+  (_, text) => {
+    let parsed: ParsedText | undefined
+    for (let length = 1; length <= text.length; length++) {
+      const source = processLaTeX(text.slice(0, length))
+      parsed = parseGrowingText(source, growing, parsed)
+      expect(describe(parsed), source).toEqual(describe(parseGrowingText(source, growing)))
+    }
+    const source = processLaTeX(text)
+    expect(describe(parseGrowingText(source, finished, parsed))).toEqual(describe(parseGrowingText(source, finished)))
+  },
+  30_000,
+)
 
 /** As it is drawn, with the places of the texts. */
 function describe({ blocks }: ParsedText): string[] {

@@ -3,7 +3,7 @@
  * and only what is still open is parsed once more.
  */
 import type { Element, ElementContent } from 'hast'
-import type { List, Node, Root } from 'mdast'
+import type { Node, Root, RootContent } from 'mdast'
 import { visit } from 'unist-util-visit'
 import { completeEnd } from './complete-end'
 import { type MarkdownOptions, parseMarkdown, toBlocks } from './parse-markdown'
@@ -31,6 +31,7 @@ interface Place {
 
 /** A long list, table or code block, of which only the end is parsed again. */
 interface OpenBlock {
+  type: 'list' | 'table' | 'code'
   start: Place
   finished: Element
   /** What has to stand before the rest, so that it is read as the same kind of block. */
@@ -58,12 +59,11 @@ function parseFrom(place: Place, source: string, options: MarkdownOptions): Pars
   const rest = (open?.head ?? '') + source.slice(place.offset)
   const text = options.generating ? completeEnd(rest) : rest
   const markdown = parseMarkdown(text, options)
-  const [list] = markdown.children
-  if (open && list?.type === 'list') {
-    // A single item with space around it moves all of them apart.
-    if (isLoose(list) && !open.loose) return parseFrom(open.start, source, options)
-    list.spread = open.loose
-  }
+  const [node] = markdown.children
+  // A single item with space around it moves all items of a list apart.
+  if (open && (node?.type !== open.type || (isLoose(node) && !open.loose)))
+    return parseFrom(open.start, source, options)
+  if (node?.type === 'list') node.spread ||= open?.loose
 
   const shift = source.length - rest.length
   const [first, ...others] = toBlocks(markdown, text, options, { characters: shift, codeBlocks: place.codeBlocks })
@@ -101,8 +101,8 @@ function findNextPlace(parsed: Parsed): Place {
   const start = isOpen && place.open ? place.open.start : placeBefore(parsed, startOf(node), blocks)
   const element = blocks[start.blocks.length]
   if (!isLast || element?.type !== 'element') return start
-  if (node.type === 'list') return findLastItem(parsed, start, element, isLoose(node) || place.open?.loose)
-  if (node.type === 'table') return findLastItem(parsed, start, element)
+  if (node.type === 'list') return findLastItem(parsed, start, element, node.type, isLoose(node))
+  if (node.type === 'table') return findLastItem(parsed, start, element, node.type)
   if (node.type === 'code' && isUnclosedFencedCode(node, text)) return findLastLine(source, start, element)
   return start
 }
@@ -117,17 +117,17 @@ function placeBefore({ source, shift, place, markdown }: Parsed, offset: number,
 }
 
 /** Within a list, or a table and its rows. */
-function findLastItem(parsed: Parsed, start: Place, element: Element, loose?: boolean): Place {
+function findLastItem(parsed: Parsed, start: Place, element: Element, type: 'list' | 'table', loose?: boolean): Place {
   const items = getItems(element)
   const last = items.findLastIndex(
     item => item.type === 'element' && item.position && isDecided(parsed.source, item.position.start.offset ?? 0),
   )
   const finished = items.slice(0, Math.max(0, last))
   if (!finished.some(item => item.type === 'element')) return start
-  const head = element.tagName === 'table' ? (/^.*\n.*\n/.exec(parsed.source.slice(start.offset))?.[0] ?? '') : ''
+  const head = type === 'table' ? (/^.*\n.*\n/.exec(parsed.source.slice(start.offset))?.[0] ?? '') : ''
   return {
     ...placeBefore(parsed, items[last]?.position?.start.offset ?? 0, start.blocks),
-    open: { start, finished: withItems(element, finished), head, loose },
+    open: { type, start, finished: withItems(element, finished), head, loose },
   }
 }
 
@@ -143,6 +143,7 @@ function findLastLine(source: string, start: Place, element: Element): Place {
     ...start,
     offset: lastLine,
     open: {
+      type: 'code',
       start,
       finished: withCode(element, source.slice(firstLine, lastLine)),
       head: source.slice(start.offset, firstLine) + SKIPPED_CODE,
@@ -192,8 +193,8 @@ function findChild(element: Element, tagName: string): Element | undefined {
   return element.children.find((child): child is Element => child.type === 'element' && child.tagName === tagName)
 }
 
-function isLoose(list: List): boolean {
-  return !!list.spread || list.children.some(item => item.spread)
+function isLoose(node: RootContent): boolean {
+  return node.type === 'list' && (!!node.spread || node.children.some(item => item.spread))
 }
 
 function holdsDefinition(node: Node): boolean {
