@@ -57,6 +57,15 @@ test('a movement up also stops the scroll that waits for the next frame', () => 
   expect(scrollToBottom).not.toHaveBeenCalled()
 })
 
+test('the list may move the view itself, up or down', () => {
+  const { controller } = createFollowing()
+  controller.handleAdjustment(-158)
+  expect(controller.handleScroll(342, 500)).toBe(false)
+  expect(controller.isFollowing()).toBe(true)
+  controller.handleAdjustment(100)
+  expect(controller.handleScroll(441, 500)).toBe(true)
+})
+
 test('whoever scrolled away is followed again only from the end on, or when asked to', () => {
   const { controller } = createFollowing()
   controller.handleScroll(400, 500)

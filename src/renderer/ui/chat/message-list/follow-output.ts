@@ -15,6 +15,8 @@ export interface SmoothFollowOutputController {
   handleHeightChange(height: number): void
   /** True for a movement up, away from the end. */
   handleScroll(scrollTop: number, maxScrollTop: number): boolean
+  /** The list itself has moved the view, since a row above it got another height. */
+  handleAdjustment(movement: number): void
   /** People are being led to another place. */
   leave(): void
   resume(): void
@@ -76,6 +78,10 @@ export function createSmoothFollowOutputController({
         frame = undefined
         if (isFollowing) scrollToBottom(getScrollBehavior())
       })
+    },
+
+    handleAdjustment(movement) {
+      if (lastScrollTop !== undefined) lastScrollTop += movement
     },
 
     handleScroll(scrollTop, maxScrollTop) {

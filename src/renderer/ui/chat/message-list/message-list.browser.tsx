@@ -133,7 +133,7 @@ test('only the message that changes is drawn again', async () => {
   expect([...changed]).toEqual(['29'])
 })
 
-test('a message that has just been sent rises to the top', async () => {
+test('a message that has just been sent rises to the top, and its reply is followed', async () => {
   const session = createSession(30)
   const { list, show } = showList(session)
   await isAtEnd()
@@ -141,8 +141,10 @@ test('a message that has just been sent rises to the top', async () => {
   list.current?.scrollToBottom('auto')
   const sent: Message = { id: 'sent', role: 'user', contentParts: [{ type: 'text', text: 'And now?' }] }
   const reply: Message = { id: 'reply', role: 'assistant', generating: true, contentParts: [] }
-  show({ ...session, messages: [...session.messages, sent, reply] })
-  await expect.poll(() => document.getElementById('sent')?.getBoundingClientRect().top).toBeLessThan(120)
+  const answered = { ...session, messages: [...session.messages, sent, reply] }
+  show(answered)
+  await expect.poll(() => document.getElementById('sent')?.getBoundingClientRect().top, patience).toBeLessThan(120)
+  await stream(1, 25, answered, show)
   await isAtEnd()
 })
 

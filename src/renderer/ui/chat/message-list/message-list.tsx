@@ -98,6 +98,7 @@ export const MessageList = memo(({ currentSession: session, className = '', ref 
       <BlockCodeCollapsedStateProvider defaultCollapsed={autoCollapseCodeBlock}>
         <Virtuoso
           ref={scrolling.list}
+          scrollerRef={scrolling.scrollerRef}
           data={items}
           computeItemKey={(_, { key }) => key}
           itemContent={drawItem}

@@ -1,4 +1,4 @@
-import { useLayoutEffect, useRef, useState, type WheelEvent } from 'react'
+import { useCallback, useLayoutEffect, useRef, useState, type WheelEvent } from 'react'
 import type { VirtuosoHandle } from 'react-virtuoso'
 import type { MessageRenderItem } from '../../../engine/messages/render-items'
 import { uiStore } from '../../../platform/ui-state/ui-store'
@@ -31,36 +31,55 @@ export function useListScrolling(sessionId: string, items: readonly MessageRende
   )
 
   useLayoutEffect(() => {
-    const scroller = list.current
+    const { current: handle } = list
     if (!restoredState) follower.resume() // It opens at its end.
     uiStore.setState({
       messageListElement: element.current,
-      messageScrolling: scroller,
+      messageScrolling: handle,
       messageScrollingAtTop: false,
       messageScrollingAtBottom: !restoredState,
     })
     return () => {
       // Whoever leaves at the end of a chat comes back to its end, also when it has grown meanwhile.
       if (follower.isFollowing()) clearScrollPositionCache(sessionId)
-      else scroller?.getState(state => state.ranges.length > 0 && setScrollPosition(sessionId, state))
+      else handle?.getState(state => state.ranges.length > 0 && setScrollPosition(sessionId, state))
       follower.dispose()
       giveUpJump.current?.()
-      if (uiStore.getState().messageScrolling !== scroller) return
+      if (uiStore.getState().messageScrolling !== handle) return
       uiStore.setState({ messageListElement: null, messageScrolling: null })
     }
   }, [sessionId, restoredState, follower])
+
+  const scroller = useRef<HTMLElement>(null)
+  const watchAdjustments = useCallback(
+    (element: HTMLElement | Window | null) => {
+      if (!(element instanceof HTMLElement) || element === scroller.current) return
+      scroller.current = element
+      const scrollBy = element.scrollBy.bind(element)
+      // The list uses this method for nothing else.
+      element.scrollBy = (options?: ScrollToOptions | number) => {
+        if (typeof options !== 'object') return
+        const before = element.scrollTop
+        scrollBy(options)
+        follower.handleAdjustment(element.scrollTop - before)
+      }
+    },
+    [follower],
+  )
 
   const giveUpJump = useRef<() => void>(undefined)
   const jump = (place: RowPlace, behavior: Behavior) => {
     giveUpJump.current?.()
     follower.leave()
-    const scroller = element.current?.querySelector('[data-virtuoso-scroller]')
-    if (list.current && scroller) giveUpJump.current = bringToPlace(list.current, scroller, place, behavior)
+    if (list.current && scroller.current) {
+      giveUpJump.current = bringToPlace(list.current, scroller.current, place, behavior)
+    }
   }
   return {
     list,
     element,
     restoredState,
+    scrollerRef: watchAdjustments,
 
     scrollToTop: (behavior: Behavior) => jump({ index: 0, align: 'start' }, behavior),
 
