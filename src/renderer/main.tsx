@@ -1,4 +1,5 @@
 import '../bridge/index' // First: everything below finds the main process through it.
+import './application/start-up/checks-without-eval' // Some modules check what is stored while they load.
 import './ui/styles/index.css'
 import { RouterProvider } from '@tanstack/react-router'
 import { createRendererApplication } from './application/renderer-application'

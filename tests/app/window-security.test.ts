@@ -228,3 +228,15 @@ test('no script runs in the page but the program’s own', async () => {
   )
   expect(ran).toEqual({ blocked: ['inline', `${outside}/script.js`], ran: false })
 })
+
+test('the page starts without asking for what its own policy refuses', async () => {
+  const { page } = program
+  await page.addInitScript(() => {
+    const refused: string[] = []
+    Object.assign(globalThis, { refused })
+    addEventListener('securitypolicyviolation', event => refused.push(`${event.violatedDirective} ${event.blockedURI}`))
+  })
+  await page.reload()
+  await page.locator('.splash-screen').waitFor({ state: 'detached' })
+  expect(await page.evaluate(() => (globalThis as any).refused)).toEqual([])
+})
