@@ -1,7 +1,11 @@
 import { atom, useAtomValue } from 'jotai'
 import { useMemo, useRef } from 'react'
 import type { Session } from '../../../../shared/session/session'
-import { IDLE_SESSION_LOCK_STATE, type SessionLockState, sessionLockStatesEqual } from '../../../core/session/lock-state'
+import {
+  IDLE_SESSION_LOCK_STATE,
+  type SessionLockState,
+  sessionLockStatesEqual,
+} from '../../../core/session/lock-state'
 import { deriveSessionLockState } from '../../../engine/generation/action-gate'
 import { rendererApplication } from '../../../platform/application'
 import { compactionUIStateMapAtom } from '../../../platform/ui-state/compaction-state'

@@ -48,5 +48,6 @@ async function rest(): Promise<void> {
   const nextFrame = () => new Promise(resolve => requestAnimationFrame(resolve))
   await nextFrame()
   await nextFrame()
-  await Promise.allSettled(document.getAnimations().map(animation => animation.finished))
+  const fading = document.getAnimations().filter(({ effect }) => effect?.getComputedTiming().endTime !== Infinity)
+  await Promise.allSettled(fading.map(animation => animation.finished))
 }

@@ -64,7 +64,7 @@ function ToastNotice({ toast }: { toast: Toast }) {
       onFocus={() => hold(true)}
       onBlur={() => hold(false)}
     >
-      <span className="max-h-40 min-w-0 overflow-y-auto wrap-anywhere">{content}</span>
+      <span className="max-h-40 min-w-0 overflow-y-auto wrap-anywhere first-letter:uppercase">{content}</span>
       {action && (
         <Button size="compact-sm" variant="light" className="shrink-0" onClick={act}>
           {action.label}

@@ -122,7 +122,7 @@ function SheetButton({ text, icon: Icon, color = 'parlane-primary', disabled, te
       onClick={onClick}
     >
       {Icon && <Icon size={18} />}
-      <span className="min-w-0 truncate">{text}</span>
+      <span className="min-w-0 truncate first-letter:uppercase">{text}</span>
     </button>
   )
 }

@@ -1,0 +1,148 @@
+import { QueryClientProvider } from '@tanstack/react-query'
+import { beforeEach, expect, test, vi } from 'vitest'
+import { page, userEvent } from 'vitest/browser'
+import type { Message as MessageRecord } from '../../../../shared/session/message'
+import type { Settings } from '../../../../shared/settings/settings'
+import { createTestApplication } from '../../../application/test-application'
+import { IDLE_SESSION_LOCK_STATE } from '../../../core/session/lock-state'
+import { rendererApplication, setRendererApplication } from '../../../platform/application'
+import { registerSettingsNavigation } from '../../../platform/ui-state/settings-navigation'
+import { BlockCodeCollapsedStateProvider } from '../../render/markdown/code/collapsed-state'
+import { findAccessibilityFaults, showOnPage } from '../../render/theme/test-page'
+import { Message, type MessageProps } from './message'
+
+beforeEach(async () => {
+  await page.viewport(900, 700)
+  setRendererApplication(createTestApplication())
+  await rendererApplication.bootstrap()
+})
+
+const text = (value: string) => ({ type: 'text' as const, text: value })
+const reply = (changes: Partial<MessageRecord>): MessageRecord => ({
+  id: crypto.randomUUID(),
+  role: 'assistant',
+  contentParts: [],
+  ...changes,
+})
+
+function showMessages(
+  messages: MessageRecord[],
+  properties: Partial<MessageProps> = {},
+  appearance: Parameters<typeof showOnPage>[1] = {},
+) {
+  showOnPage(
+    <QueryClientProvider client={rendererApplication.queryClient}>
+      <BlockCodeCollapsedStateProvider>
+        <main>
+          {messages.map(msg => (
+            <Message key={msg.id} id={msg.id} msg={msg} sessionId="chat" {...properties} />
+          ))}
+        </main>
+      </BlockCodeCollapsedStateProvider>
+    </QueryClientProvider>,
+    appearance,
+  )
+}
+
+const steps: MessageRecord['contentParts'] = [
+  { type: 'reasoning', text: 'Hidden thoughts', duration: 3000 },
+  { type: 'tool-call', state: 'result', toolCallId: '1', toolName: 'search' },
+  text('The answer'),
+]
+
+test('the steps of a finished reply can be folded, and an agent shows its answer alone', async () => {
+  const finished = reply({ contentParts: steps, generationDuration: 12_300 })
+  showMessages([finished], { sessionMode: 'work' })
+  await expect.element(page.getByText('The answer')).toBeVisible()
+  await expect.element(page.getByText('search')).not.toBeInTheDocument()
+  await page.getByRole('button', { name: 'Worked for 12.3s' }).click()
+  await expect.element(page.getByText('search')).toBeVisible()
+  await page.getByRole('button', { name: 'Deeply thought' }).click()
+  await expect.element(page.getByText('Hidden thoughts')).toBeVisible()
+})
+
+test('a long system prompt is one line until it is unfolded', async () => {
+  const prompt = (length: number) => reply({ role: 'system', contentParts: [text('a '.repeat(length / 2).trimEnd())] })
+  showMessages([prompt(200), prompt(202)], { collapseThreshold: 150 })
+  const [short, long] = [page.getByRole('article').first(), page.getByRole('article').last()]
+  await expect.element(long.getByRole('button', { name: 'Expand' })).toBeVisible()
+  await expect.element(short.getByRole('button', { name: 'Expand' })).not.toBeInTheDocument()
+  await long.getByRole('button', { name: 'Expand' }).click()
+  await long.getByRole('button', { name: 'Collapse' }).click()
+  await expect.element(long.getByRole('button', { name: 'Expand' })).toBeVisible()
+})
+
+test.each<[string, Partial<MessageRecord>, RegExp, string | undefined]>([
+  ['a wrong key', { error: 'API Error: x', errorExtra: { httpStatusCode: 401 } }, /Unauthorized \(401\)/, undefined],
+  [
+    'a failure of the service',
+    { error: 'API Error: x', aiProvider: 'orvenna' },
+    /Connection to ORVENNA failed/,
+    '/provider/orvenna',
+  ],
+  ['a failure of nobody knows whom', { error: 'API Error: x' }, /Connection to AI Provider failed/, '/provider'],
+  ['an unreadable picture', { error: 'OCR Error', errorCode: 10006 }, /OCR processing failed/, '/default-models'],
+  [
+    'a service error with placeholders',
+    { error: 'x', errorCode: 20014, model: 'Luna' },
+    /enabled for Model Luna\. .* in Settings$/,
+    undefined,
+  ],
+])('%s is explained, and its link leads to the settings that help', async (_, failure, explanation, path) => {
+  const open = vi.fn()
+  registerSettingsNavigation(open)
+  showMessages([reply(failure)])
+  await expect.element(page.getByText(explanation)).toBeVisible()
+  if (path) {
+    await page
+      .getByRole('alert')
+      .getByRole('button', { name: /settings/ })
+      .click()
+    expect(open).toHaveBeenCalledWith(path)
+  }
+})
+
+test('the buttons of a message come with the pointer or the keyboard, and wait for running replies', async () => {
+  const sessionLocks = { ...IDLE_SESSION_LOCK_STATE, generatingReplyCount: 1 }
+  showMessages([reply({ contentParts: [text('One')] }), reply({ contentParts: [text('Two')] })], { sessionLocks })
+  const bars = page.getByTestId('message-action-bar')
+  const opacity = (index: number) => getComputedStyle(bars.nth(index).element()).opacity
+  await expect.poll(() => [opacity(0), opacity(1)]).toEqual(['0', '0'])
+  await page.getByText('Two').hover()
+  await expect.poll(() => [opacity(0), opacity(1)]).toEqual(['0', '1'])
+  await userEvent.keyboard('{Tab}')
+  await expect.poll(() => opacity(0)).toBe('1')
+  expect(document.activeElement?.getAttribute('aria-label')).toBe('Edit')
+  await expect
+    .element(page.getByRole('button', { name: 'Wait for the current replies to finish' }).first())
+    .toBeDisabled()
+})
+
+const everyKind = [
+  reply({ role: 'system', contentParts: [text('Be kind')] }),
+  reply({ role: 'user', contentParts: [text('Look at [this](https://x.org) `code`\n\n```ts\nconst a = 1\n```')] }),
+  reply({
+    contentParts: steps,
+    model: 'Luna',
+    finishReason: 'length',
+    usage: { totalTokens: 5 } as MessageRecord['usage'],
+  }),
+  reply({ error: 'API Error: x', errorExtra: { responseBody: 'a long text\n'.repeat(5), requestId: '1' } }),
+  reply({ generating: true, status: [{ type: 'retrying', attempt: 1, maxAttempts: 3 }] }),
+  reply({ generating: true, status: [{ type: 'preparing_tool_call', progress: { kind: 'size_kb', value: 3 } }] }),
+]
+
+test.each<[Settings['messageLayout'], NonNullable<Parameters<typeof showOnPage>[1]>, number]>([
+  ['bubble', { colorScheme: 'light' }, 900],
+  ['bubble', { colorScheme: 'dark', dir: 'rtl' }, 320],
+  ['left', { colorScheme: 'dark' }, 900],
+  ['left', { colorScheme: 'light', dir: 'rtl' }, 320],
+])('every kind of message can be read by everybody (%s, %o, %i wide)', async (messageLayout, appearance, width) => {
+  await page.viewport(width, 900)
+  rendererApplication.settings.updateSettings({ messageLayout })
+  showMessages(everyKind, { buttonGroup: 'always' }, appearance)
+  await expect.element(page.getByText('Preparing tool call · 3.0 KB')).toBeInTheDocument()
+  await expect.element(page.getByText('Retrying 1/3')).toBeInTheDocument()
+  expect(await findAccessibilityFaults()).toEqual([])
+  expect(document.documentElement.scrollWidth).toBeLessThanOrEqual(width)
+})
