@@ -70,7 +70,7 @@ function Link({ node: _, href, children, ...others }: ComponentProps<'a'> & Extr
     // Followed as a link, it would lead the program to another page. Other texts may have the same footnotes.
     event.preventDefault()
     const text = event.currentTarget.closest('.markdown')
-    text?.querySelector(`#${CSS.escape(decodeURIComponent(href.slice(1)))}`)?.scrollIntoView({ block: 'nearest' })
+    text?.querySelector(`#${CSS.escape(href.slice(1))}`)?.scrollIntoView({ block: 'nearest' })
   }
   return (
     <a {...others} href={href} target={isFootnote ? undefined : '_blank'} rel="noreferrer" onClick={handleClick}>

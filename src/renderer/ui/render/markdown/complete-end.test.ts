@@ -13,6 +13,7 @@ test.each([
   ['waits with a formula', 'So \\(x + y', 'So'],
   ['waits with a formula in dollars', 'So $\\frac{a}{b', 'So'],
   ['waits with a mark that may become a list', 'Items:\n-', 'Items:'],
+  ['waits with a list that begins with a formula', 'Items:\n- $x', 'Items:'],
   ['waits with a heading', 'Text\n\n##', 'Text'],
   ['waits with the language of code', `Text\n\n${fence}type`, 'Text'],
   ['waits with a fence that is being closed', `${fence}js\na\n\`\``, `${fence}js\na`],

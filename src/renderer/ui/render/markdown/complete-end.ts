@@ -18,12 +18,12 @@ export function completeEnd(text: string): string {
     if (!block.startsWith('`')) return written
   }
   if (isInFormula(written)) return written
-  if (UNDECIDED_LINE.test(line)) return completeEnd(written.slice(0, lineStart))
-  if (isWaitingTable(written.split('\n').reverse())) return completeEnd(written.slice(0, lineStart))
-  return written.slice(0, lineStart) + completeLine(line)
+  const completed = completeLine(line)
+  const isWaiting = UNDECIDED_LINE.test(completed) || isWaitingTable(written.split('\n').reverse())
+  return isWaiting ? completeEnd(written.slice(0, lineStart)) : written.slice(0, lineStart) + completed
 }
 
-/** Marks that can begin a list, a heading, a rule or a picture; footnotes are shown where the text ends. */
+/** Marks that can begin a list, a heading, a rule or a picture; footnotes are shown when the text is complete. */
 const UNDECIDED_LINE = /^[\s>]*(?:[-+*=#_>\s]+|\d+[.)]|!|\[\^.*)$/
 
 function isBeginningOf(fence: string, line: string): boolean {

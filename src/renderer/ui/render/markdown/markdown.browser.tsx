@@ -127,6 +127,15 @@ test('nothing in a text can act by itself', async () => {
   ])
 })
 
+test('a footnote leads to its note in the same text', async () => {
+  const text = 'See[^1].\n\n[^1]: The note'
+  showOnPage([1, 2].map(key => <Markdown key={key}>{text}</Markdown>))
+  const scrolled = vi.spyOn(Element.prototype, 'scrollIntoView').mockReturnValue()
+  await userEvent.click(page.getByRole('link', { name: '[1]', exact: true }).nth(1))
+  expect(findAll('.markdown')[1]?.contains(scrolled.mock.contexts.at(-1) as Element)).toBe(true)
+  expect(location.hash).toBe('')
+})
+
 test('formulas are typeset when they are complete, money never', async () => {
   const source = 'It costs $5.\n\nSo \\(a+b\\) and \\[c\\]\n\n$$\nd\n+ e'
   const { draw } = showOnPage(<Markdown generating>{source}</Markdown>)
