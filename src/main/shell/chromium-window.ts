@@ -3,7 +3,7 @@ import { setTimeout } from 'node:timers/promises'
 import type { EventName, Events } from '../../shared/channels/channels'
 import type { Edge, MenuEntry, MenuTarget, PageState, WindowMode } from '../../shared/channels/frame-channels'
 import type { Reply } from '../../shared/channels/message'
-import { Browser } from './browser'
+import { Browser, hasDisplay } from './browser'
 import { setBrowserProxy } from './browser-proxy'
 import type { BrowserEvent, WindowBounds } from './devtools-pipe'
 import { Emitter } from './emitter'
@@ -333,7 +333,8 @@ export class ChromiumWindow extends Emitter<ShellWindowEvents> implements ShellW
   private async end(): Promise<void> {
     const { browser, pageClosed } = this
     await pageClosed
-    if (process.platform === 'darwin') browser.send('Browser.close').catch(() => {})
+    // On macOS and without a display a browser outlives its last page.
+    if (process.platform === 'darwin' || !hasDisplay()) browser.send('Browser.close').catch(() => {})
     if (!(await within(END_WITHIN_MS, browser.ended))) browser.kill()
     await browser.ended
   }
