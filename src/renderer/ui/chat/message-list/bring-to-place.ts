@@ -1,4 +1,5 @@
 import type { VirtuosoHandle } from 'react-virtuoso'
+import type { ScrollBehavior } from './follow-output'
 
 export interface RowPlace {
   index: number
@@ -19,9 +20,9 @@ export function bringToPlace(
   list: VirtuosoHandle,
   scroller: Element,
   { index, align, gap = 0 }: RowPlace,
-  behavior: 'auto' | 'smooth',
+  behavior: ScrollBehavior,
 ): () => void {
-  const go = (how: typeof behavior) => list.scrollToIndex({ index, align, offset: -gap, behavior: how })
+  const go = (how: ScrollBehavior) => list.scrollToIndex({ index, align, offset: -gap, behavior: how })
   let attempts = 1
   let lastPlace: number | undefined
   let place = scroller.scrollTop

@@ -7,7 +7,8 @@ const SCROLL_DIRECTION_TOLERANCE = 0.5
 const HEIGHT_CHANGE_TOLERANCE = 0.5
 const AT_BOTTOM_TOLERANCE = 4
 
-type Behavior = 'auto' | 'smooth'
+/** At once, or gliding. */
+export type ScrollBehavior = 'auto' | 'smooth'
 
 export interface SmoothFollowOutputController {
   /** The list says whether it is at its end. */
@@ -25,12 +26,12 @@ export interface SmoothFollowOutputController {
 }
 
 interface FollowOutputOptions {
-  scrollToBottom(behavior: Behavior): void
+  scrollToBottom(behavior: ScrollBehavior): void
   /** Cuts off a smooth movement that is still under way. */
   stopScrolling?(scrollTop: number): void
   requestFrame?(callback: () => void): number
   cancelFrame?(frame: number): void
-  getScrollBehavior?(): Behavior
+  getScrollBehavior?(): ScrollBehavior
 }
 
 export function createSmoothFollowOutputController({

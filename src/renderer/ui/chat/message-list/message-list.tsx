@@ -10,13 +10,12 @@ import { useSettingsStore } from '../../../platform/settings/current-settings'
 import { useUIStore } from '../../../platform/ui-state/ui-store'
 import { BlockCodeCollapsedStateProvider } from '../../render/markdown/code/collapsed-state'
 import { useSessionLockState } from '../session-effects/use-session-lock-state'
+import type { ScrollBehavior } from './follow-output'
 import { ListMessage } from './list-item'
 import './message-list.css'
 import { ReturnBar, type ReturnBarHandle } from './return-bar'
 import { ScrollToBottomButton } from './scroll-to-bottom-button'
 import { useListScrolling } from './use-list-scrolling'
-
-type ScrollBehavior = 'auto' | 'smooth'
 
 /** What the chat's page asks of its list. */
 export interface MessageListHandle {

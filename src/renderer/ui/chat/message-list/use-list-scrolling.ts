@@ -3,11 +3,9 @@ import type { VirtuosoHandle } from 'react-virtuoso'
 import type { MessageRenderItem } from '../../../engine/messages/render-items'
 import { uiStore } from '../../../platform/ui-state/ui-store'
 import { bringToPlace, type RowPlace } from './bring-to-place'
-import { createSmoothFollowOutputController } from './follow-output'
+import { createSmoothFollowOutputController, type ScrollBehavior } from './follow-output'
 import { clearScrollPositionCache, getScrollPosition, setScrollPosition } from './scroll-positions'
 import { findPreviousStop, type RenderedRow } from './user-stops'
-
-type Behavior = 'auto' | 'smooth'
 
 const prefersReducedMotion = window.matchMedia('(prefers-reduced-motion: reduce)')
 
@@ -20,7 +18,7 @@ export function useListScrolling(sessionId: string, items: readonly MessageRende
   const element = useRef<HTMLDivElement>(null)
   const [restoredState] = useState(() => getScrollPosition(sessionId))
   // A reply glides as it grows. What is only measured or loaded late must not be seen to move.
-  const behavior = useRef<Behavior>('auto')
+  const behavior = useRef<ScrollBehavior>('auto')
   behavior.current = isReplyGrowing && !prefersReducedMotion.matches ? 'smooth' : 'auto'
   const [follower] = useState(() =>
     createSmoothFollowOutputController({
@@ -68,7 +66,7 @@ export function useListScrolling(sessionId: string, items: readonly MessageRende
   )
 
   const giveUpJump = useRef<() => void>(undefined)
-  const jump = (place: RowPlace, behavior: Behavior) => {
+  const jump = (place: RowPlace, behavior: ScrollBehavior) => {
     giveUpJump.current?.()
     follower.leave()
     if (list.current && scroller.current) {
@@ -81,15 +79,15 @@ export function useListScrolling(sessionId: string, items: readonly MessageRende
     restoredState,
     scrollerRef: watchAdjustments,
 
-    scrollToTop: (behavior: Behavior) => jump({ index: 0, align: 'start' }, behavior),
+    scrollToTop: (behavior: ScrollBehavior) => jump({ index: 0, align: 'start' }, behavior),
 
-    scrollToBottom(behavior: Behavior) {
+    scrollToBottom(behavior: ScrollBehavior) {
       giveUpJump.current?.()
       follower.resume()
       list.current?.scrollTo({ top: Number.POSITIVE_INFINITY, behavior })
     },
 
-    scrollToMessage(messageId: string, behavior: Behavior): boolean {
+    scrollToMessage(messageId: string, behavior: ScrollBehavior): boolean {
       const index = items.findIndex(({ messages }) => messages.some(({ id }) => id === messageId))
       if (index >= 0) jump({ index, align: 'center' }, behavior)
       return index >= 0

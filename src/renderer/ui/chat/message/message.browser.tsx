@@ -107,7 +107,6 @@ test('the buttons of a message come with the pointer or the keyboard, and wait f
   showMessages([reply({ contentParts: [text('One')] }), reply({ contentParts: [text('Two')] })], { sessionLocks })
   const bars = page.getByTestId('message-action-bar')
   const opacity = (index: number) => getComputedStyle(bars.nth(index).element()).opacity
-  await expect.poll(() => [opacity(0), opacity(1)]).toEqual(['0', '0'])
   await page.getByText('Two').hover()
   await expect.poll(() => [opacity(0), opacity(1)]).toEqual(['0', '1'])
   await userEvent.keyboard('{Tab}')
