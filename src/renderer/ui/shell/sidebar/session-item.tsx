@@ -2,6 +2,7 @@ import { memo } from 'react'
 import type { SessionMetaRecord } from '../../../../shared/session/session'
 import { useIsSmallScreen } from '../../render/theme/screen-size'
 import { PointerRow } from './pointer-row'
+import { SortableItem } from './sortable-item'
 import { TouchRow } from './touch-row'
 
 export interface SessionItemProps {
@@ -13,11 +14,13 @@ export interface SessionItemProps {
   onStartReordering: () => void
 }
 
-/** One chat of the list. */
-export const SessionItem = memo(({ session, selected, isReordering, onStartReordering }: SessionItemProps) => {
-  if (!useIsSmallScreen()) return <PointerRow session={session} selected={selected} />
+/** One chat of the list. The list hands the same properties to all rows whenever it scrolls: only new ones are drawn. */
+export const SessionItem = memo((props: SessionItemProps) => {
+  const isSmall = useIsSmallScreen()
   return (
-    <TouchRow session={session} selected={selected} isReordering={isReordering} onStartReordering={onStartReordering} />
+    <SortableItem id={props.session.id} disabled={isSmall && !props.isReordering}>
+      {isSmall ? <TouchRow {...props} /> : <PointerRow session={props.session} selected={props.selected} />}
+    </SortableItem>
   )
 })
 SessionItem.displayName = 'SessionItem'

@@ -1,19 +1,13 @@
 import { Loader } from '@mantine/core'
 import { useMergedRef } from '@mantine/hooks'
-import { IconHelpCircle, IconMessageCircle, IconPhoto } from '@tabler/icons-react'
 import { type ComponentProps, use } from 'react'
-import type { SessionMetaRecord, SessionType } from '../../../../shared/session/session'
+import type { SessionMetaRecord } from '../../../../shared/session/session'
 import { type SessionActivity, useSessionActivity } from '../../../engine/actions/session-activity'
 import { useTranslate } from '../../../locales/translate'
 import { TestId } from '../../test-ids'
+import { SessionIcon } from './session-icon'
 import { formatSessionTime } from './session-time'
 import { DragHandleContext } from './sortable-item'
-
-const icons: Record<SessionType, typeof IconPhoto> = {
-  chat: IconMessageCircle,
-  picture: IconPhoto,
-  guide: IconHelpCircle,
-}
 
 interface SessionLinkProps extends SessionSummaryProps, Omit<ComponentProps<'a'>, 'href' | 'onClick'> {
   selected: boolean
@@ -59,10 +53,9 @@ interface SessionSummaryProps {
 /** What a chat is called, and what goes on in it or when it was created. */
 export function SessionSummary({ session, hidesStatus, onRename }: SessionSummaryProps) {
   const activity = useSessionActivity(session.id)
-  const Icon = icons[session.type ?? 'chat']
   return (
     <>
-      <Icon size={16} className="session-icon" aria-hidden />
+      <SessionIcon type={session.type} />
       {/* biome-ignore lint/a11y/noStaticElementInteractions: F2 does the same */}
       <span
         dir="auto"

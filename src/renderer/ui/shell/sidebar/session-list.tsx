@@ -9,7 +9,6 @@ import { useIsSmallScreen } from '../../render/theme/screen-size'
 import { type ListRow, toListRows } from './list-rows'
 import { SessionItem } from './session-item'
 import { getSessionIdFromPathname } from './session-path'
-import { SortableItem } from './sortable-item'
 import { SortableSessions } from './sortable-sessions'
 import { useRowKeys } from './use-row-keys'
 
@@ -30,8 +29,8 @@ export function SessionList() {
   const keys = useRowKeys(list, rows, selectedId)
 
   const context = useMemo(
-    () => ({ selectedId, isMovable: !isSmall || isReordering, isReordering, startReordering, hasNextPage }),
-    [selectedId, isSmall, isReordering, startReordering, hasNextPage],
+    () => ({ selectedId, isReordering, startReordering, hasNextPage }),
+    [selectedId, isReordering, startReordering, hasNextPage],
   )
   const loadMore = () => {
     if (hasNextPage && !isFetchingNextPage) void fetchNextPage()
@@ -49,7 +48,7 @@ export function SessionList() {
             context={context}
             components={components}
             fixedItemHeight={isSmall ? ROW_HEIGHT.small : ROW_HEIGHT.large}
-            increaseViewportBy={300}
+            increaseViewportBy={120}
             computeItemKey={keyOf}
             itemContent={drawRow}
             endReached={loadMore}
@@ -62,7 +61,6 @@ export function SessionList() {
 
 interface ListContext {
   selectedId: string | undefined
-  isMovable: boolean
   isReordering: boolean
   startReordering: () => void
   hasNextPage: boolean
@@ -73,14 +71,12 @@ const keyOf = (_: number, row: ListRow) => row.id
 function drawRow(_: number, row: ListRow, context: ListContext) {
   if (row.kind === 'section') return <SectionLabel row={row} />
   return (
-    <SortableItem id={row.id} disabled={!context.isMovable}>
-      <SessionItem
-        session={row.session}
-        selected={row.id === context.selectedId}
-        isReordering={context.isReordering}
-        onStartReordering={context.startReordering}
-      />
-    </SortableItem>
+    <SessionItem
+      session={row.session}
+      selected={row.id === context.selectedId}
+      isReordering={context.isReordering}
+      onStartReordering={context.startReordering}
+    />
   )
 }
 

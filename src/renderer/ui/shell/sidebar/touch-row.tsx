@@ -99,7 +99,7 @@ function MovableSession({ session }: SessionItemProps) {
       className="session-body cursor-grab"
     >
       <SessionSummary session={session} hidesStatus />
-      <IconGripVertical size={16} className="session-icon" aria-hidden />
+      <IconGripVertical size={16} className="shrink-0 text-tint-tertiary" aria-hidden />
     </button>
   )
 }
