@@ -14,7 +14,7 @@ import type { Ratio } from './ratio'
 const MESSAGES = 5000
 const PIECES_PER_SECOND = 2000
 const SECONDS = 5
-const BURST_MS = 10
+const BURST_MS = 25
 const SETTINGS = { settings: { provider: 'orvenna', modelId: 'gpt-6-luna' } }
 /** A longer stretch of work can be felt. */
 const LONGEST_WORK_MS = 50
@@ -91,7 +91,7 @@ function writeFast(): Step[] {
   const raw = Array.from({ length: burst }, (_, index) =>
     writer.part({ type: 'text', text: index ? 'word ' : '\n\nword ' }),
   ).join('')
-  return Array.from({ length: (SECONDS * 1000) / BURST_MS }, () => [{ raw }, { pause: BURST_MS }]).flat()
+  return Array.from({ length: (SECONDS * 1000) / BURST_MS }, () => [{ raw }, { pause: BURST_MS - 1 }]).flat()
 }
 
 const createMessages = (): Message[] =>
