@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { ParlaneAIAPIError } from '../../shared/errors/hosted-service-errors'
 import en from './en.json'
+import { translationInstance } from './i18n'
 import { translate } from './translate'
 
 test('a wrong key or a missing value fails the type check', () => {
@@ -12,6 +13,15 @@ test('a wrong key or a missing value fails the type check', () => {
   translate('{{count}} selected')
   // @ts-expect-error with a value of another name
   translate('network error tips', { count: 1 })
+})
+
+test('a text that was shown before follows the language', async () => {
+  const show = () => translate('Unable to verify the code right now. Please try again.')
+  const inEnglish = show()
+  await translationInstance.changeLanguage('zh-Hans')
+  expect(show()).toBe('当前无法验证验证码，请稍后重试。')
+  await translationInstance.changeLanguage('en')
+  expect(show()).toBe(inEnglish)
 })
 
 test('of the texts of the hosted service, only these are shown in English everywhere', () => {

@@ -19,6 +19,9 @@ export interface Translate {
   any(text: string, values?: TextValues): string
 }
 
+/** Looking a text up takes longer than drawing it, and a chat repeats the same few: each is looked up once a language. */
+const plainTexts = new Map<TextKey, string>()
+
 export const translate = createTranslate()
 
 export function useTranslate(): Translate {
@@ -28,6 +31,7 @@ export function useTranslate(): Translate {
 /** A new function for each language, so that memoised components notice. */
 let current = createTranslate()
 translationInstance.on('languageChanged', () => {
+  plainTexts.clear()
   current = createTranslate()
 })
 
@@ -40,5 +44,10 @@ function subscribe(changed: () => void): () => void {
 
 function createTranslate(): Translate {
   const any = (text: string, values?: TextValues): string => translationInstance.t(text, { ...values })
-  return Object.assign((key: TextKey, values?: TextValues) => any(key, values), { any })
+  const plain = (key: TextKey): string => {
+    const text = plainTexts.get(key) ?? any(key)
+    plainTexts.set(key, text)
+    return text
+  }
+  return Object.assign((key: TextKey, values?: TextValues) => (values ? any(key, values) : plain(key)), { any })
 }
