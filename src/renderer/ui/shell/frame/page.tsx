@@ -16,13 +16,16 @@ interface PageProps {
 export function Page({ title, left, right, children }: PageProps) {
   return (
     <div className="flex h-full flex-col">
-      {/* On a small screen the title stands in the middle as long as both sides leave it there. */}
       <div
         data-titlebar
-        className="grid h-12 shrink-0 grid-cols-[auto_minmax(0,1fr)_auto] items-center gap-2 ps-4 pe-2 max-sm:grid-cols-[minmax(min-content,1fr)_minmax(0,auto)_minmax(min-content,1fr)] max-sm:border-b max-sm:border-line max-sm:ps-2"
+        className="page-title grid h-12 shrink-0 grid-cols-[auto_minmax(0,1fr)_auto] items-center gap-2 ps-4 pe-2 max-sm:border-b max-sm:border-line max-sm:ps-2"
       >
         <div>{left ?? <SidebarToggle />}</div>
-        {typeof title === 'string' ? <h1 className="truncate font-semibold">{title}</h1> : <div>{title}</div>}
+        {typeof title === 'string' ? (
+          <h1 className="truncate font-semibold max-sm:text-center">{title}</h1>
+        ) : (
+          <div>{title}</div>
+        )}
         <div className="flex items-center justify-end gap-2">
           {right}
           <WindowControls />
