@@ -6,12 +6,12 @@ import { memo } from 'react'
 /** Rows of a list are drawn again as people scroll, with the same formulas. */
 const typesetFormulas = new LRUCache<string, string>({ max: 500 })
 
-// Loaded before they are needed: the first formula would show nothing for a moment, and once in a while keep the signs
-// of another typeface.
-globalThis.requestIdleCallback?.(() => {
-  for (const font of ['1em KaTeX_Main', 'italic 1em KaTeX_Math', '1em KaTeX_Size1', '1em KaTeX_Size2'])
-    void document.fonts.load(font)
-})
+// Loaded before they are needed, or the first formula would show nothing for a moment.
+if (globalThis.document)
+  setTimeout(() => {
+    for (const font of ['1em KaTeX_Main', 'italic 1em KaTeX_Math', '1em KaTeX_Size1', '1em KaTeX_Size2'])
+      void document.fonts.load(font)
+  })
 
 /** A formula written in TeX, within a line or by itself. What cannot be typeset is shown as it was written. */
 export const Formula = memo(({ source, display }: { source: string; display: boolean }) => {
