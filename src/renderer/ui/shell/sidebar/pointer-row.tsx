@@ -7,11 +7,11 @@ import { switchCurrentSession } from '../../../engine/actions/current-session'
 import { useTranslate } from '../../../locales/translate'
 import { AppTooltip } from '../../render/components/app-tooltip'
 import { TestId } from '../../test-ids'
-import { renameSession, togglePin } from './session-actions'
+import { renameSession } from './session-actions'
 import { SessionLink } from './session-link'
 import { SessionNameField } from './session-name-field'
-import { useArchiving } from './use-archiving'
 import { useHover } from './use-hover'
+import { useRowActions } from './use-row-actions'
 
 interface PointerRowProps {
   session: SessionMetaRecord
@@ -22,6 +22,7 @@ interface PointerRowProps {
 export function PointerRow({ session, selected }: PointerRowProps) {
   const link = useRef<HTMLAnchorElement>(null)
   const row = useRef<HTMLDivElement>(null)
+  const actions = useRowActions(session, row)
   const { isHovered, ...hover } = useHover(row)
   const [isFocused, setFocused] = useState(false)
   const [isRenaming, setRenaming] = useState(false)
@@ -66,28 +67,28 @@ export function PointerRow({ session, selected }: PointerRowProps) {
         onRename={() => wasSelected.current && setRenaming(true)}
       />
       {isRenaming && <SessionNameField name={session.name} onLeave={rename} onKey={endRenaming} />}
-      {isActive && <SessionButtons session={session} selected={selected} />}
+      {isActive && <SessionButtons isPinned={session.starred} {...actions} />}
     </div>
   )
 }
 
-function SessionButtons({ session, selected }: PointerRowProps) {
+type SessionButtonsProps = ReturnType<typeof useRowActions> & { isPinned?: boolean }
+
+function SessionButtons({ isPinned, pin, isArchiving, archive }: SessionButtonsProps) {
   const t = useTranslate()
-  const { isArchiving, archive } = useArchiving(session.id, selected)
   /** Whoever has just used a button knows what it does. */
   const [isExplained, setExplained] = useState(true)
-  const pin = session.starred ? t('Unpin') : t('Pin')
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: the buttons are inside
     // biome-ignore lint/a11y/useKeyWithClickEvents: a key clicks too
     <div className="session-buttons" onClick={() => setExplained(false)}>
       <SessionButton
-        label={pin}
+        label={isPinned ? t('Unpin') : t('Pin')}
         isExplained={isExplained}
         testId={TestId.sidebar.sessionPin}
-        onClick={() => togglePin(session)}
+        onClick={pin}
       >
-        {session.starred ? <IconPinFilled size={15} className="text-tint-brand" /> : <IconPin size={15} />}
+        {isPinned ? <IconPinFilled size={15} className="text-tint-brand" /> : <IconPin size={15} />}
       </SessionButton>
       <SessionButton
         label={t('Archive')}

@@ -1,6 +1,6 @@
 // What a chat's row in the list does with its chat.
 import type { SessionMetaRecord } from '../../../../shared/session/session'
-import { switchCurrentSession } from '../../../engine/actions/current-session'
+import { getRouteSessionId, switchCurrentSession } from '../../../engine/actions/current-session'
 import { translate } from '../../../locales/translate'
 import { rendererApplication } from '../../../platform/application'
 import { getLogger } from '../../../platform/logging/logger'
@@ -34,7 +34,7 @@ export async function renameSession(session: SessionMetaRecord, text: string): P
 }
 
 /** Takes the chat out of the list; a notice offers to undo that. */
-export async function archiveSession(id: string, isOpen: boolean): Promise<void> {
+export async function archiveSession(id: string): Promise<void> {
   const { sessions } = rendererApplication
   try {
     await sessions.archiveSession(id)
@@ -48,7 +48,7 @@ export async function archiveSession(id: string, isOpen: boolean): Promise<void>
     restore: () => sessions.restoreSession(id),
     openSession: () => switchCurrentSession(id),
   })
-  if (isOpen) navigate('/', { replace: true })
+  if (getRouteSessionId() === id) navigate('/', { replace: true })
   await offerCleanup().catch(error => log.error('Failed to check archived session cleanup:', error))
 }
 

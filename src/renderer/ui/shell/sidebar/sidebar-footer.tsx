@@ -1,5 +1,6 @@
 import { IconInfoCircle, IconPlus, IconSettings } from '@tabler/icons-react'
 import type { ComponentType } from 'react'
+import { focusMessageInput } from '../../../engine/actions/message-input'
 import { useTranslate } from '../../../locales/translate'
 import { trackingEvent } from '../../../platform/analytics/tracking-event'
 import { navigate } from '../../../platform/ui-state/navigation'
@@ -13,9 +14,11 @@ import { useLeaveSidebar } from './use-leave-sidebar'
 /** The ways to everything that is no chat yet, or none at all. */
 export function SidebarFooter() {
   const t = useTranslate()
+  const isSmall = useIsSmallScreen()
   const leave = useLeaveSidebar()
   const startChat = () => {
     navigate('/')
+    if (!isSmall) focusMessageInput() // Where the page for a new chat is open already, nothing else does that.
     leave()
     trackingEvent('create_new_conversation', { event_category: 'user' })
   }

@@ -26,8 +26,11 @@ export function SidebarHeader() {
     <div data-titlebar className="flex h-12 shrink-0 items-center justify-between gap-2 ps-3 pe-2">
       <button type="button" className="flex min-w-0 items-center gap-2 rounded-md px-1 py-0.5" onClick={openAbout}>
         <img src={icon} alt="" width={20} height={20} draggable={false} />
-        <span className="truncate font-semibold">Orvenna</span>
-        {isSmall && <Version />}
+        {/* Where both don't fit, the version wraps out of sight. */}
+        <span className="flex h-5 flex-wrap gap-x-2 overflow-hidden">
+          <span className="font-semibold">Orvenna</span>
+          {isSmall && <Version />}
+        </span>
       </button>
       <div data-controls className="flex shrink-0">
         <HeaderButton label={t('Clear Conversation List')} onClick={() => openDialog('clear-session-list')}>
@@ -43,7 +46,7 @@ export function SidebarHeader() {
 
 function Version() {
   const { version } = useVersion()
-  return /\d/.test(version) && <span className="truncate text-xs text-tint-tertiary">{version}</span>
+  return /\d/.test(version) && <span className="text-xs leading-5 text-tint-tertiary">{version}</span>
 }
 
 interface HeaderButtonProps {

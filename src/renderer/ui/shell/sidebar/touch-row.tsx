@@ -5,12 +5,11 @@ import { useTranslate } from '../../../locales/translate'
 import { useUIStore } from '../../../platform/ui-state/ui-store'
 import { ActionMenu } from '../../render/components/action-menu/action-menu'
 import { TestId } from '../../test-ids'
-import { togglePin } from './session-actions'
 import type { SessionItemProps } from './session-item'
 import { SessionLink, SessionSummary } from './session-link'
 import { DragHandleContext } from './sortable-item'
-import { useArchiving } from './use-archiving'
 import { useLongPress } from './use-long-press'
+import { useRowActions } from './use-row-actions'
 
 /** A chat on a small screen: holding it opens its menu. */
 export function TouchRow(props: SessionItemProps) {
@@ -30,11 +29,11 @@ export function TouchRow(props: SessionItemProps) {
 function OpenableSession({ session, selected, onStartReordering }: SessionItemProps) {
   const t = useTranslate()
   const closeSidebar = useUIStore(ui => ui.setShowSidebar)
-  const { isArchiving, archive } = useArchiving(session.id, selected)
   /** Most rows never get a menu. */
   const [menu, setMenu] = useState<'none' | 'open' | 'closed'>('none')
   const press = useLongPress(() => setMenu('open'))
   const link = useRef<HTMLAnchorElement>(null)
+  const { isArchiving, archive, pin } = useRowActions(session, link)
   const open = () => {
     if (press.wasLong()) return press.cancel()
     switchCurrentSession(session.id)
@@ -47,9 +46,7 @@ function OpenableSession({ session, selected, onStartReordering }: SessionItemPr
     if (!isTouch) setMenu('open')
   }
   const items = [
-    session.starred
-      ? { text: t('Unpin'), icon: IconPinnedOff, onClick: () => togglePin(session) }
-      : { text: t('Pin'), icon: IconPin, onClick: () => togglePin(session) },
+    { text: session.starred ? t('Unpin') : t('Pin'), icon: session.starred ? IconPinnedOff : IconPin, onClick: pin },
     { text: t('Adjust order'), icon: IconArrowsSort, onClick: onStartReordering },
     { text: t('Archive'), icon: IconArchive, disabled: isArchiving, onClick: archive },
   ]

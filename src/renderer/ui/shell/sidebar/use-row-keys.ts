@@ -1,4 +1,4 @@
-import { type FocusEvent, type KeyboardEvent, type RefObject, useEffect, useRef } from 'react'
+import { type FocusEvent, type KeyboardEvent, type RefObject, useRef } from 'react'
 import type { VirtuosoHandle } from 'react-virtuoso'
 import type { ListRow } from './list-rows'
 
@@ -7,9 +7,8 @@ import type { ListRow } from './list-rows'
  * open chat. The arrow keys lead on from there, to rows that are not drawn yet as well.
  */
 export function useRowKeys(list: RefObject<VirtuosoHandle | null>, rows: readonly ListRow[], openId?: string) {
-  /** Where the focus is, or was last. */
-  const place = useRef({ id: '', index: 0 })
-  const isFocused = useRef(false)
+  /** The chat whose row has the focus, or had it last. */
+  const focusedId = useRef<string>(undefined)
 
   const focusRow = (index: number) => {
     const row = rows[index]
@@ -23,35 +22,18 @@ export function useRowKeys(list: RefObject<VirtuosoHandle | null>, rows: readonl
     focusRow(index)
   }
 
-  // A row takes the focus with it when it is archived, or pinned out of sight. The next one gets it.
-  useEffect(() => {
-    const frame = requestAnimationFrame(() => {
-      const { id, index } = place.current
-      if (!isFocused.current || document.activeElement !== document.body) return
-      const next = rows.findIndex(row => row.id === id)
-      move(next < 0 ? Math.min(index, rows.length - 1) : next, -1)
-    })
-    return () => cancelAnimationFrame(frame)
-  })
-
   return {
     onFocus({ target }: FocusEvent<HTMLElement>) {
-      // Also in the menu of a row, which is drawn elsewhere.
-      isFocused.current = true
       const id = target.closest<HTMLElement>('[data-session-id]')?.dataset.sessionId
-      if (id !== undefined) {
-        place.current = { id, index: rows.findIndex(row => row.id === id) }
-      } else if (target.matches('[data-virtuoso-scroller]:focus-visible')) {
-        const known = [place.current.id, openId].map(id => rows.findIndex(row => row.id === id))
+      if (id !== undefined) focusedId.current = id
+      else if (target.matches('[data-virtuoso-scroller]:focus-visible')) {
+        const known = [focusedId.current, openId].map(id => rows.findIndex(row => row.id === id))
         move(known.find(index => index >= 0) ?? 0, 1)
       }
     },
-    onBlur() {
-      isFocused.current = false
-    },
     onKeyDown(event: KeyboardEvent<HTMLElement>) {
       if (!(event.target instanceof HTMLElement) || !event.target.matches('.session-body')) return
-      const { index } = place.current
+      const index = rows.findIndex(row => row.id === focusedId.current)
       const moves: Record<string, () => void> = {
         ArrowDown: () => move(index + 1, 1),
         ArrowUp: () => move(index - 1, -1),
