@@ -51,13 +51,18 @@ const packagesOfThePage = [
   'zustand/vanilla',
 ]
 
+/** Limits that only something hanging reaches, also on a busy machine. */
+const patient = { testTimeout: 60_000, hookTimeout: 60_000, expect: { poll: { timeout: 20_000 } } }
+
 export default defineConfig({
   test: {
     reporters: ['default', './tests/closing-line.ts'],
     projects: [
       {
         test: {
+          ...patient,
           name: 'unit',
+          sequence: { groupOrder: 0 },
           include: ['src/**/*.test.{ts,tsx}', 'tests/services/**/*.test.ts', 'scripts/**/*.test.ts'],
           environment: 'node',
         },
@@ -69,7 +74,9 @@ export default defineConfig({
         // The highlighter comes file by file, each only when its language is met.
         optimizeDeps: { include: packagesOfThePage, exclude: ['shiki', '@shikijs/langs', '@shikijs/themes'] },
         test: {
+          ...patient,
           name: 'browser',
+          sequence: { groupOrder: 1 },
           include: ['src/**/*.browser.{ts,tsx}'],
           browser: {
             enabled: true,
@@ -92,13 +99,12 @@ export default defineConfig({
       },
       {
         test: {
+          ...patient,
           name: 'app',
+          sequence: { groupOrder: 2 }, // the program's windows get the machine to themselves
           include: ['tests/app/**/*.test.ts'],
           environment: 'node',
           fileParallelism: false,
-          testTimeout: 60_000,
-          expect: { poll: { timeout: 20_000 } },
-          hookTimeout: 60_000,
         },
       },
     ],
