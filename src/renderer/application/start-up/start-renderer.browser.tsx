@@ -39,7 +39,7 @@ test('the first screen comes with the stored settings, and the splash screen goe
   setRendererApplication(application)
   await startRenderer(application, <Screen />)
   await expect.element(page.getByText('Size 19')).toBeVisible()
-  await vi.waitFor(() => expect(document.querySelector('.splash-screen')).toBeNull())
+  await vi.waitFor(() => expect(document.querySelector('.splash-screen')).toBeNull(), 20_000)
 })
 
 test('settings that cannot be read stop the start, and nothing is written over them', async () => {

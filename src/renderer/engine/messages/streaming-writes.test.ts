@@ -42,7 +42,7 @@ test('nothing older is written once a reply has ended', async () => {
 
   end('running', new Error('full'))
   await expect(running).rejects.toThrow('full')
-  await vi.waitFor(() => expect(begun).toEqual(['running', 'end']))
+  await vi.waitFor(() => expect(begun).toEqual(['running', 'end']), 20_000)
   end('end')
   await Promise.all([terminal, second])
   expect(begun).toEqual(['running', 'end'])

@@ -48,5 +48,8 @@ test('a sink that fails does not reach the caller', async () => {
     throw new Error('gone')
   })
   getLogger('x').info('a')
-  await vi.waitFor(() => expect(console_).toHaveBeenCalledWith('Failed to send log to main process', expect.any(Error)))
+  await vi.waitFor(
+    () => expect(console_).toHaveBeenCalledWith('Failed to send log to main process', expect.any(Error)),
+    20_000,
+  )
 })

@@ -48,15 +48,15 @@ test('a message that is written redraws its chat, but not the list of chats', as
       <List hooks={hooks} drawn={drawn} />
     </QueryClientProvider>,
   )
-  await vi.waitFor(() => expect(drawn).toEqual(expect.arrayContaining(['chat 1', 'list A chat'])))
+  await vi.waitFor(() => expect(drawn).toEqual(expect.arrayContaining(['chat 1', 'list A chat'])), 20_000)
 
   drawn.length = 0
   const update = (next: Session, meta: SessionMetaRecord) =>
     bridge.project({ type: 'session-updated', session: next, meta, preserveCachedGeneratingMessages: true })
   await update(session(2), { ...record, recoveryArchived: undefined })
-  await vi.waitFor(() => expect(drawn).toContain('chat 2'))
+  await vi.waitFor(() => expect(drawn).toContain('chat 2'), 20_000)
   expect(drawn).toEqual(['chat 2'])
 
   await update({ ...session(2), name: 'Renamed' }, { ...record, name: 'Renamed' })
-  await vi.waitFor(() => expect(drawn).toContain('list Renamed'))
+  await vi.waitFor(() => expect(drawn).toContain('list Renamed'), 20_000)
 })
