@@ -16,6 +16,8 @@ test.each<[string, KeyboardEventInit, boolean]>([
   ['a reload', { key: 'F5' }, false],
   ['full screen', { key: 'F11' }, true],
   ['copying', { key: 'c', ctrlKey: true }, true],
+  ['copying with a Russian keyboard', { key: 'с', code: 'KeyC', ctrlKey: true }, true],
+  ['printing with a Russian keyboard', { key: 'з', code: 'KeyP', ctrlKey: true }, false],
   ['pasting without style', { key: 'V', ctrlKey: true, shiftKey: true }, true],
   ['closing the window', { key: 'w', ctrlKey: true }, true],
   ['a word to the left', { key: 'ArrowLeft', ctrlKey: true }, true],

@@ -9,8 +9,8 @@ const DEBUG = 'ri'
 export function keepBrowserKeysAway(debug: boolean): void {
   const belongsToBrowser = (event: KeyboardEvent) => {
     if (/^F\d+$/.test(event.key)) return event.key !== 'F11' && !(debug && event.key === 'F12')
-    const letter = event.key.toLowerCase()
-    if (!(event.ctrlKey || event.metaKey) || letter.length !== 1) return false
+    if (!(event.ctrlKey || event.metaKey) || event.key.length !== 1) return false
+    const letter = latinLetter(event)
     return !KEPT.includes(letter) && !(debug && DEBUG.includes(letter))
   }
   addEventListener(
@@ -30,4 +30,9 @@ export function keepBrowserKeysAway(debug: boolean): void {
   addEventListener('keydown', event => {
     if (belongsToBrowser(event)) event.preventDefault()
   })
+}
+
+/** With a Russian keyboard copying arrives as "с", which is no "c": there the place of the key counts. */
+function latinLetter({ key, code }: KeyboardEvent): string {
+  return ((key > '\x7f' && /^Key([A-Z])$/.exec(code)?.[1]) || key).toLowerCase()
 }
