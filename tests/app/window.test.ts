@@ -58,6 +58,13 @@ describeDesktop('the window', () => {
     await expect.poll(place).toEqual({ ...moved, width: 280, height: 718 })
   })
 
+  test('follows a pointer that stands between two pixels, as on an enlarged display', async () => {
+    const start = await shown()
+    await ask('frame:grab', '', 400.4, 100)
+    await ask('frame:drag', 390.8, 100)
+    await expect.poll(place).toEqual({ ...start, x: start.x - 10 })
+  })
+
   test('a double click on the title bar maximises it, and dragging brings it back under the pointer', async () => {
     const normal = await shown()
     await desktop.doubleClick(normal.x + 100, normal.y + 20)

@@ -281,11 +281,13 @@ export class ChromiumWindow extends Emitter<ShellWindowEvents> implements ShellW
     this.pageHasFlushed()
   }
 
-  private async setBounds(bounds: Rect): Promise<void> {
+  /** On a display that enlarges everything by a quarter a pointer stands between pixels; the browser takes whole ones. */
+  private async setBounds({ x, y, width, height }: Rect): Promise<void> {
     this.bounds = {
-      ...bounds,
-      width: Math.max(bounds.width, this.minimum.width),
-      height: Math.max(bounds.height, this.minimum.height),
+      x: Math.round(x),
+      y: Math.round(y),
+      width: Math.round(Math.max(width, this.minimum.width)),
+      height: Math.round(Math.max(height, this.minimum.height)),
     }
     await this.setBrowserBounds(this.bounds)
   }
