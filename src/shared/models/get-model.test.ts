@@ -137,6 +137,7 @@ describe.each(['openai', 'openai-responses', 'claude', 'gemini'] as const)('%s',
   const page = '  <!DOCTYPE html><html><body>nginx</body></html>'
   test.each<[string, Reply, RegExp]>([
     ['an HTML error page', { status: 418, body: page }, /HTTP 418 - The server returned an HTML error page/],
+    ['a home page', { status: 200, body: page }, /HTTP 200 - The server returned an HTML error page/],
     ['an error that quotes the key', { status: 400, body: { error: { message: `Bad key ${KEY}` } } }, /Bad key \*{3}/],
     ['an error event', [{ text: 'Well' }, { error: `Overloaded, ${KEY}`, status: 503 }], /Overloaded, \*{3}/],
     ['a malformed event', [{ text: 'Well' }, { raw: 'data: {"half": \n\n' }], /JSON parsing failed/],
@@ -155,6 +156,13 @@ describe.each(['openai', 'openai-responses', 'claude', 'gemini'] as const)('%s',
     expect(service.requests.length).toBe(before + 1)
     await service.requests.at(-1)?.ended
   })
+})
+
+test('a reply that its service calls a web page is read all the same', async () => {
+  const { model } = createModel('openai')
+  const choice = { index: 0, delta: { content: 'Yes.' }, finish_reason: 'stop' }
+  service.script({ status: 200, body: `data: ${JSON.stringify({ choices: [choice] })}\n\n` })
+  expect(textOf(await read(model.chatStream(question, {})), 'text-delta')).toBe('Yes.')
 })
 
 test.each<[string, Reply]>([
