@@ -33,9 +33,9 @@ export async function* streamReply(request: ReplyRequest): AsyncGenerator<ChatSt
   })
   const { fullStream } = streamText({
     model: withJoinedDeltas(retried),
-    messages,
+    messages: messages.slice(-1),
     tools,
-    prepareStep,
+    prepareStep: withEarlierMessages(messages.slice(0, -1), prepareStep),
     stopWhen: [...(maxSteps ? [stepCountIs(maxSteps)] : []), stopWhenPersistentToolCallPause()],
     experimental_repairToolCall: repairToolCallJson,
     ...settings,
@@ -82,6 +82,22 @@ export async function* streamReply(request: ReplyRequest): AsyncGenerator<ChatSt
     // Tools may have started work that goes on after the reply: only an unfinished one is stopped.
     if (!isFinished) call.abort(new DOMException('Nobody reads the reply any more.', 'AbortError'))
     await parts.return?.().catch(() => {}) // How the rest ends matters to nobody.
+  }
+}
+
+/**
+ * The SDK checks every message that it is given at the start, which holds the page for a tenth of a second in a chat of
+ * thousands. So it starts with the last one, and gets the others with each step. A tool that looks at the messages of its
+ * call sees only what follows them.
+ */
+function withEarlierMessages(
+  earlier: readonly ModelMessage[],
+  prepareStep?: PrepareStepFunction<ToolSet>,
+): PrepareStepFunction<ToolSet> {
+  return async step => {
+    const messages = [...earlier, ...step.messages]
+    const prepared = await prepareStep?.({ ...step, messages })
+    return { ...prepared, messages: prepared?.messages ?? messages }
   }
 }
 
