@@ -15,6 +15,11 @@ test('a wrong key or a missing value fails the type check', () => {
   translate('network error tips', { count: 1 })
 })
 
+test.each(['Unknown variable {{ user }} in the template', 'sh: $t(Close): not found'])(
+  'a failure is told as it is: %s',
+  text => expect(translate.any(text)).toBe(text),
+)
+
 test('a text that was shown before follows the language', async () => {
   const show = () => translate('Unable to verify the code right now. Please try again.')
   const inEnglish = show()

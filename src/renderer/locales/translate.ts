@@ -43,7 +43,9 @@ function subscribe(changed: () => void): () => void {
 }
 
 function createTranslate(): Translate {
-  const any = (text: string, values?: TextValues): string => translationInstance.t(text, { ...values })
+  // Without values nothing is filled in: a failure may tell of a "{{name}}" of its own, which must not vanish.
+  const any = (text: string, values?: TextValues): string =>
+    translationInstance.t(text, values ? { ...values } : { skipInterpolation: true })
   const plain = (key: TextKey): string => {
     const text = plainTexts.get(key) ?? any(key)
     plainTexts.set(key, text)

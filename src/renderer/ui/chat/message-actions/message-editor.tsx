@@ -142,7 +142,7 @@ async function confirmDiscard(): Promise<boolean> {
 
 function keepInNotice(error: unknown, text: string): void {
   log.error('The edited message could not be saved:', error)
-  toastActions.add(translate('Your changes could not be saved.'), LONG_NOTICE_MILLISECONDS, {
+  toastActions.add(translate.any('Your changes could not be saved.'), LONG_NOTICE_MILLISECONDS, {
     label: translate('Copy'),
     onClick: () => void navigator.clipboard.writeText(text),
   })
