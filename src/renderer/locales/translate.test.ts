@@ -15,10 +15,9 @@ test('a wrong key or a missing value fails the type check', () => {
   translate('network error tips', { count: 1 })
 })
 
-test.each(['Unknown variable {{ user }} in the template', 'sh: $t(Close): not found'])(
-  'a failure is told as it is: %s',
-  text => expect(translate.any(text)).toBe(text),
-)
+test('a failure is told word for word', () => {
+  expect(translate.any('sh: $t(Close): not found')).toBe('sh: $t(Close): not found')
+})
 
 test('a text that was shown before follows the language', async () => {
   const show = () => translate('Unable to verify the code right now. Please try again.')

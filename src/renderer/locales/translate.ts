@@ -43,7 +43,7 @@ function subscribe(changed: () => void): () => void {
 }
 
 function createTranslate(): Translate {
-  // Without values nothing is filled in: a failure may tell of a "{{name}}" of its own, which must not vanish.
+  // Without values nothing is replaced: a failure may quote a "$t(x)" of its own.
   const any = (text: string, values?: TextValues): string =>
     translationInstance.t(text, values ? { ...values } : { skipInterpolation: true })
   const plain = (key: TextKey): string => {
