@@ -11,12 +11,13 @@ export const currentModelFactory = new ModelFactory({
   settingsRepository: { getSettings: () => rendererApplication.settings.getSettings() },
   loadConfig: () => platform.getConfig(),
   createDependencies: () => createModelDependencies(),
-  // The SDK with all its providers is larger than the rest of the page, which starts without it.
-  resolveModel: async (...choice): Promise<ModelObject> => {
-    const { getModel } = await import('../../../shared/models/get-model')
-    return getModel(...choice)
-  },
+  resolveModel: async (...choice): Promise<ModelObject> => (await loadModels()).getModel(...choice),
 })
+
+/** The SDK with all its providers is large, so the page starts without it and loads it when it has nothing else to do. */
+export function loadModels() {
+  return import('../../../shared/models/get-model')
+}
 
 /** The model object for what a session has chosen, with the settings of this moment. */
 export async function createModel(settings: SessionSettings, dependencies?: ModelDependencies): Promise<ModelObject> {

@@ -8,6 +8,7 @@ import {
   Navigate,
   type NavigateOptions,
 } from '@tanstack/react-router'
+import { loadModels } from '../../../models/dependencies/create-model'
 import { registerNavigation } from '../../../platform/ui-state/navigation'
 import { registerSettingsNavigation } from '../../../platform/ui-state/settings-navigation'
 import { registerSharedDialogs } from '../../render/components/dialogs/register-shared-dialogs'
@@ -71,7 +72,11 @@ export function navigateToDynamicPath(target: Pick<NavigateOptions, 'to' | 'sear
 void HomePage.preload?.()
 const stopWaiting = router.subscribe('onRendered', () => {
   stopWaiting()
-  requestIdleCallback(() => void SessionPage.preload?.())
+  requestIdleCallback(async () => {
+    await SessionPage.preload?.()
+    // The first message needs them. Should they not load now, its reply tells why.
+    requestIdleCallback(() => loadModels().catch(() => {}))
+  })
 })
 
 registerNavigation(
