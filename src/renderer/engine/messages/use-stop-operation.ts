@@ -1,5 +1,5 @@
 // The stop buttons: of a chat, and of one reply while several are being written.
-import { useSyncExternalStore } from 'react'
+import { useCallback, useSyncExternalStore } from 'react'
 import {
   type GenerationStopStatus,
   getGenerationStopStatus,
@@ -18,27 +18,25 @@ export interface StopOperation {
   stopAndWait: () => Promise<void>
 }
 
-/** Without a key there is nothing to stop. */
+/** Without a key there is nothing to stop. The functions stay the same as long as the key and the stop do. */
 export function useStopOperation(key: string | undefined, stop: () => unknown): StopOperation {
   const status = useSyncExternalStore(subscribeGenerationStopOperations, () => getGenerationStopStatus(key))
-  const stopAndWait = async () => {
+  const stopAndWait = useCallback(async () => {
     if (key !== undefined) await startGenerationStop(key, stop)
-  }
-  return {
-    status,
-    stopAndWait,
-    requestStop: () => {
-      stopAndWait().catch(() => {}) // The status tells of the failure.
-      return key !== undefined
-    },
-  }
+  }, [key, stop])
+  const requestStop = useCallback(() => {
+    stopAndWait().catch(() => {}) // The status tells of the failure.
+    return key !== undefined
+  }, [key, stopAndWait])
+  return { status, stopAndWait, requestStop }
 }
 
 export function useGenerationStop(
   sessionId: string | undefined,
   stopAll: (sessionId: string) => unknown = stopAllMessageGenerations,
 ): StopOperation {
-  return useStopOperation(sessionId && sessionStopOperationKey(sessionId), () => sessionId && stopAll(sessionId))
+  const stop = useCallback(() => sessionId && stopAll(sessionId), [sessionId, stopAll])
+  return useStopOperation(sessionId && sessionStopOperationKey(sessionId), stop)
 }
 
 export function useMessageGenerationStop(
@@ -47,5 +45,6 @@ export function useMessageGenerationStop(
   stopOne: (sessionId: string, messageId: string) => unknown = stopMessageGeneration,
 ): StopOperation {
   const key = sessionId && messageStopOperationKey(sessionId, messageId)
-  return useStopOperation(key, () => sessionId && stopOne(sessionId, messageId))
+  const stop = useCallback(() => sessionId && stopOne(sessionId, messageId), [sessionId, messageId, stopOne])
+  return useStopOperation(key, stop)
 }
