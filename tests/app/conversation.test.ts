@@ -127,3 +127,21 @@ test('a failed reply says why, and its button gets an answer', async () => {
   await reply('It is far away').waitFor()
   expect(await failure.count()).toBe(0)
 })
+
+test('a chat that can not be read says so, and opens as soon as it can', async () => {
+  await page.evaluate(() => location.assign('#/'))
+  await page.reload()
+  await page.getByTestId(TestId.sidebar.sessionItem).first().waitFor()
+  await page.evaluate(() => {
+    const { postMessage } = Worker.prototype
+    Worker.prototype.postMessage = () => {
+      throw new Error('The disk is gone')
+    }
+    addEventListener('reconnect', () => Object.assign(Worker.prototype, { postMessage }))
+  })
+  await page.getByTestId(TestId.sidebar.sessionItem).first().click()
+  await page.getByText('This chat failed to open').waitFor()
+  await page.evaluate(() => dispatchEvent(new Event('reconnect')))
+  await page.getByRole('button', { name: 'Try Again' }).click()
+  await reply('First answer').waitFor()
+})

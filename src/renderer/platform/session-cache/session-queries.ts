@@ -19,6 +19,9 @@ export function createSessionQueryDefinitions(source: SessionSource) {
         queryKey: QueryKeys.ChatSession(id),
         queryFn: ({ client, queryKey }) => readUnlessChanged(client, queryKey, () => source.getSession(id)),
         staleTime: Number.POSITIVE_INFINITY,
+        // A disk that is busy is free again soon. Whoever waits for a chat that can't be read wants to know.
+        retry: 1,
+        retryDelay: 500,
       }),
     sessions: infiniteQueryOptions({
       queryKey: QueryKeys.ChatSessionsList,

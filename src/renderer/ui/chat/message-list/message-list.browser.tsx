@@ -1,5 +1,5 @@
 import { QueryClientProvider } from '@tanstack/react-query'
-import { createRef } from 'react'
+import { type ComponentProps, createRef } from 'react'
 import { beforeEach, describe, expect, test } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import type { Message } from '../../../../shared/session/message'
@@ -7,6 +7,7 @@ import type { Session } from '../../../../shared/session/session'
 import { createTestApplication } from '../../../application/test-application'
 import { rendererApplication, setRendererApplication } from '../../../platform/application'
 import { findAccessibilityFaults, showOnPage } from '../../render/theme/test-page'
+import { useSessionLockState } from '../session-effects/use-session-lock-state'
 import { MessageList, type MessageListHandle } from './message-list'
 
 beforeEach(async () => {
@@ -37,12 +38,16 @@ function showList(session: Session) {
   const draw = (current: Session | null) => (
     <QueryClientProvider client={rendererApplication.queryClient}>
       <main className="flex h-150 flex-col">
-        {current && <MessageList key={current.id} ref={list} currentSession={current} className="flex-1" />}
+        {current && <List key={current.id} ref={list} currentSession={current} className="flex-1" />}
       </main>
     </QueryClientProvider>
   )
   const shown = showOnPage(draw(session))
   return { list, show: (current: Session | null) => shown.draw(draw(current)) }
+}
+
+function List(properties: Omit<ComponentProps<typeof MessageList>, 'sessionLocks'>) {
+  return <MessageList {...properties} sessionLocks={useSessionLockState(properties.currentSession)} />
 }
 
 const scroller = () => document.querySelector('[data-virtuoso-scroller]') as HTMLElement

@@ -2,6 +2,7 @@ import { memo, type Ref, useEffect, useImperativeHandle, useMemo, useRef, useSta
 import { Virtuoso } from 'react-virtuoso'
 import type { Message } from '../../../../shared/session/message'
 import type { Session } from '../../../../shared/session/session'
+import type { SessionLockState } from '../../../core/session/lock-state'
 import { getFork } from '../../../core/session/reachable-messages'
 import { getSessionAgentModeEntry } from '../../../engine/actions/agent-mode-entry'
 import { isActionAvailableInMode, resolveSessionMode } from '../../../engine/actions/session-mode'
@@ -9,7 +10,6 @@ import { buildMessageRenderItems, type MessageRenderItem } from '../../../engine
 import { useSettingsStore } from '../../../platform/settings/current-settings'
 import { useUIStore } from '../../../platform/ui-state/ui-store'
 import { BlockCodeCollapsedStateProvider } from '../../render/markdown/code/collapsed-state'
-import { useSessionLockState } from '../session-effects/use-session-lock-state'
 import type { ScrollBehavior } from './follow-output'
 import { ListMessage } from './list-item'
 import './message-list.css'
@@ -29,6 +29,7 @@ export interface MessageListHandle {
 
 interface MessageListProps {
   currentSession: Session
+  sessionLocks: SessionLockState
   className?: string
   ref?: Ref<MessageListHandle>
 }
@@ -36,11 +37,10 @@ interface MessageListProps {
 const HIGHLIGHT_MILLISECONDS = 2500
 
 /** Every message of a chat, of which only those near the view are drawn. Mount one for each chat: `key={session.id}`. */
-export const MessageList = memo(({ currentSession: session, className = '', ref }: MessageListProps) => {
+export const MessageList = memo(({ currentSession: session, sessionLocks, className = '', ref }: MessageListProps) => {
   const messages = useMemo(() => getAllMessages(session.messages, session.threads), [session.messages, session.threads])
   const items = useMemo(() => buildMessageRenderItems(messages), [messages])
   const latestSummary = useMemo(() => messages.findLast(message => message.isSummary), [messages])
-  const sessionLocks = useSessionLockState(session)
   const sessionMode = resolveSessionMode(getSessionAgentModeEntry(session.id, session).value)
   const hidesSystemPrompts =
     useSettingsStore(settings => settings.hideSystemPromptMessage) ||

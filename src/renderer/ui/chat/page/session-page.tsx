@@ -2,7 +2,7 @@ import { Button } from '@mantine/core'
 import { useQuery } from '@tanstack/react-query'
 import { useParams } from '@tanstack/react-router'
 import { useSetAtom } from 'jotai'
-import { type RefObject, useCallback, useEffect, useMemo, useRef, useState } from 'react'
+import { useCallback, useEffect, useMemo, useRef } from 'react'
 import type { Session } from '../../../../shared/session/session'
 import { clearSessionActivity } from '../../../engine/actions/session-activity'
 import { submitNewUserMessage } from '../../../engine/messages/send-message'
@@ -14,8 +14,11 @@ import { navigate } from '../../../platform/ui-state/navigation'
 import { ErrorBoundary } from '../../shell/frame/error-boundary'
 import { Page } from '../../shell/frame/page'
 import { InputBox, type SubmitPayload } from '../input/input-box'
+import { runAction } from '../message-actions/run-action'
 import { MessageList, type MessageListHandle } from '../message-list/message-list'
 import { useSessionLockState } from '../session-effects/use-session-lock-state'
+import { EmptyPage } from './empty-page'
+import { FailedConversation } from './failed-conversation'
 import { SessionMenu } from './session-menu'
 
 /** One chat: its messages, and below them the box to write in. */
@@ -26,41 +29,25 @@ export function SessionPage() {
 
 function Conversation({ sessionId }: { sessionId: string }) {
   // Only what these parts need is read: a reply that grows redraws nothing here.
-  const name = useSessionPart(sessionId, session => session?.name)
-  const isGone = useSessionPart(sessionId, session => session === null)
-  const list = useRef<MessageListHandle>(null)
-  useOpenedSession(sessionId, name !== undefined)
+  const { data: name, isError, refetch } = useSessionPart(sessionId, session => session?.name ?? null)
+  useOpenedSession(sessionId, typeof name === 'string')
 
-  if (isGone) return <ConversationNotFound />
-  if (name === undefined) return <Page>{null}</Page>
+  if (name === null) return <ConversationNotFound />
+  if (name === undefined)
+    return isError ? <FailedConversation sessionId={sessionId} onRetry={refetch} /> : <Page>{null}</Page>
   return (
     <Page title={name} right={<SessionMenu sessionId={sessionId} />}>
-      <div className="flex h-full flex-col">
-        <Messages sessionId={sessionId} list={list} />
-        <ErrorBoundary name="session-inputbox">
-          <Input sessionId={sessionId} list={list} />
-        </ErrorBoundary>
-      </div>
+      <Chat sessionId={sessionId} />
     </Page>
   )
 }
 
-interface PartProps {
-  sessionId: string
-  list: RefObject<MessageListHandle | null>
-}
-
-function Messages({ sessionId, list }: PartProps) {
+/** Drawn again for every piece of a reply, but not what it holds: the same chat gives the same properties. */
+function Chat({ sessionId }: { sessionId: string }) {
   const { session } = rendererApplication.sessionHooks.useSession(sessionId)
-  return session && <MessageList ref={list} currentSession={session} className="min-h-0 flex-1" />
-}
-
-function Input({ sessionId, list }: PartProps) {
-  const { session } = rendererApplication.sessionHooks.useSession(sessionId)
-  const lockState = useSessionLockState(session)
+  const sessionLocks = useSessionLockState(session)
   const { requestStop, status } = useGenerationStop(sessionId)
-  // Each call gives a new function that does the same. With the first one the box is not drawn again for every word.
-  const [stop] = useState(() => requestStop)
+  const list = useRef<MessageListHandle>(null)
   const { provider, modelId } = session?.settings ?? {}
   const model = useMemo(() => (provider && modelId ? { provider, modelId } : undefined), [provider, modelId])
 
@@ -71,40 +58,47 @@ function Input({ sessionId, list }: PartProps) {
       list.current?.scrollToBottom('auto')
       await submitNewUserMessage(sessionId, { newUserMsg: constructedMessage, needGenerating, onUserMessageReady })
     },
-    [sessionId, list],
+    [sessionId],
   )
   const onSelectModel = useCallback(
-    async (provider: string, modelId: string) => {
-      await rendererApplication.sessions.updateSession(sessionId, session => ({
-        ...session,
-        settings: { ...session.settings, provider, modelId },
-      }))
+    (provider: string, modelId: string) => {
+      const choose = runAction(() =>
+        rendererApplication.sessions.updateSession(sessionId, chat => ({
+          ...chat,
+          settings: { ...chat.settings, provider, modelId },
+        })),
+      )
+      choose()
     },
     [sessionId],
   )
   return (
-    <InputBox
-      sessionId={sessionId}
-      sessionType={session?.type}
-      model={model}
-      lockState={lockState}
-      onSelectModel={onSelectModel}
-      onSubmit={onSubmit}
-      onStopGenerating={stop}
-      stopGenerationStatus={status}
-    />
+    <div className="flex h-full flex-col">
+      {session && (
+        <MessageList ref={list} currentSession={session} sessionLocks={sessionLocks} className="min-h-0 flex-1" />
+      )}
+      <ErrorBoundary name="session-inputbox">
+        <InputBox
+          sessionId={sessionId}
+          sessionType={session?.type}
+          model={model}
+          lockState={sessionLocks}
+          onSelectModel={onSelectModel}
+          onSubmit={onSubmit}
+          onStopGenerating={requestStop}
+          stopGenerationStatus={status}
+        />
+      </ErrorBoundary>
+    </div>
   )
 }
 
 function ConversationNotFound() {
   const t = useTranslate()
   return (
-    <Page>
-      <div className="grid h-full place-content-center justify-items-center gap-4 p-4 text-center">
-        <h1 className="text-lg font-semibold">{t('Conversation not found')}</h1>
-        <Button onClick={() => navigate('/', { replace: true })}>{t('Back to HomePage')}</Button>
-      </div>
-    </Page>
+    <EmptyPage title={t('Conversation not found')}>
+      <Button onClick={() => navigate('/', { replace: true })}>{t('Back to HomePage')}</Button>
+    </EmptyPage>
   )
 }
 
@@ -115,13 +109,15 @@ function useOpenedSession(sessionId: string, isThere: boolean): void {
     clearSessionActivity(sessionId)
   }, [sessionId, isThere, setCurrentSessionId])
 
-  const settings = useSessionPart(sessionId, session => (session?.type === 'picture' ? undefined : session?.settings))
+  const { data: settings } = useSessionPart(sessionId, session =>
+    session?.type === 'picture' ? undefined : session?.settings,
+  )
   const { provider, modelId } = settings ?? {}
   useEffect(() => {
     if (provider && modelId) rendererApplication.lastUsedModelStore.getState().setChatModel(provider, modelId)
   }, [provider, modelId])
 }
 
-function useSessionPart<Part>(sessionId: string, select: (session: Session | null) => Part): Part | undefined {
-  return useQuery({ ...rendererApplication.sessionQueryBridge.queries.session(sessionId), select }).data
+function useSessionPart<Part>(sessionId: string, select: (session: Session | null) => Part) {
+  return useQuery({ ...rendererApplication.sessionQueryBridge.queries.session(sessionId), select })
 }

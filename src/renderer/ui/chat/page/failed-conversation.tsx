@@ -1,0 +1,54 @@
+import { Button } from '@mantine/core'
+import { getDefaultStore } from 'jotai'
+import { switchCurrentSession } from '../../../engine/actions/current-session'
+import { translate, useTranslate } from '../../../locales/translate'
+import { rendererApplication } from '../../../platform/application'
+import { getLogger } from '../../../platform/logging/logger'
+import { currentSessionIdAtom } from '../../../platform/state/current-session'
+import { navigate } from '../../../platform/ui-state/navigation'
+import { toastActions } from '../../../platform/ui-state/toasts'
+import { showSessionArchiveUndo } from '../../shell/sidebar/archive-undo'
+import { EmptyPage } from './empty-page'
+
+const log = getLogger('session-page')
+
+/** A chat that is there but can't be read. It can be put away without being read. */
+export function FailedConversation({ sessionId, onRetry }: { sessionId: string; onRetry: () => void }) {
+  const t = useTranslate()
+  return (
+    <EmptyPage title={t.any('This chat failed to open')}>
+      <p className="max-w-md text-tint-secondary">
+        {t.any(
+          'The last time this chat opened, the app had to stop loading it. You can go back to the chat list, archive it, or try again.',
+        )}
+      </p>
+      <div className="flex flex-wrap justify-center gap-2">
+        <Button variant="default" onClick={() => navigate('/', { replace: true })}>
+          {t('Back to HomePage')}
+        </Button>
+        <Button variant="default" onClick={() => archive(sessionId)}>
+          {t('Archive')}
+        </Button>
+        <Button onClick={onRetry}>{t('Try Again')}</Button>
+      </div>
+    </EmptyPage>
+  )
+}
+
+async function archive(sessionId: string): Promise<void> {
+  const { sessions } = rendererApplication
+  try {
+    await sessions.archiveSessionWithoutLoading(sessionId)
+  } catch (error) {
+    log.error('Failed to archive a chat that can not be opened:', error)
+    toastActions.add(translate.any('Failed to archive this chat. Try again or return to the chat list.'))
+    return
+  }
+  getDefaultStore().set(currentSessionIdAtom, currentId => (currentId === sessionId ? null : currentId))
+  showSessionArchiveUndo({
+    t: translate,
+    restore: () => sessions.restoreSessionWithoutLoading(sessionId),
+    openSession: () => switchCurrentSession(sessionId),
+  })
+  navigate('/', { replace: true })
+}
