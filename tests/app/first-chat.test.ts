@@ -23,6 +23,7 @@ afterAll(async () => {
 
 const find = (testId: string) => program.page.getByTestId(testId)
 const field = () => find('message-input')
+const focused = () => program.page.evaluate(() => document.activeElement?.tagName)
 const answer = () => find('message-content').last()
 
 async function goHome() {
@@ -33,10 +34,12 @@ async function goHome() {
 test('from a fresh profile to the first answer', async () => {
   const { page } = program
   await page.getByRole('button', { name: '设置 Orvenna 个人密钥' }).click()
-  await page.getByRole('textbox', { name: '个人 API Key' }).fill('or-demo-demo-demo-demo-demo')
+  await expect.poll(focused).toBe('INPUT')
+  await page.keyboard.type('or-demo-demo-demo-demo-demo')
   await page.keyboard.press('Enter')
   await page.getByText('个人密钥已保存。').waitFor()
   await page.keyboard.press('Escape')
+  await expect.poll(focused).toBe('TEXTAREA')
 
   await find('model-selector-trigger').click()
   await page.getByText('Claude Opus 5').click()

@@ -90,6 +90,14 @@ describe('getting about', () => {
     await title('About').waitFor()
   })
 
+  test('whoever uses the buttons around a chat can write on at once', async () => {
+    await type('/')
+    for (const name of ['Collapse', 'Expand', 'New Chat']) {
+      await page.getByRole('button', { name, exact: true }).click()
+      await expect.poll(() => page.evaluate(() => document.activeElement?.tagName)).toBe('TEXTAREA')
+    }
+  })
+
   test('on a narrow window the settings are a page: first the sections, then one of them', async () => {
     await page.setViewportSize(NARROW)
     await openSettings()

@@ -37,25 +37,28 @@ interface HoverCardProps extends HoveredModel {
   panel: RefObject<HTMLElement | null>
   onEnter: () => void
   onLeave: () => void
+  /** The row is no longer listed. */
+  onGone: () => void
 }
 
 /** Stands beside the row under the pointer, inside the window. */
-export function HoverCard({ option, row, panel, onEnter, onLeave }: HoverCardProps) {
+export function HoverCard({ option, row, panel, onEnter, onLeave, onGone }: HoverCardProps) {
   const card = useRef<HTMLDivElement>(null)
   useLayoutEffect(() => {
     const { current: element } = card
     const { current: parent } = panel
     if (!element || !parent) return
+    if (!row.isConnected) return onGone()
     const [at, origin, height] = [row.getBoundingClientRect(), parent.getBoundingClientRect(), element.offsetHeight]
     const { x, y } = placeBeside(at, height, { width: innerWidth, height: innerHeight })
     element.style.translate = `${x - origin.left}px ${y - origin.top}px`
-  }, [row, panel])
+  })
   return (
     <div
       ref={card}
       onPointerEnter={onEnter}
       onPointerLeave={onLeave}
-      className="absolute left-0 top-0 rounded-[0.75rem] border border-line bg-background-raised p-4 shadow-md"
+      className="absolute left-0 top-0 rounded-[0.75rem] border border-line bg-background-raised p-4 shadow-md transition-opacity duration-100 starting:opacity-0"
       style={{ width: WIDTH }}
     >
       <ModelDetailCard option={option} />

@@ -1,6 +1,16 @@
 import './model-picker.css'
 import { Popover, type PopoverProps } from '@mantine/core'
-import { cloneElement, type KeyboardEvent, type MouseEvent, type ReactElement, useMemo, useRef, useState } from 'react'
+import {
+  cloneElement,
+  type KeyboardEvent,
+  type MouseEvent,
+  type ReactElement,
+  type RefObject,
+  useLayoutEffect,
+  useMemo,
+  useRef,
+  useState,
+} from 'react'
 import { useTranslate } from '../../../locales/translate'
 import type { ModelFilter } from '../../../models/lists/model-search'
 import { useProviders } from '../../../models/lists/use-providers'
@@ -89,6 +99,8 @@ function PickerPanel(props: PickerPanelProps) {
   const t = useTranslate()
   const isSmall = useIsSmallScreen()
   const panel = useRef<HTMLDivElement>(null)
+  const list = useRef<HTMLDivElement>(null)
+  useShownChoice(list)
   const [search, setSearch] = useState('')
   const [details, setDetails] = useState<ModelOption | null>(null)
   const hover = useHoverCard()
@@ -123,7 +135,11 @@ function PickerPanel(props: PickerPanelProps) {
     // biome-ignore lint/a11y/noStaticElementInteractions: the arrows move between the entries, which are buttons
     <div ref={panel} className="relative" data-testid={TestId.model.selectorPanel} onKeyDown={moveThroughOptions}>
       {isSearchFirst && searchBox}
-      <div className={`overflow-y-auto p-1.5 ${isSmall ? 'max-h-[70dvh]' : 'max-h-[48dvh]'}`} onScroll={hover.hide}>
+      <div
+        ref={list}
+        className={`relative overflow-y-auto p-1.5 ${isSmall ? 'max-h-[70dvh]' : 'max-h-[48dvh]'}`}
+        onScroll={hover.hide}
+      >
         <ModelList
           sections={sections}
           tab={tab}
@@ -134,12 +150,23 @@ function PickerPanel(props: PickerPanelProps) {
         />
       </div>
       {!isSearchFirst && searchBox}
-      {hover.model && <HoverCard {...hover.model} panel={panel} onEnter={hover.stay} onLeave={hover.hideSoon} />}
+      {hover.model && (
+        <HoverCard {...hover.model} panel={panel} onEnter={hover.stay} onLeave={hover.hideSoon} onGone={hover.hide} />
+      )}
       <BottomSheet opened={details !== null} onClose={() => setDetails(null)} label={t('Model details')}>
         {details && <ModelDetailCard option={details} onClose={() => setDetails(null)} />}
       </BottomSheet>
     </div>
   )
+}
+
+/** A long list opens where the chosen model stands. */
+function useShownChoice(list: RefObject<HTMLElement | null>): void {
+  useLayoutEffect(() => {
+    const { current: element } = list
+    const chosen = element?.querySelector<HTMLElement>('.model-row:has([aria-current])')
+    if (chosen) element?.scrollTo({ top: chosen.offsetTop - (element.clientHeight - chosen.offsetHeight) / 2 })
+  }, [list])
 }
 
 /** Up and down go from model to model; Enter in the search takes the first one found. */

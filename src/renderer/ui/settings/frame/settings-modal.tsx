@@ -2,6 +2,7 @@ import { ActionIcon, Kbd, Modal } from '@mantine/core'
 import { IconX } from '@tabler/icons-react'
 import { RouterProvider, useLocation, useRouter, useRouterState } from '@tanstack/react-router'
 import { useEffect } from 'react'
+import { focusMessageInput } from '../../../engine/actions/message-input'
 import { useTranslate } from '../../../locales/translate'
 import { useNeedRoomForWinControls } from '../../../platform/ui-state/window-state'
 import { useIsTopDialog } from '../../render/components/open-dialogs'
@@ -31,6 +32,10 @@ export function SettingsModal() {
     <Modal
       opened={opened}
       onClose={close}
+      onExitTransitionEnd={() => {
+        // Still here, since what had it before is gone, such as the invitation to enter a key.
+        if (document.activeElement?.closest('[role=dialog]')) focusMessageInput()
+      }}
       closeOnEscape={useIsTopDialog(opened)}
       fullScreen
       withCloseButton={false}
@@ -39,8 +44,16 @@ export function SettingsModal() {
       classNames={{ content: 'flex flex-col overflow-hidden', body: 'flex min-h-0 flex-1 flex-col' }}
     >
       <TitleBar onClose={close} />
-      {/* Has the focus at first, so that the next Tab leads to the list of sections. */}
-      <div data-autofocus tabIndex={-1} className="mx-auto min-h-0 w-full max-w-[1200px] flex-1 outline-none">
+      {/* Has the focus at first, so that the next Tab leads to the list of sections, or hands it to a field that waits. */}
+      {/* biome-ignore lint/a11y/noStaticElementInteractions: this only passes the focus on */}
+      <div
+        data-autofocus
+        tabIndex={-1}
+        className="mx-auto min-h-0 w-full max-w-[1200px] flex-1 outline-none"
+        onFocus={({ target, currentTarget }) => {
+          if (target === currentTarget) currentTarget.querySelector<HTMLElement>('[data-autofocus]')?.focus()
+        }}
+      >
         <SettingsPages />
       </div>
     </Modal>

@@ -59,6 +59,8 @@ function PersonalKey() {
         className="max-w-md"
         value={typed}
         error={answer === 'refused'}
+        autoFocus={!stored}
+        data-autofocus={stored ? undefined : true} // The dialog around it hands the focus out once more when it has opened.
         onChange={event => type(event.currentTarget.value)}
         visibilityToggleButtonProps={{ 'aria-label': '显示或隐藏密钥', tabIndex: 0 }}
       />

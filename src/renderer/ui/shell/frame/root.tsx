@@ -1,10 +1,12 @@
 import { Outlet, useLocation } from '@tanstack/react-router'
-import { useLayoutEffect } from 'react'
+import { useEffect, useLayoutEffect } from 'react'
+import { focusMessageInput } from '../../../engine/actions/message-input'
 import { getOS } from '../../../platform/desktop/operating-system'
 import { platform } from '../../../platform/desktop/platform'
 import { useSettingsStore } from '../../../platform/settings/current-settings'
 import { useUIStore } from '../../../platform/ui-state/ui-store'
 import { useNeedRoomForWinControls } from '../../../platform/ui-state/window-state'
+import { useIsSmallScreen } from '../../render/theme/screen-size'
 import { SettingsModal } from '../../settings/frame/settings-modal'
 import { useScreenChange } from '../screen/use-screen-change'
 import { Sidebar } from '../sidebar/sidebar'
@@ -25,6 +27,7 @@ export function Root() {
   usePublishedSidebarWidth()
   useRoomForMacControls()
   const isSidebarShown = useUIStore(ui => ui.showSidebar)
+  useFocusAfterSidebar(isSidebarShown)
   const spellCheck = useSettingsStore(settings => settings.spellCheck ?? true)
   const path = useLocation({ select: location => location.pathname })
   return (
@@ -54,6 +57,17 @@ function FailedPage(failure: ErrorFallbackProps) {
       <DefaultErrorFallback {...failure} />
     </Page>
   )
+}
+
+/** The button that opens or closes the sidebar goes away with the click; people write on where they were. */
+function useFocusAfterSidebar(isSidebarShown: boolean): void {
+  const isSmall = useIsSmallScreen()
+  // biome-ignore lint/correctness/useExhaustiveDependencies: whenever the sidebar has come or gone
+  useEffect(() => {
+    const { activeElement } = document
+    const isLost = activeElement === document.body || activeElement?.closest('[inert]')
+    if (isLost && !isSmall) focusMessageInput()
+  }, [isSidebarShown, isSmall])
 }
 
 function useRoomForMacControls(): void {
