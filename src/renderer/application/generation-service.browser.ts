@@ -222,6 +222,25 @@ describe('when nothing can be stored', () => {
     expect(describeAll((await readStored()).messages)).toEqual(shown)
   })
 
+  test('the end of a reply stays on the screen, and is stored with the next message', async () => {
+    let storage: ReturnType<typeof breakStorage> | undefined
+    speak = async function* () {
+      yield text('Hello')
+      storage = breakStorage()
+      yield* [text(' there'), finish]
+    }
+    await expect(send()).rejects.toThrow()
+    expect(describeAll(await readShown())).toEqual(['u:Hi', 'a:Hello there'])
+    storage?.mockRestore()
+
+    speak = async function* () {
+      yield* [text('Well'), finish]
+    }
+    await send('Again')
+    expect(describeAll(await readShown())).toEqual(['u:Hi', 'a:Hello there', 'u:Again', 'a:Well'])
+    expect(describeAll((await readStored()).messages)).toEqual(['u:Hi', 'a:Hello there', 'u:Again', 'a:Well'])
+  })
+
   test('a message stays in the input box, and an edit can be copied', async () => {
     await send()
     const [question] = await readShown()

@@ -37,7 +37,7 @@ export async function getMessageThreadContext(sessionId: string, messageId: stri
  * that was stopped before its first word leaves no trace.
  */
 async function closeAbandonedReply(sessionId: string, messageId: string): Promise<void> {
-  const { sessionQueryBridge, generationRuntime } = rendererApplication
+  const { sessionQueryBridge, sessionWrites, generationRuntime } = rendererApplication
   try {
     const session = await sessionQueryBridge.getSession(sessionId)
     const message = session && findMessage(session, messageId)
@@ -48,11 +48,12 @@ async function closeAbandonedReply(sessionId: string, messageId: string): Promis
       return
     }
     const closed = { ...message, generating: false, status: [] }
-    // Should the storage fail, the user can go on at least until the next start, which closes it again.
+    // Should the storage fail, the user can go on all the same, and the next write stores it.
     await sessionQueryBridge.updateMessageCache(sessionId, messageId, closed)
     if (isBlank) await removeMessage(sessionId, messageId)
     else await persistStreamingMessage(sessionId, closed, { refreshCounting: true })
   } catch (error) {
+    sessionWrites.discardHeldSession(sessionId)
     log.error('A reply could not be closed:', error)
   }
 }

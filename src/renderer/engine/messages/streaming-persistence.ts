@@ -47,8 +47,15 @@ export async function persistStreamingMessage(
   if (message.generating) return write()
 
   shownReplies.drop(key)
-  await streamingWriteCoordinator.persistTerminal(key, write)
-  const { generationRuntime } = rendererApplication
+  const { generationRuntime, sessionQueryBridge } = rendererApplication
+  try {
+    await streamingWriteCoordinator.persistTerminal(key, write)
+  } catch (error) {
+    // What can't be stored now is at least on the screen, all of it, until whoever closes the reply tries again.
+    const { generating: _, ...ended } = stored
+    await sessionQueryBridge.updateMessageCache(sessionId, message.id, ended).catch(() => {})
+    throw error
+  }
   const entry = generationRuntime.get(sessionId, message.id)
   if (entry?.phase === 'stopping') generationRuntime.clear(sessionId, message.id, entry)
   clearMessageGenerationStopOperation(sessionId, message.id)

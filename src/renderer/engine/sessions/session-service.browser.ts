@@ -47,6 +47,15 @@ test('writes of a chat build on each other, also behind one that fails', async (
   expect([session!.name, writeMessages(session!.messages)]).toEqual(['Trips', 'a2 u3'])
 })
 
+test('a change that changes nothing is not written', async () => {
+  const { sessions, dataStorage } = open()
+  const { id } = await sessions.createSession(chat('Plans', 'u1'))
+  const write = vi.spyOn(dataStorage, 'setItemNow')
+  await sessions.removeMessage(id, 'a1')
+  await sessions.updateMessages(id, messages => messages)
+  expect(write).not.toHaveBeenCalled()
+})
+
 test('what was confirmed is there, in every order of writes, reads, failures and waits', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
   // Screens keep what they have read and are told of changes, and a write may start from their copy.

@@ -71,6 +71,11 @@ export class SessionWriteCoordinator {
     return this.#held.get(id)?.session
   }
 
+  /** The next write starts from what the screens show, which is more than could be stored. */
+  discardHeldSession(id: string): void {
+    this.#letGo(id)
+  }
+
   async update(id: string, patch: SessionPatch, options?: SessionWriteOptions): Promise<SessionWrite> {
     return this.#enqueue(id, () => this.#write(id, patch, options))
   }
@@ -172,10 +177,12 @@ export class SessionWriteCoordinator {
     snapshot?: Session,
   ): Promise<SessionWrite> {
     const archivedAt = clearRecoveryArchive ? null : await this.#getRecoveryArchive(id)
-    const current = this.getHeldSession(id) ?? snapshot ?? (await this.#readCurrentSession(id))
+    const held = this.getHeldSession(id)
+    const current = held ?? snapshot ?? (await this.#readCurrentSession(id))
     if (!current) throw new SessionNotFoundError(id)
     const changed = typeof patch === 'function' ? patch(current) : { ...current, ...patch }
     const session = archivedAt === null ? changed : { ...changed, hidden: true, archivedAt }
+    if (session === held) return { session, meta: null }
 
     await this.repository.setSession(session)
     this.#hold(session)
