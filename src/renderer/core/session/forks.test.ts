@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import type { Session } from '../../../shared/session/session'
 import { type Notation, readConversation, readMessage, writeConversation } from './conversation-notation'
 import { ForkService } from './fork-service'
@@ -113,18 +113,29 @@ test.each<[string, Build, Notation]>([
   ['a name that every object has', next('constructor'), { main: 'constructor a1' }],
 ])('refuses %s', (_, build, before) => expect(build(readConversation(before))).toBeNull())
 
-test('the service changes the stored session, and fails without one', async () => {
+test('the service changes the stored session, tells what came of it, and fails without one', async () => {
   let stored: Session | null = readConversation({ main: 'u1 a1' })
   const forks = new ForkService({
-    async updateSessionWithMessages(_, update) {
+    async updateSessionWithMessages(_, update, options) {
       stored = update(stored)
+      options?.onFullSessionPersisted?.()
     },
   })
+  const before = stored
   await forks.create('session', 'a1')
-  expect(writeConversation(stored)).toEqual({ main: 'u1 a1' })
+  expect(stored).toBe(before)
   await forks.create('session', 'u1')
   await forks.switch('session', 'u1', 'next')
   expect(writeConversation(stored)).toEqual({ main: 'u1 a1' })
+
+  const told = vi.fn()
+  await forks.createEdited('session', 'u1', readMessage('u2'), told)
+  await forks.createEdited('session', 'a1', readMessage('a2'), told)
+  expect(told.mock.calls).toEqual([[false], [true]])
+  await forks.delete('session', 'u1', removed => told(removed.map(({ id }) => id)))
+  expect(told).toHaveBeenLastCalledWith(['a2'])
+  expect(writeConversation(stored)).toMatchObject({ main: 'u1 a1' })
+
   stored = null
   await expect(forks.expand('session', 'u1')).rejects.toThrow('Session not found')
 })

@@ -5,5 +5,9 @@ export interface SessionMessagesWriter {
   updateSessionWithMessages(
     sessionId: string,
     update: (session: Session | null | undefined) => Session,
+    options?: {
+      /** Called as soon as the session is stored, also when its record for the lists then can't be. */
+      onFullSessionPersisted?: () => void
+    },
   ): Promise<unknown>
 }
