@@ -11,6 +11,7 @@ import { removeMessage } from '../engine/messages/remove-message'
 import { saveAndResendMessage } from '../engine/messages/save-and-resend'
 import { submitNewUserMessage } from '../engine/messages/send-message'
 import { stopAllMessageGenerations, stopMessageGeneration } from '../engine/messages/stop-replies'
+import { writeRunningReplies } from '../engine/messages/streaming-persistence'
 import { recoverSessionOnLoad } from '../engine/sessions/recover-session'
 import { currentModelFactory } from '../models/dependencies/create-model'
 import { type RendererApplication, setRendererApplication } from '../platform/application'
@@ -184,6 +185,28 @@ test('replies run beside each other, and one stop ends them all', async () => {
   await stopAllMessageGenerations(sessionId)
   await Promise.all(running)
   expect(describeAll(await readShown())).toEqual(['u:Hi', 'a:Endless', 'a:Endless', 'a:Hello there'])
+})
+
+test.each([
+  ['a stop of the chat', () => stopAllMessageGenerations(sessionId)],
+  ['a stop of the reply', async () => stopMessageGeneration(sessionId, (await readShown()).at(-1)!.id)],
+  ['the closing window', writeRunningReplies],
+])('%s keeps the very last word', async (_, end) => {
+  let ending: Promise<Message[]> | undefined
+  speak = async function* () {
+    yield* [text('Well'), text(' then')]
+    ending = end().then(async () => (await readStored()).messages)
+    await ending
+  }
+  await send()
+  expect(describeAll((await ending)!).at(-1)).toMatch(/^a:Well then…?$/)
+})
+
+test('a reply is written anew although a stop has failed before', async () => {
+  await send()
+  application.generationRuntime.beginSessionStop(sessionId, Date.now())
+  await regenerateInNewFork(sessionId, (await readShown())[1]!)
+  expect(describeAll(await readShown())).toEqual(['u:Hi', 'a:Hello there'])
 })
 
 async function* speakUntilStopped({ signal }: ChatCallOptions) {

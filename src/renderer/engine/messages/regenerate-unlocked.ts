@@ -6,6 +6,7 @@ import { rendererApplication } from '../../platform/application'
 import { _generateWithoutSessionLock } from '../generation/generate-unlocked'
 import { createNewFork } from './branches'
 import { insertMessageAfter } from './change-messages'
+import { lowerForgottenStopGate } from './stop-replies'
 
 export interface RegenerateOptions {
   /** Writes the new reply in place of the usual step. */
@@ -32,6 +33,7 @@ export async function regenerateInNewForkWithoutSessionLock(
 export async function generateReplyBelowWithoutSessionLock(sessionId: string, anchorId: string): Promise<void> {
   const { generationRuntime } = rendererApplication
   const reply: Message = { ...createMessage('assistant'), generating: true }
+  await lowerForgottenStopGate(sessionId)
   const lease = generationRuntime.acquireGenerationPreparationLease(sessionId)
   if (!lease) return
   try {

@@ -72,7 +72,7 @@ export async function stopAllMessageGenerations(sessionId: string, stoppedAt = D
 
 /**
  * A stop that could not store its replies leaves the chat closed, so that the user can repeat it. When nothing is left
- * to stop, nobody can: whoever sends the next message opens the chat again.
+ * to stop, nobody can: whoever asks for the next reply opens the chat again.
  */
 export async function lowerForgottenStopGate(sessionId: string): Promise<void> {
   const { generationRuntime: runtime } = rendererApplication

@@ -70,8 +70,8 @@ export class SessionQueryBridge {
 
   /** Changes a message on the screen only, as while a reply streams in. */
   async updateMessageCache(sessionId: string, messageId: string, patch: MessagePatch): Promise<void> {
-    await this.getSession(sessionId)
-    // Others may have changed it meanwhile.
+    // A session that is there changes at once, so that whoever reads it next finds the newest text.
+    if (this.getCachedSession(sessionId) === undefined) await this.getSession(sessionId)
     const session = this.getCachedSession(sessionId)
     if (!session) throw new SessionNotFoundError(sessionId)
     this.#setSession(sessionId, applyMessageUpdate(session, sessionId, messageId, patch))
