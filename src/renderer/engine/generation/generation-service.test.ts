@@ -32,6 +32,11 @@ function createChat(script: (options: ChatCallOptions) => AsyncIterable<object>)
     afterMessageGenerated: vi.fn(),
     now: Date.now,
   }
+  const model = {
+    chatStream: (_: unknown, options: ChatCallOptions) => script(options) as AsyncIterable<ChatStreamPart>,
+    isSupportToolUse: () => true,
+    normalizeCompletedResponse: (parts: unknown) => parts,
+  } as any
   const dependencies: GenerationDependencies = {
     sessions: {
       getSession: async () => session,
@@ -45,16 +50,7 @@ function createChat(script: (options: ChatCallOptions) => AsyncIterable<object>)
       handleGenerationError: (error, message) => ({ ...message, generating: false, error: String(error) }),
     },
     settings: { getSettings: createDefaultSettings },
-    models: {
-      createContext: async () => ({
-        model: {
-          chatStream: (_: unknown, options: ChatCallOptions) => script(options) as AsyncIterable<ChatStreamPart>,
-          isSupportToolUse: () => true,
-          normalizeCompletedResponse: (parts: unknown) => parts,
-        } as any,
-        context: {} as any,
-      }),
-    },
+    models: { createContext: async () => ({ model, context: {} as any }) },
     preparation: { prepare: async () => prepared },
     runtime,
     blobs: { get: async key => blobs.get(key) ?? null, set: async (key, text) => void blobs.set(key, text) },
@@ -67,6 +63,7 @@ function createChat(script: (options: ChatCallOptions) => AsyncIterable<object>)
   const service = new GenerationService(dependencies)
   return {
     dependencies,
+    model,
     prepared,
     stored,
     shown,
@@ -152,19 +149,25 @@ test('a stop that came before the run keeps the model from being asked', async (
 
 test.each([
   ['in mid-reply', { script: true }],
+  ['after the last word', { end: true }],
   ['while it is prepared', { prepare: true }],
   ['while the model is chosen', { model: true }],
 ])('a failure %s is told on the reply, and what had arrived stays', async (_, at) => {
   const chat = createChat(async function* () {
     yield text('A')
-    throw new ApiError('gone wrong')
+    if (!('end' in at)) throw new ApiError('gone wrong')
   })
   const fail = () => Promise.reject(new ApiError('gone wrong'))
   if ('prepare' in at) chat.dependencies.preparation.prepare = fail
   if ('model' in at) chat.dependencies.models.createContext = fail
+  if ('end' in at) {
+    chat.model.normalizeCompletedResponse = () => {
+      throw new ApiError('gone wrong')
+    }
+  }
   await chat.run()
   expect(chat.last).toMatchObject({ generating: false, error: expect.stringContaining('gone wrong') })
-  expect(chat.last.contentParts).toEqual('script' in at ? [{ type: 'text', text: 'A' }] : [])
+  expect(chat.last.contentParts).toEqual('script' in at || 'end' in at ? [{ type: 'text', text: 'A' }] : [])
 })
 
 test('a chat that is deleted on the way ends the run without a word', async () => {

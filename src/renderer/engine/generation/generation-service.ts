@@ -115,21 +115,20 @@ export class GenerationService {
     const { host } = this.dependencies
     const { sessionId } = run.entry
     const reply = new ReplyWriter(this.dependencies, sessionId, run.message)
-    let model: ModelObject
     try {
-      model = await this.ask(run, reply)
+      await this.ask(run, reply)
     } catch (error) {
       return this.endEarly(run, reply, error)
     }
     if (reply.isPaused) return this.pause(run, reply)
 
-    const message = await reply.complete((parts, reason) => model.normalizeCompletedResponse(parts, reason))
+    const message = await reply.complete()
     if (run.options.operationType === 'send_message') host.markFirstSuccessfulChatCompleted()
     host.afterMessageGenerated(sessionId, message)
   }
 
   /** Takes the model's reply to its end; fails when the run is stopped. */
-  private async ask(run: Run, reply: ReplyWriter): Promise<ModelObject> {
+  private async ask(run: Run, reply: ReplyWriter): Promise<void> {
     const { models, preparation, runtime } = this.dependencies
     const { entry, options, message } = run
     const { signal } = entry.abortController
@@ -141,7 +140,7 @@ export class GenerationService {
     const chunks = model.chatStream(prepared.coreMessages, addTools(run, prepared))
     runtime.setPhase(entry.sessionId, entry.messageId, 'streaming', entry)
     await this.read(chunks, reply, entry)
-    return model
+    if (!reply.isPaused) reply.settle((parts, reason) => model.normalizeCompletedResponse(parts, reason))
   }
 
   private describeRequest(run: Run, model: ModelObject, modelContext: ModelDependencies): PreparationRequest {

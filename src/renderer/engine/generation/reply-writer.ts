@@ -80,14 +80,17 @@ export class ReplyWriter {
     return pause !== null
   }
 
+  /** The model has said everything. */
+  settle(normalize: (parts: MessageContentPart[], finishReason?: string) => MessageContentPart[]): void {
+    const parts = finalizePartDurations(this.stream.contentParts, this.needs.host.now())
+    this.stream = { ...this.stream, contentParts: normalize(parts, this.stream.finishReason) }
+  }
+
   // Endings. Each stores the reply for good; nothing is written after it.
 
-  async complete(normalize: (parts: MessageContentPart[], finishReason?: string) => MessageContentPart[]) {
+  async complete(): Promise<Message> {
     const { finishReason, usage } = this.stream
-    const now = this.needs.host.now()
-    const contentParts = normalize(finalizePartDurations(this.stream.contentParts, now), finishReason)
-    const generationDuration = now - this.startedAt
-    this.stream = { ...this.stream, contentParts }
+    const generationDuration = this.needs.host.now() - this.startedAt
     return this.end({ ...this.finished(), finishReason, usage, generationDuration })
   }
 
