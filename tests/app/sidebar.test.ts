@@ -268,8 +268,9 @@ async function centerOf(target: Locator) {
 
 /** Lets go when the list has told where it would put the chat. */
 async function drag(from: Locator, to: Locator, place: string) {
-  const [start, end] = [await centerOf(from), await centerOf(to)]
-  await page.mouse.move(start.x, start.y)
+  await to.hover({ trial: true }) // Until the rows have come to rest.
+  const end = await centerOf(to)
+  await from.hover()
   await page.mouse.down()
   await page.mouse.move(end.x, end.y, { steps: 5 })
   await told(place)
