@@ -52,7 +52,8 @@ function installPrograms(command) {
         wmctrl: 'wmctrl',
         xdotool: 'xdotool',
         import: 'imagemagick',
-        xauth: 'xauth',
+        'dbus-daemon': 'dbus-daemon',
+        ps: 'procps',
       })
     }
     for (const [program, debianPackage] of Object.entries(extra)) if (!findProgram(program)) needed.push(debianPackage)
