@@ -1,13 +1,11 @@
-import { getDefaultStore } from 'jotai'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { page } from 'vitest/browser'
 import { createTestApplication } from '../../../application/test-application'
 import { messageInputID } from '../../../engine/actions/message-input'
 import { rendererApplication, setRendererApplication } from '../../../platform/application'
 import { platform } from '../../../platform/desktop/platform'
-import { currentSessionIdAtom } from '../../../platform/state/current-session'
 import { registerNavigation } from '../../../platform/ui-state/navigation'
-import { uiStore } from '../../../platform/ui-state/ui-store'
+import { NEW_SESSION, uiStore } from '../../../platform/ui-state/ui-store'
 import { showOnPage } from '../../render/theme/test-page'
 import { useShortcut } from './use-shortcut'
 
@@ -29,7 +27,10 @@ beforeEach(async () => {
   opened.length = 0
   await page.viewport(1000, 700)
   setRendererApplication(createTestApplication())
-  registerNavigation(path => void opened.push(path))
+  registerNavigation(
+    path => void opened.push(path),
+    () => opened.at(-1) ?? '/',
+  )
   vi.spyOn(platform, 'onWindowFocused').mockImplementation(callback => {
     bringWindowForward = callback
     return () => {
@@ -78,7 +79,14 @@ test('keys go through the chats and to the web search of the one that is open', 
 
   press('e', 'KeyE')
   await expect.element(input).toHaveFocus()
-  expect(uiStore.getState().getSessionWebBrowsing(getDefaultStore().get(currentSessionIdAtom) ?? '')).toBe(true)
+  const { getSessionWebBrowsing } = uiStore.getState()
+  expect(getSessionWebBrowsing(chats[0]?.id ?? '')).toBe(true)
+
+  // At home it is for the next chat, not for the last one.
+  press('n', 'KeyN')
+  press('e', 'KeyE')
+  expect(getSessionWebBrowsing(chats[0]?.id ?? '')).toBe(true)
+  expect(getSessionWebBrowsing(NEW_SESSION)).toBe(true)
 })
 
 test('the message input has the focus when the window comes forward, unless somebody writes elsewhere', async () => {

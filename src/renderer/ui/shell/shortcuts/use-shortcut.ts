@@ -1,11 +1,9 @@
-import { getDefaultStore } from 'jotai'
 import { useEffect } from 'react'
-import { switchToIndex, switchToNext } from '../../../engine/actions/current-session'
+import { getRouteSessionId, switchToIndex, switchToNext } from '../../../engine/actions/current-session'
 import { focusMessageInput, shouldAutoFocusMessageInput } from '../../../engine/actions/message-input'
 import { rendererApplication } from '../../../platform/application'
 import { platform } from '../../../platform/desktop/platform'
 import { getLogger } from '../../../platform/logging/logger'
-import { currentSessionIdAtom } from '../../../platform/state/current-session'
 import { navigate } from '../../../platform/ui-state/navigation'
 import { settingsNavigation } from '../../../platform/ui-state/settings-navigation'
 import { NEW_SESSION, uiStore } from '../../../platform/ui-state/ui-store'
@@ -55,7 +53,7 @@ function listShortcuts(): [keys: string, action: () => unknown][] {
     ['mod+e', toggleWebBrowsing],
     ['mod+n', () => navigate('/')],
     [shortcuts.messageListRefreshContext, startNewThread],
-    [shortcuts.newPictureChat, () => navigate('/image-creator')],
+    [shortcuts.newPictureChat, openImageCreator],
     ['mod+tab', () => switchToNext()],
     ['mod+shift+tab', () => switchToNext(true)],
     ...Array.from({ length: 9 }, (_, index): [string, () => unknown] => [
@@ -69,7 +67,7 @@ function listShortcuts(): [keys: string, action: () => unknown][] {
 
 function toggleWebBrowsing(): void {
   focusMessageInput()
-  uiStore.getState().toggleSessionWebBrowsing(getDefaultStore().get(currentSessionIdAtom) ?? NEW_SESSION)
+  uiStore.getState().toggleSessionWebBrowsing(getRouteSessionId() ?? NEW_SESSION)
 }
 
 function toggleSearch(): void {
@@ -79,3 +77,6 @@ function toggleSearch(): void {
 
 /** Stands in until chats have threads. */
 function startNewThread(): void {}
+
+/** Stands in until there is one. */
+function openImageCreator(): void {}
