@@ -52,6 +52,14 @@ describe('getting about', () => {
     expect(await settings().count()).toBe(0)
   })
 
+  test('a double click closes the settings, and does not lead back once more', async () => {
+    await openSettings()
+    await settings().getByRole('button', { name: 'Close' }).dblclick()
+    await gone()
+    await title('About').waitFor()
+    expect(await page.evaluate(() => location.hash)).toBe('#/about')
+  })
+
   test('the same settings page can be asked for again after moving on inside the dialog', async () => {
     await openSettings()
     await settings().getByRole('link', { name: 'General Settings' }).click()

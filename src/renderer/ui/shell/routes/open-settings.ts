@@ -28,8 +28,13 @@ export function openSettings(router: AnyRouter, path?: string): void {
   })
 }
 
+/** Going back takes a moment, and a second click in it would go back once more. */
+let left: object | undefined
+
 /** Closes the dialog and leaves the page below as it is. Back then leads to where people were before, not into it. */
 export function closeSettings(router: AnyRouter): void {
+  if (router.latestLocation === left) return
+  left = router.latestLocation
   const { search, state } = router.latestLocation
   if (OVER_PAGE in state) router.history.back()
   else void router.navigate({ to: '.', search: { ...search, settings: undefined }, replace: true })
