@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { userEvent } from 'vitest/browser'
 import type { MenuEntry, MenuTarget } from '../shared/channels/frame-channels'
 import type { Connection } from './connection'
@@ -51,7 +51,16 @@ test('the keyboard chooses an entry, past those that are off, and the field gets
   expect([field.selectionStart, field.selectionEnd]).toEqual([0, 4])
 })
 
-test('Escape chooses nothing, and a menu at the corner stays inside the window', async () => {
+test('the way up begins at the last entry', async () => {
+  show(5, ENTRIES, 10, 10)
+  await userEvent.keyboard('{ArrowUp}{Enter}')
+  await expect.poll(() => invoke.mock.calls).toEqual([['frame:menu-choice', 5, 3]])
+})
+
+test('Escape chooses nothing and closes no dialog; a menu at the corner stays inside the window', async () => {
+  const dialogSees = vi.fn()
+  addEventListener('keydown', dialogSees, true)
+  onTestFinished(() => removeEventListener('keydown', dialogSees, true))
   show(6, ENTRIES, innerWidth, innerHeight)
   const menu = document.body.lastElementChild?.shadowRoot?.querySelector('[role=menu]')
   const { right, bottom } = menu!.getBoundingClientRect()
@@ -59,4 +68,7 @@ test('Escape chooses nothing, and a menu at the corner stays inside the window',
   expect(bottom).toBeLessThanOrEqual(innerHeight)
   await userEvent.keyboard('{Escape}')
   await expect.poll(() => invoke.mock.calls).toEqual([['frame:menu-choice', 6, -1]])
+  expect(dialogSees).not.toHaveBeenCalled()
+  await userEvent.keyboard('{Escape}')
+  expect(dialogSees).toHaveBeenCalled()
 })

@@ -33,6 +33,15 @@ export function showMenus({ invoke, on }: Connection): void {
     void invoke('frame:context-menu', { x: event.clientX, y: event.clientY, editable, selection })
   })
 
+  // The browser closes the menu. A dialog below it listens here as well, and would go with it.
+  addEventListener(
+    'keydown',
+    event => {
+      if (event.key === 'Escape' && isMenuOpen) event.stopImmediatePropagation()
+    },
+    true,
+  )
+
   on('frame:show-menu', (menu, entries, x, y) => {
     drawMenu(entries, x, y, choice => void invoke('frame:menu-choice', menu, choice))
   })
@@ -43,6 +52,8 @@ function isWritable(field: HTMLInputElement | HTMLTextAreaElement): boolean {
   const isText = field instanceof HTMLTextAreaElement || field.selectionStart !== null || field.type === 'email'
   return isText && !field.readOnly && !field.disabled
 }
+
+let isMenuOpen = false
 
 function drawMenu(entries: (MenuEntry | null)[], x: number, y: number, chosen: (choice: number) => void): void {
   const host = document.createElement('div')
@@ -60,7 +71,8 @@ function drawMenu(entries: (MenuEntry | null)[], x: number, y: number, chosen: (
 
   const before = document.activeElement
   menu.addEventListener('toggle', event => {
-    if (event.newState !== 'closed') return
+    isMenuOpen = event.newState === 'open'
+    if (isMenuOpen) return
     host.remove()
     // What is chosen acts where the cursor was.
     if (before instanceof HTMLElement) before.focus({ preventScroll: true })
@@ -99,5 +111,5 @@ function drawEntry(entry: MenuEntry, choose: () => void): HTMLElement {
 function moveFocus(menu: HTMLElement, step: number): void {
   const rows = [...menu.querySelectorAll<HTMLButtonElement>('button:enabled')]
   const focused = rows.findIndex(row => row.matches(':focus'))
-  rows[(focused + step + rows.length) % rows.length]?.focus()
+  rows.at(focused < 0 && step < 0 ? -1 : (focused + step) % rows.length)?.focus()
 }
