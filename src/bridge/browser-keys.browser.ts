@@ -13,6 +13,8 @@ test.each<[string, KeyboardEventInit, boolean]>([
   ['the print dialog', { key: 'P', ctrlKey: true, shiftKey: true }, false],
   ['a second window', { key: 'n', metaKey: true }, false],
   ['the developer tools', { key: 'F12' }, false],
+  ['the developer tools, by their other key', { key: 'C', ctrlKey: true, shiftKey: true }, false],
+  ['the task manager', { key: 'Escape', shiftKey: true }, false],
   ['a reload', { key: 'F5' }, false],
   ['full screen', { key: 'F11' }, true],
   ['copying', { key: 'c', ctrlKey: true }, true],

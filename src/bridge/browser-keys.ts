@@ -9,8 +9,10 @@ const DEBUG = 'ri'
 export function keepBrowserKeysAway(debug: boolean): void {
   const belongsToBrowser = (event: KeyboardEvent) => {
     if (/^F\d+$/.test(event.key)) return event.key !== 'F11' && !(debug && event.key === 'F12')
+    if (event.key === 'Escape') return event.shiftKey // its task manager
     if (!(event.ctrlKey || event.metaKey) || event.key.length !== 1) return false
     const letter = latinLetter(event)
+    if (letter === 'c' && event.shiftKey) return !debug // opens the developer tools, and copies nothing
     return !KEPT.includes(letter) && !(debug && DEBUG.includes(letter))
   }
   addEventListener(
