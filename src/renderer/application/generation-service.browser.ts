@@ -264,6 +264,18 @@ describe('when nothing can be stored', () => {
     expect(describeAll((await readStored()).messages)).toEqual(['u:Hi', 'a:Hello there', 'u:Again', 'a:Well'])
   })
 
+  test('a reply without a model keeps nobody from writing on', async () => {
+    let storage: ReturnType<typeof breakStorage> | undefined
+    vi.mocked(currentModelFactory.createModel).mockImplementationOnce(async () => {
+      storage = breakStorage()
+      throw new Error('No such model')
+    })
+    await expect(send()).rejects.toThrow('full')
+    storage?.mockRestore()
+    await send('Again')
+    expect(describeAll((await readStored()).messages).slice(-2)).toEqual(['u:Again', 'a:Hello there'])
+  })
+
   test('a message stays in the input box, and an edit can be copied', async () => {
     await send()
     const [question] = await readShown()

@@ -36,7 +36,7 @@ export async function getMessageThreadContext(sessionId: string, messageId: stri
  * A reply that nobody writes any more must not stay marked as being written: the chat would take no further message. One
  * that was stopped before its first word leaves no trace.
  */
-async function closeAbandonedReply(sessionId: string, messageId: string): Promise<void> {
+export async function closeAbandonedReply(sessionId: string, messageId: string): Promise<void> {
   const { sessionQueryBridge, sessionWrites, generationRuntime } = rendererApplication
   try {
     const session = await sessionQueryBridge.getSession(sessionId)

@@ -10,7 +10,7 @@ import { getModelDisplayName } from '../../models/settings/model-display-name'
 import { rendererApplication } from '../../platform/application'
 import { reportError } from '../../platform/crash-reports/report-error'
 import { getLogger } from '../../platform/logging/logger'
-import { _generateWithoutSessionLock } from '../generation/generate-unlocked'
+import { _generateWithoutSessionLock, closeAbandonedReply } from '../generation/generate-unlocked'
 import { getSessionSettings } from '../sessions/session-settings'
 import { insertMessage, modifyMessage } from './change-messages'
 import { attachLargeFileRagMetadata } from './stand-ins/attachments'
@@ -49,8 +49,12 @@ export async function submitNewUserMessageUnlocked(
     await createModel(sessionSettings)
   } catch (error) {
     const failed = await describeFailedStart(error, reply, sessionSettings)
-    await (needGenerating ? modifyMessage(sessionId, failed) : insertMessage(sessionId, failed))
-    return
+    if (!needGenerating) return insertMessage(sessionId, failed)
+    try {
+      return await modifyMessage(sessionId, failed)
+    } finally {
+      await closeAbandonedReply(sessionId, reply.id)
+    }
   }
   if (needGenerating) await _generateWithoutSessionLock(sessionId, reply, { operationType: 'send_message' })
 }
