@@ -49,6 +49,21 @@ describeDesktop('the running program', () => {
     await desktop.press('Num_Lock')
   })
 
+  test('a maximised window comes back maximised, and still knows its normal place', async () => {
+    const width = async () => (await desktop.findWindow())?.width
+    const normal = await desktop.findWindow()
+    const [x, y] = [(normal?.x ?? 0) + 400, (normal?.y ?? 0) + 20]
+    await desktop.doubleClick(x, y)
+    await expect.poll(width).toBe(1280)
+    await startAgain()
+    await expect.poll(focused).toBe(null)
+    await startAgain()
+    await expect.poll(focused).toBe(true)
+    await expect.poll(width).toBe(1280)
+    await desktop.doubleClick(x, y)
+    await expect.poll(() => desktop.findWindow()).toEqual(normal)
+  })
+
   test('a link brings the window forward, and opens it when it was closed', async () => {
     await startAgain('parlane://mcp/install?server=one')
     await expect.poll(program.log).toContain("hostname: 'mcp', pathname: '/install'")

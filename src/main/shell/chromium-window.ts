@@ -152,10 +152,13 @@ export class ChromiumWindow extends Emitter<ShellWindowEvents> implements ShellW
   }
 
   async show(): Promise<void> {
-    if (this.mode === 'minimized') await this.setMode('normal')
+    const { mode, visible } = this
+    this.visible = true
+    if (mode === 'minimized') await this.setMode('normal')
     this.native?.show()
     await this.browser.sendToPage('Page.bringToFront')
-    this.visible = true
+    // The window manager has forgotten it.
+    if (!visible && (mode === 'maximized' || mode === 'fullscreen')) await this.setMode(mode)
     this.send('frame:report-again')
   }
 
@@ -299,6 +302,7 @@ export class ChromiumWindow extends Emitter<ShellWindowEvents> implements ShellW
 
   /** No event tells of a window that was moved or maximised, so it is asked whenever the page reports. */
   private async refresh(): Promise<void> {
+    if (!this.visible) return // it keeps the place and mode that it had
     const { bounds } = await this.browser.send('Browser.getWindowBounds', { windowId: this.id })
     const mode = this.native?.managed === false ? this.mode : bounds.windowState
     if (mode === 'normal') this.bounds = { x: bounds.left, y: bounds.top, width: bounds.width, height: bounds.height }
