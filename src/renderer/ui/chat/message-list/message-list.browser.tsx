@@ -97,6 +97,17 @@ test('the end of a growing reply stays in view until people move up, and again w
   await isAtEnd()
 })
 
+test('a chat that has just begun shows its messages while the first reply grows without a pause', async () => {
+  const session = createSession(2)
+  const { show } = showList(session)
+  const isShown = () => {
+    const row = document.querySelector('.message-row')
+    return row?.checkVisibility({ visibilityProperty: true }) ?? false
+  }
+  for (let lines = 1; lines < 60 && !isShown(); lines++) await stream(lines, lines, session, show)
+  expect(isShown()).toBe(true)
+})
+
 test('a chat opens where it was left, and one that was left at its end opens there, however much was added', async () => {
   const [first, second] = [createSession(60), createSession(60)]
   const { list, show } = showList(first)

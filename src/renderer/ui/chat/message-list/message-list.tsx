@@ -103,9 +103,7 @@ export const MessageList = memo(({ currentSession: session, sessionLocks, classN
           itemContent={drawItem}
           components={edges}
           increaseViewportBy={reach}
-          {...(scrolling.restoredState
-            ? { restoreStateFrom: scrolling.restoredState }
-            : { initialTopMostItemIndex: { index: 'LAST', align: 'end' } })}
+          {...scrolling.opening}
           atTopStateChange={scrolling.handleAtTopChange}
           atBottomStateChange={scrolling.handleAtBottomChange}
           totalListHeightChanged={scrolling.handleHeightChange}

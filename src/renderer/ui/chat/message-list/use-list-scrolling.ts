@@ -1,9 +1,10 @@
 import { useCallback, useLayoutEffect, useRef, useState, type WheelEvent } from 'react'
-import type { VirtuosoHandle } from 'react-virtuoso'
+import type { StateSnapshot, VirtuosoHandle, VirtuosoProps } from 'react-virtuoso'
 import type { MessageRenderItem } from '../../../engine/messages/render-items'
 import { uiStore } from '../../../platform/ui-state/ui-store'
 import { bringToPlace, type RowPlace } from './bring-to-place'
 import { createSmoothFollowOutputController, type ScrollBehavior } from './follow-output'
+import { keepRowsInPlace } from './keep-rows-in-place'
 import { clearScrollPositionCache, getScrollPosition, setScrollPosition } from './scroll-positions'
 import { findPreviousStop, type RenderedRow } from './user-stops'
 
@@ -12,11 +13,20 @@ const prefersReducedMotion = window.matchMedia('(prefers-reduced-motion: reduce)
 /** On small screens a bar lies over the top of the list. */
 const BAR_HEIGHT = 28
 
+/** So few rows are drawn at once, without measuring one first. */
+const FEW_ROWS = 3
+
+type Opening = Pick<
+  VirtuosoProps<unknown, unknown>,
+  'restoreStateFrom' | 'initialItemCount' | 'initialTopMostItemIndex'
+>
+
 /** Moves through a chat, and keeps its end in view while it grows. */
 export function useListScrolling(sessionId: string, items: readonly MessageRenderItem[], isReplyGrowing: boolean) {
   const list = useRef<VirtuosoHandle>(null)
   const element = useRef<HTMLDivElement>(null)
   const [restoredState] = useState(() => getScrollPosition(sessionId))
+  const [opening] = useState(() => chooseOpening(restoredState, items.length))
   // A reply glides as it grows. What is only measured or loaded late must not be seen to move.
   const behavior = useRef<ScrollBehavior>('auto')
   behavior.current = isReplyGrowing && !prefersReducedMotion.matches ? 'smooth' : 'auto'
@@ -31,6 +41,7 @@ export function useListScrolling(sessionId: string, items: readonly MessageRende
   useLayoutEffect(() => {
     const { current: handle } = list
     if (!restoredState) follower.resume() // It opens at its end.
+    if (opening.initialItemCount) scroller.current?.scrollTo({ top: scroller.current.scrollHeight })
     uiStore.setState({
       messageListElement: element.current,
       messageScrolling: handle,
@@ -46,21 +57,14 @@ export function useListScrolling(sessionId: string, items: readonly MessageRende
       if (uiStore.getState().messageScrolling !== handle) return
       uiStore.setState({ messageListElement: null, messageScrolling: null })
     }
-  }, [sessionId, restoredState, follower])
+  }, [sessionId, restoredState, opening, follower])
 
   const scroller = useRef<HTMLElement>(null)
   const watchAdjustments = useCallback(
     (element: HTMLElement | Window | null) => {
       if (!(element instanceof HTMLElement) || element === scroller.current) return
       scroller.current = element
-      const scrollBy = element.scrollBy.bind(element)
-      // The list uses this method for nothing else.
-      element.scrollBy = (options?: ScrollToOptions | number) => {
-        if (typeof options !== 'object') return
-        const before = element.scrollTop
-        scrollBy(options)
-        follower.handleAdjustment(element.scrollTop - before)
-      }
+      keepRowsInPlace(element, follower.handleAdjustment)
     },
     [follower],
   )
@@ -76,7 +80,7 @@ export function useListScrolling(sessionId: string, items: readonly MessageRende
   return {
     list,
     element,
-    restoredState,
+    opening,
     scrollerRef: watchAdjustments,
 
     scrollToTop: (behavior: ScrollBehavior) => jump({ index: 0, align: 'start' }, behavior),
@@ -125,6 +129,16 @@ export function useListScrolling(sessionId: string, items: readonly MessageRende
       }
     },
   }
+}
+
+/**
+ * A chat opens where it was left, or at its end. To find a place the list first measures, and stays hidden until no row
+ * has grown for a while: a chat that has just begun would be empty while its first reply comes in.
+ */
+function chooseOpening(restoredState: StateSnapshot | undefined, rowCount: number): Opening {
+  if (restoredState) return { restoreStateFrom: restoredState }
+  if (rowCount <= FEW_ROWS) return { initialItemCount: rowCount }
+  return { initialTopMostItemIndex: { index: 'LAST', align: 'end' } }
 }
 
 function readRenderedRows(list: HTMLElement): RenderedRow[] {
