@@ -152,14 +152,20 @@ export class ChromiumWindow extends Emitter<ShellWindowEvents> implements ShellW
   }
 
   async show(): Promise<void> {
-    const { mode, visible } = this
+    const { bounds, mode, visible } = this
     this.visible = true
     if (mode === 'minimized') await this.setMode('normal')
     this.native?.show()
     await this.browser.sendToPage('Page.bringToFront')
-    // The window manager has forgotten it.
-    if (!visible && (mode === 'maximized' || mode === 'fullscreen')) await this.setMode(mode)
     this.send('frame:report-again')
+    if (!visible) await this.restore(bounds, mode)
+  }
+
+  /** While a window is hidden its manager forgets the mode, and the browser may lose its place when it comes back. */
+  private async restore(bounds: Rect, mode: WindowMode): Promise<void> {
+    for (let tries = 0; tries < 40 && !this.focused; tries++) await setTimeout(25) // until it is really there
+    await this.setBounds(bounds)
+    if (mode === 'maximized' || mode === 'fullscreen') await this.setMode(mode)
   }
 
   async hide(): Promise<void> {
