@@ -41,7 +41,7 @@ export function useListScrolling(sessionId: string, items: readonly MessageRende
   useLayoutEffect(() => {
     const { current: handle } = list
     if (!restoredState) follower.resume() // It opens at its end.
-    if (opening.initialItemCount) scroller.current?.scrollTo({ top: scroller.current.scrollHeight })
+    if (opening.initialItemCount) handle?.scrollTo({ top: Number.POSITIVE_INFINITY })
     uiStore.setState({
       messageListElement: element.current,
       messageScrolling: handle,
