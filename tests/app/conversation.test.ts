@@ -114,13 +114,17 @@ test('a message is copied as it was written, quoted, and deleted after a second 
   await question('What is the tide?').waitFor()
 })
 
-test('a failed reply says why, and its button gets an answer', async () => {
+test('a failed reply says why, and its buttons lead to the key and to an answer', async () => {
   service.script({ status: 401, body: { error: { message: 'Your key has expired' } } })
   await page.getByTestId(TestId.chat.messageInput).fill('And the moon?')
   await page.getByTestId(TestId.chat.messageInput).press('Enter')
   const failure = button(ids.errorTips)
   await failure.getByText('Unauthorized (401)').waitFor()
   await failure.getByText('Your key has expired').waitFor()
+
+  await failure.getByRole('button', { name: 'Settings' }).click()
+  await page.getByRole('dialog').getByRole('textbox', { name: 'API Key' }).waitFor()
+  await page.keyboard.press('Escape')
 
   service.script('It is far away')
   await button(ids.errorRetry, failure).click()

@@ -1,8 +1,9 @@
 import { ActionIcon, Button } from '@mantine/core'
-import { IconCheck, IconCopy, IconReload } from '@tabler/icons-react'
+import { IconCheck, IconCopy, IconReload, IconSettings } from '@tabler/icons-react'
 import { useMemo, useState } from 'react'
 import type { Message } from '../../../../shared/session/message'
 import { useTranslate } from '../../../locales/translate'
+import { settingsNavigation } from '../../../platform/ui-state/settings-navigation'
 import { AppTooltip } from '../../render/components/app-tooltip'
 import { useCopied } from '../../render/components/use-copied'
 import { TestId } from '../../test-ids'
@@ -41,17 +42,29 @@ function GenericMessageError({
       <div className="font-semibold wrap-anywhere text-tint-error">
         <ErrorTip presentation={presentation} model={msg.model} />
       </div>
-      {onRetry && (
-        <Button
-          size="compact-sm"
-          variant="default"
-          leftSection={<IconReload size={15} aria-hidden />}
-          data-testid={TestId.message.errorRetry}
-          onClick={onRetry}
-        >
-          {t('Retry')}
-        </Button>
-      )}
+      <div className="flex flex-wrap gap-2 empty:hidden">
+        {onRetry && (
+          <Button
+            size="compact-sm"
+            variant="default"
+            leftSection={<IconReload size={15} aria-hidden />}
+            data-testid={TestId.message.errorRetry}
+            onClick={onRetry}
+          >
+            {t('Retry')}
+          </Button>
+        )}
+        {isRefused(presentation) && (
+          <Button
+            size="compact-sm"
+            variant="default"
+            leftSection={<IconSettings size={15} aria-hidden />}
+            onClick={() => settingsNavigation.navigateToSettings('/provider')}
+          >
+            {t('Settings')}
+          </Button>
+        )}
+      </div>
       {requestId && (
         <p className="text-xs wrap-anywhere text-tint-secondary select-text">
           {t('Request ID: {{requestId}}', { requestId })}
@@ -60,6 +73,11 @@ function GenericMessageError({
       {kind !== 'known-parlane-api' && errorMessage && <ReportedText text={errorMessage} />}
     </div>
   )
+}
+
+/** The key is missing or wrong, or not allowed to do this: trying again helps only after a visit to the settings. */
+function isRefused(presentation: MessageErrorPresentation): boolean {
+  return presentation.kind === 'api' && [401, 403].includes(presentation.httpStatusCode ?? 0)
 }
 
 /** What the service reported. A long text is unfolded by a click on it. */
