@@ -142,7 +142,7 @@ function MessageBox(props: InputBoxProps) {
   const mode = resolveSendButtonMode({ ...situation, isEmpty, sendDisabled })
   const busyWith = blockReason ?? (generating ? 'generating' : undefined)
   return (
-    <div id={InputBoxID} className={`input-box mx-auto w-full px-4 pb-2 max-sm:px-2 ${isWide ? '' : 'max-w-4xl'}`}>
+    <div id={InputBoxID} className="input-box conversation-width pb-2" data-full-width={isWide || undefined}>
       <div className="input-card" data-drop={drop.isOver || undefined} {...drop.handlers}>
         {stopGenerationStatus === 'failed' && <StopFailed onRetry={onStopGenerating} />}
         <div className="flex items-end gap-2 px-3 pt-3">

@@ -37,7 +37,7 @@ export function HomePage() {
           <HomeIllustration className="shrink-0" />
           <h1 className="text-xl max-sm:text-base">{t('What can I help you with today?')}</h1>
         </div>
-        <div className={`mx-auto w-full px-4 max-sm:px-2 ${isWide ? '' : 'max-w-4xl'}`}>
+        <div className="conversation-width" data-full-width={isWide || undefined}>
           {chat.copilotId && <ChosenCopilot chat={chat} onRemove={removeCopilot} />}
           <ParlaneWelcomeCard className="mb-3" />
         </div>
