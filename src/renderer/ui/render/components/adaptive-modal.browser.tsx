@@ -2,7 +2,7 @@ import { Select } from '@mantine/core'
 import { useState } from 'react'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
-import { findAccessibilityFaults, showOnPage } from '../theme/test-page'
+import { atRest, findAccessibilityFaults, showOnPage } from '../theme/test-page'
 import { AdaptiveModal } from './adaptive-modal'
 import { AdaptiveSelect } from './adaptive-select'
 
@@ -104,6 +104,7 @@ test('on a small screen a select offers its options in a sheet and reports the c
       .map(button => button.textContent),
   ).toEqual(['one', 'The second'])
 
+  await atRest()
   await sheet.getByRole('button', { name: 'The second' }).click()
   await expect.element(sheet).not.toBeInTheDocument()
   expect(chosen).toHaveBeenCalledWith('two', { value: 'two', label: 'The second' })

@@ -31,7 +31,7 @@ export function showOnPage(element: ReactNode, { colorScheme = 'light', dir = 'l
 
 /** One line for each fault: the rule and the element that breaks it. */
 export async function findAccessibilityFaults(): Promise<string[]> {
-  await rest()
+  await atRest()
   const { violations } = await axe.run(document, {
     // A component alone has no landmarks and no main heading.
     rules: {
@@ -43,8 +43,8 @@ export async function findAccessibilityFaults(): Promise<string[]> {
   return violations.flatMap(({ id, nodes }) => nodes.map(node => `${id}: ${node.html.slice(0, 200)}`))
 }
 
-/** A text that still fades in has too little contrast. */
-async function rest(): Promise<void> {
+/** A text that still fades in has too little contrast, and a click on something that still moves may miss it. */
+export async function atRest(): Promise<void> {
   const nextFrame = () => new Promise(resolve => requestAnimationFrame(resolve))
   await nextFrame()
   await nextFrame()

@@ -2,7 +2,7 @@ import { IconTrash } from '@tabler/icons-react'
 import { useState } from 'react'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
-import { findAccessibilityFaults, showOnPage } from '../../theme/test-page'
+import { atRest, findAccessibilityFaults, showOnPage } from '../../theme/test-page'
 import { ActionMenu } from './action-menu'
 import type { ActionMenuAction } from './action-menu-items'
 
@@ -108,11 +108,15 @@ test('on a small screen the entries come from below, and a second sheet asks', a
 
   await page.getByTestId('delete').click()
   const panel = page.getByTestId('panel')
+  await expect.element(panel).toBeVisible()
+  await atRest()
   await panel.getByRole('button', { name: 'Cancel' }).click()
   await expect.element(panel).not.toBeInTheDocument()
   await expect.element(sheet).toBeVisible()
 
   await page.getByTestId('delete').click()
+  await expect.element(panel).toBeVisible()
+  await atRest()
   await page.getByTestId('delete-confirm').click()
   finish()
   await expect.element(panel).not.toBeInTheDocument()
