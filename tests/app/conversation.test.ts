@@ -103,6 +103,7 @@ test('a message is copied as it was written, quoted, and deleted after a second 
   await say('And now in **bold**', 'Some *more*', 'Some more')
   await button(ids.actionBarCopy, reply('Some more')).click()
   await expect.poll(() => page.evaluate(() => navigator.clipboard.readText())).toBe('Some *more*')
+  expect(await page.evaluate(() => document.activeElement?.tagName)).toBe('TEXTAREA')
 
   await act(reply('First answer'), ids.actionQuote)
   await expect.poll(() => page.getByTestId(TestId.chat.messageInput).inputValue()).toContain('> First answer')

@@ -42,7 +42,7 @@ function listNames(name: string, count: number) {
 }
 
 describe('with the mouse', () => {
-  test('a chat is opened, then renamed by a double click; one that was not open is only opened', async () => {
+  test('a chat is opened, then renamed by a double click and pinned; one that was not open is only opened', async () => {
     await begin(WIDE)
     await row('Chat 1').getByText('Chat 1').dblclick()
     await expect.poll(address).toBe('#/session/chat-2')
@@ -65,6 +65,8 @@ describe('with the mouse', () => {
     expect(await field.count()).toBe(1)
     await field.press('Enter')
     await page.getByRole('heading', { name: '東京' }).waitFor()
+    await row('東京').getByRole('button', { name: 'Pin' }).click()
+    await expect.poll(async () => (await shownNames()).indexOf('東京')).toBeLessThan(3)
     await page.reload()
     await row('東京').waitFor()
   })

@@ -24,3 +24,12 @@ export function keepRowsInPlace(scroller: HTMLElement, onMove: (movement: number
     onMove(scroller.scrollTop - before)
   }
 }
+
+/** Rows that are measured and drawn again within one frame make the browser report an error, which it is not. */
+export function ignoreMeasuringErrors(): () => void {
+  const ignore = (event: ErrorEvent) => {
+    if (event.message.startsWith('ResizeObserver loop')) event.stopImmediatePropagation()
+  }
+  addEventListener('error', ignore, { capture: true })
+  return () => removeEventListener('error', ignore, { capture: true })
+}

@@ -1,4 +1,4 @@
-import { memo, type Ref, useEffect, useImperativeHandle, useMemo, useRef, useState } from 'react'
+import { type MouseEvent, memo, type Ref, useEffect, useImperativeHandle, useMemo, useRef, useState } from 'react'
 import { Virtuoso } from 'react-virtuoso'
 import type { Message } from '../../../../shared/session/message'
 import type { Session } from '../../../../shared/session/session'
@@ -93,7 +93,8 @@ export const MessageList = memo(({ currentSession: session, sessionLocks, classN
     </div>
   )
   return (
-    <div ref={scrolling.element} className={`message-list ${className}`.trim()}>
+    // biome-ignore lint/a11y/noStaticElementInteractions: this only keeps the focus where it is
+    <div ref={scrolling.element} className={`message-list ${className}`.trim()} onMouseDown={keepFocus}>
       <BlockCodeCollapsedStateProvider defaultCollapsed={autoCollapseCodeBlock}>
         <Virtuoso
           ref={scrolling.list}
@@ -103,6 +104,8 @@ export const MessageList = memo(({ currentSession: session, sessionLocks, classN
           itemContent={drawItem}
           components={edges}
           increaseViewportBy={reach}
+          // A row that is higher than guessed is put in place in the same frame, before anybody sees it push the others.
+          skipAnimationFrameInResizeObserver
           {...scrolling.opening}
           atTopStateChange={scrolling.handleAtTopChange}
           atBottomStateChange={scrolling.handleAtBottomChange}
@@ -127,6 +130,13 @@ export const MessageList = memo(({ currentSession: session, sessionLocks, classN
   )
 })
 MessageList.displayName = 'MessageList'
+
+/** Whoever clicks a button of a message, such as to copy it, goes on writing in the message box. */
+function keepFocus(event: MouseEvent<HTMLElement>): void {
+  const { target, currentTarget } = event
+  // What happens in a dialog of a message also arrives here.
+  if (target instanceof Element && currentTarget.contains(target) && target.closest('button')) event.preventDefault()
+}
 
 const edges = {
   Header: () => <div className="h-3" />,

@@ -1,10 +1,10 @@
-import { useCallback, useLayoutEffect, useRef, useState, type WheelEvent } from 'react'
+import { useCallback, useEffect, useLayoutEffect, useRef, useState, type WheelEvent } from 'react'
 import type { StateSnapshot, VirtuosoHandle, VirtuosoProps } from 'react-virtuoso'
 import type { MessageRenderItem } from '../../../engine/messages/render-items'
 import { uiStore } from '../../../platform/ui-state/ui-store'
 import { bringToPlace, type RowPlace } from './bring-to-place'
 import { createSmoothFollowOutputController, type ScrollBehavior } from './follow-output'
-import { keepRowsInPlace } from './keep-rows-in-place'
+import { ignoreMeasuringErrors, keepRowsInPlace } from './keep-rows-in-place'
 import { clearScrollPositionCache, getScrollPosition, setScrollPosition } from './scroll-positions'
 import { findPreviousStop, type RenderedRow } from './user-stops'
 
@@ -38,6 +38,7 @@ export function useListScrolling(sessionId: string, items: readonly MessageRende
     }),
   )
 
+  useEffect(ignoreMeasuringErrors, [])
   useLayoutEffect(() => {
     const { current: handle } = list
     if (!restoredState) follower.resume() // It opens at its end.

@@ -4,6 +4,7 @@ import { type KeyboardEvent, type ReactNode, useRef, useState } from 'react'
 import { flushSync } from 'react-dom'
 import type { SessionMetaRecord } from '../../../../shared/session/session'
 import { switchCurrentSession } from '../../../engine/actions/current-session'
+import { focusMessageInput } from '../../../engine/actions/message-input'
 import { useTranslate } from '../../../locales/translate'
 import { AppTooltip } from '../../render/components/app-tooltip'
 import { TestId } from '../../test-ids'
@@ -51,7 +52,10 @@ export function PointerRow({ session, selected }: PointerRowProps) {
       className="session-row"
       {...hover}
       ref={row}
-      onFocus={event => setFocused(event.target.matches(':focus-visible'))}
+      onFocus={event => {
+        // Never taken back here: a button would go away under the mouse that presses it.
+        if (event.target.matches(':focus-visible')) setFocused(true)
+      }}
       onBlur={event => setFocused(event.currentTarget.contains(event.relatedTarget))}
       onMouseDown={event => {
         if (event.detail === 1) wasSelected.current = selected
@@ -63,7 +67,10 @@ export function PointerRow({ session, selected }: PointerRowProps) {
         session={session}
         selected={selected}
         hidesStatus={isActive}
-        onOpen={() => switchCurrentSession(session.id)}
+        onOpen={() => {
+          switchCurrentSession(session.id)
+          if (selected) focusMessageInput() // A chat that opens does that itself.
+        }}
         onRename={() => wasSelected.current && setRenaming(true)}
       />
       {isRenaming && <SessionNameField name={session.name} onLeave={rename} onKey={endRenaming} />}
