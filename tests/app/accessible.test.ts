@@ -68,6 +68,8 @@ describe.each(appearances)('$theme, $language, $width wide', ({ theme, language,
     const { page } = program
     await page.evaluate(path => location.assign(`#${path}`), path.replace('ID', sessionId))
     await page.locator(ready).first().waitFor()
+    // The dialog of the screen before may still be fading away.
+    if (!path.includes('settings=')) await until(async () => (await page.locator('[role=dialog]').count()) === 0)
     await then?.(page)
     // What still fades in has other colours.
     await until(() => page.evaluate(() => document.getAnimations().every(({ playState }) => playState !== 'running')))

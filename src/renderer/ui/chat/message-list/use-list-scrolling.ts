@@ -1,10 +1,10 @@
-import { useCallback, useEffect, useLayoutEffect, useRef, useState, type WheelEvent } from 'react'
+import { useCallback, useLayoutEffect, useRef, useState, type WheelEvent } from 'react'
 import type { StateSnapshot, VirtuosoHandle, VirtuosoProps } from 'react-virtuoso'
 import type { MessageRenderItem } from '../../../engine/messages/render-items'
 import { uiStore } from '../../../platform/ui-state/ui-store'
 import { bringToPlace, type RowPlace } from './bring-to-place'
 import { createSmoothFollowOutputController, type ScrollBehavior } from './follow-output'
-import { ignoreMeasuringErrors, keepRowsInPlace } from './keep-rows-in-place'
+import { keepRowsInPlace } from './keep-rows-in-place'
 import { clearScrollPositionCache, getScrollPosition, setScrollPosition } from './scroll-positions'
 import { findPreviousStop, type RenderedRow } from './user-stops'
 
@@ -38,7 +38,13 @@ export function useListScrolling(sessionId: string, items: readonly MessageRende
     }),
   )
 
-  useEffect(ignoreMeasuringErrors, [])
+  const scroller = useRef<HTMLElement>(null)
+  const jumping = useRef<() => void>(undefined)
+  const giveUpJump = useCallback(() => {
+    jumping.current?.()
+    jumping.current = undefined
+  }, [])
+
   useLayoutEffect(() => {
     const { current: handle } = list
     if (!restoredState) follower.resume() // It opens at its end.
@@ -54,40 +60,45 @@ export function useListScrolling(sessionId: string, items: readonly MessageRende
       if (follower.isFollowing()) clearScrollPositionCache(sessionId)
       else handle?.getState(state => state.ranges.length > 0 && setScrollPosition(sessionId, state))
       follower.dispose()
-      giveUpJump.current?.()
+      giveUpJump()
       if (uiStore.getState().messageScrolling !== handle) return
       uiStore.setState({ messageListElement: null, messageScrolling: null })
     }
-  }, [sessionId, restoredState, opening, follower])
+  }, [sessionId, restoredState, opening, follower, giveUpJump])
 
-  const scroller = useRef<HTMLElement>(null)
-  const watchAdjustments = useCallback(
+  const jump = (place: RowPlace, behavior: ScrollBehavior) => {
+    giveUpJump()
+    follower.leave()
+    if (list.current && scroller.current) {
+      jumping.current = bringToPlace(list.current, scroller.current, place, behavior, giveUpJump)
+    }
+  }
+
+  const stopKeeping = useRef<() => void>(undefined)
+  const handleScroller = useCallback(
     (element: HTMLElement | Window | null) => {
-      if (!(element instanceof HTMLElement) || element === scroller.current) return
-      scroller.current = element
-      keepRowsInPlace(element, follower.handleAdjustment)
+      if (element === scroller.current) return
+      stopKeeping.current?.()
+      scroller.current = element instanceof HTMLElement ? element : null
+      stopKeeping.current = scroller.current
+        ? keepRowsInPlace(scroller.current, {
+            isMoving: () => follower.isFollowing() || jumping.current !== undefined,
+            onMove: follower.handleAdjustment,
+          })
+        : undefined
     },
     [follower],
   )
-
-  const giveUpJump = useRef<() => void>(undefined)
-  const jump = (place: RowPlace, behavior: ScrollBehavior) => {
-    giveUpJump.current?.()
-    follower.leave()
-    if (list.current && scroller.current) {
-      giveUpJump.current = bringToPlace(list.current, scroller.current, place, behavior)
-    }
-  }
   return {
     list,
     element,
     opening,
-    scrollerRef: watchAdjustments,
+    scrollerRef: handleScroller,
 
     scrollToTop: (behavior: ScrollBehavior) => jump({ index: 0, align: 'start' }, behavior),
 
     scrollToBottom(behavior: ScrollBehavior) {
-      giveUpJump.current?.()
+      giveUpJump()
       follower.resume()
       list.current?.scrollTo({ top: Number.POSITIVE_INFINITY, behavior })
     },
@@ -114,11 +125,11 @@ export function useListScrolling(sessionId: string, items: readonly MessageRende
     handleHeightChange: follower.handleHeightChange,
 
     /** Whoever touches the list decides where it goes. */
-    handleTouch: () => giveUpJump.current?.(),
+    handleTouch: giveUpJump,
 
     /** A wheel tells what people want even while the list still glides the other way. */
     handleWheel({ deltaY, ctrlKey, currentTarget }: WheelEvent<HTMLElement>) {
-      giveUpJump.current?.()
+      giveUpJump()
       if (deltaY < 0 && !ctrlKey && currentTarget.scrollTop > 0) follower.leave()
     },
 
