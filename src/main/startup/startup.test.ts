@@ -13,7 +13,7 @@ describe('the QA run mode', () => {
   const args = ['--remote-debugging-port', '9222', '--user-data-dir=/data/../profile']
 
   test('gives the run its port, profile and folders, and keeps it apart from the desktop', () => {
-    const root = '/work/parlane-qa/group/other-1'
+    const root = '/tasks/parlane-qa/group/other-1'
     expect(getParlaneQaPreflight(args, { ...environment, PARLANE_QA_TASK_ROOT: root })).toMatchObject({
       launchArguments: { cdpPort: 9222, userDataDir: '/profile' },
       paths: { taskRoot: root, mainLogFile: `${root}/logs/main.log`, sandboxTmpRoot: `${root}/parlane-sandbox/tmp` },
