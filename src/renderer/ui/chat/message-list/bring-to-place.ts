@@ -21,7 +21,6 @@ export function bringToPlace(
   scroller: Element,
   { index, align, gap = 0 }: RowPlace,
   behavior: ScrollBehavior,
-  onArrive: () => void,
 ): () => void {
   const go = (how: ScrollBehavior) => list.scrollToIndex({ index, align, offset: -gap, behavior: how })
   let attempts = 1
@@ -33,7 +32,7 @@ export function bringToPlace(
     framesAtRest = scroller.scrollTop === place ? framesAtRest + 1 : 0
     place = scroller.scrollTop
     if (framesAtRest >= FRAMES_OF_REST) {
-      if (place === lastPlace || attempts === MOST_ATTEMPTS) return onArrive()
+      if (place === lastPlace || attempts === MOST_ATTEMPTS) return
       attempts++
       lastPlace = place
       framesAtRest = 0

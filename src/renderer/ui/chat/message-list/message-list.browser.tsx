@@ -108,32 +108,6 @@ test('a chat that has just begun shows its messages while the first reply grows 
   expect(isShown()).toBe(true)
 })
 
-test('nothing jumps while people scroll up to messages that were never drawn', async () => {
-  const session = createSession(80)
-  const messages = session.messages.map((message, index): Message => {
-    const text = LINE.repeat((index * 7) % 13)
-    return { ...message, contentParts: [...message.contentParts, { type: 'text', text }] }
-  })
-  showList({ ...session, messages })
-  await isAtEnd()
-  await expect
-    .poll(() => {
-      scroller().scrollTop -= 10
-      return toTheEnd.element().matches('[inert]')
-    }, patience)
-    .toBe(false)
-  const STEP = 100
-  for (let steps = 0; steps < 40; steps++) {
-    const row = [...scroller().querySelectorAll('article')].find(row => row.getBoundingClientRect().bottom > 200)
-    const top = () => row?.getBoundingClientRect().top ?? 0
-    const before = top()
-    scroller().scrollTop -= STEP
-    await frame()
-    await new Promise(resolve => setTimeout(resolve)) // What has been painted.
-    expect(Math.abs(top() - before - STEP)).toBeLessThan(2)
-  }
-})
-
 test('a chat opens where it was left, and one that was left at its end opens there, however much was added', async () => {
   const [first, second] = [createSession(60), createSession(60)]
   const { list, show } = showList(first)

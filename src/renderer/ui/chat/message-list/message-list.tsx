@@ -104,6 +104,8 @@ export const MessageList = memo(({ currentSession: session, sessionLocks, classN
           itemContent={drawItem}
           components={edges}
           increaseViewportBy={reach}
+          // A row that is higher than guessed is put in place in the same frame, before anybody sees it push the others.
+          skipAnimationFrameInResizeObserver
           {...scrolling.opening}
           atTopStateChange={scrolling.handleAtTopChange}
           atBottomStateChange={scrolling.handleAtBottomChange}

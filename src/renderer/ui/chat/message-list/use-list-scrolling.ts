@@ -1,10 +1,10 @@
-import { useCallback, useLayoutEffect, useRef, useState, type WheelEvent } from 'react'
+import { useCallback, useEffect, useLayoutEffect, useRef, useState, type WheelEvent } from 'react'
 import type { StateSnapshot, VirtuosoHandle, VirtuosoProps } from 'react-virtuoso'
 import type { MessageRenderItem } from '../../../engine/messages/render-items'
 import { uiStore } from '../../../platform/ui-state/ui-store'
 import { bringToPlace, type RowPlace } from './bring-to-place'
 import { createSmoothFollowOutputController, type ScrollBehavior } from './follow-output'
-import { keepRowsInPlace } from './keep-rows-in-place'
+import { ignoreMeasuringErrors, keepRowsInPlace } from './keep-rows-in-place'
 import { clearScrollPositionCache, getScrollPosition, setScrollPosition } from './scroll-positions'
 import { findPreviousStop, type RenderedRow } from './user-stops'
 
@@ -38,13 +38,7 @@ export function useListScrolling(sessionId: string, items: readonly MessageRende
     }),
   )
 
-  const scroller = useRef<HTMLElement>(null)
-  const jumping = useRef<() => void>(undefined)
-  const giveUpJump = useCallback(() => {
-    jumping.current?.()
-    jumping.current = undefined
-  }, [])
-
+  useEffect(ignoreMeasuringErrors, [])
   useLayoutEffect(() => {
     const { current: handle } = list
     if (!restoredState) follower.resume() // It opens at its end.
@@ -60,45 +54,40 @@ export function useListScrolling(sessionId: string, items: readonly MessageRende
       if (follower.isFollowing()) clearScrollPositionCache(sessionId)
       else handle?.getState(state => state.ranges.length > 0 && setScrollPosition(sessionId, state))
       follower.dispose()
-      giveUpJump()
+      giveUpJump.current?.()
       if (uiStore.getState().messageScrolling !== handle) return
       uiStore.setState({ messageListElement: null, messageScrolling: null })
     }
-  }, [sessionId, restoredState, opening, follower, giveUpJump])
+  }, [sessionId, restoredState, opening, follower])
 
-  const jump = (place: RowPlace, behavior: ScrollBehavior) => {
-    giveUpJump()
-    follower.leave()
-    if (list.current && scroller.current) {
-      jumping.current = bringToPlace(list.current, scroller.current, place, behavior, giveUpJump)
-    }
-  }
-
-  const stopKeeping = useRef<() => void>(undefined)
-  const handleScroller = useCallback(
+  const scroller = useRef<HTMLElement>(null)
+  const watchAdjustments = useCallback(
     (element: HTMLElement | Window | null) => {
-      if (element === scroller.current) return
-      stopKeeping.current?.()
-      scroller.current = element instanceof HTMLElement ? element : null
-      stopKeeping.current = scroller.current
-        ? keepRowsInPlace(scroller.current, {
-            isMoving: () => follower.isFollowing() || jumping.current !== undefined,
-            onMove: follower.handleAdjustment,
-          })
-        : undefined
+      if (!(element instanceof HTMLElement) || element === scroller.current) return
+      scroller.current = element
+      keepRowsInPlace(element, follower.handleAdjustment)
     },
     [follower],
   )
+
+  const giveUpJump = useRef<() => void>(undefined)
+  const jump = (place: RowPlace, behavior: ScrollBehavior) => {
+    giveUpJump.current?.()
+    follower.leave()
+    if (list.current && scroller.current) {
+      giveUpJump.current = bringToPlace(list.current, scroller.current, place, behavior)
+    }
+  }
   return {
     list,
     element,
     opening,
-    scrollerRef: handleScroller,
+    scrollerRef: watchAdjustments,
 
     scrollToTop: (behavior: ScrollBehavior) => jump({ index: 0, align: 'start' }, behavior),
 
     scrollToBottom(behavior: ScrollBehavior) {
-      giveUpJump()
+      giveUpJump.current?.()
       follower.resume()
       list.current?.scrollTo({ top: Number.POSITIVE_INFINITY, behavior })
     },
@@ -125,11 +114,11 @@ export function useListScrolling(sessionId: string, items: readonly MessageRende
     handleHeightChange: follower.handleHeightChange,
 
     /** Whoever touches the list decides where it goes. */
-    handleTouch: giveUpJump,
+    handleTouch: () => giveUpJump.current?.(),
 
     /** A wheel tells what people want even while the list still glides the other way. */
     handleWheel({ deltaY, ctrlKey, currentTarget }: WheelEvent<HTMLElement>) {
-      giveUpJump()
+      giveUpJump.current?.()
       if (deltaY < 0 && !ctrlKey && currentTarget.scrollTop > 0) follower.leave()
     },
 
