@@ -13,8 +13,7 @@ export function useRowKeys(list: RefObject<VirtuosoHandle | null>, rows: readonl
   const focusRow = (index: number) => {
     const row = rows[index]
     if (!row) return
-    const focus = () => findLink(row.id)?.focus({ preventScroll: true })
-    list.current?.scrollIntoView({ index, done: () => requestAnimationFrame(focus) })
+    list.current?.scrollIntoView({ index, done: () => focusWhenDrawn(row.id) })
   }
   const move = (from: number, step: 1 | -1) => {
     let index = from
@@ -49,8 +48,15 @@ export function useRowKeys(list: RefObject<VirtuosoHandle | null>, rows: readonl
   }
 }
 
-function findLink(id: string): HTMLElement | null {
-  return document.querySelector(`[data-session-id="${CSS.escape(id)}"] .session-body`)
+/** The list draws the row some frames after it has scrolled there; without a focus the keys would lead nowhere. */
+function focusWhenDrawn(id: string, frames = 60): void {
+  requestAnimationFrame(() => {
+    const { activeElement } = document
+    if (activeElement !== document.body && !activeElement?.closest('[data-virtuoso-scroller]')) return // People went on.
+    const link = document.querySelector<HTMLElement>(`[data-session-id="${CSS.escape(id)}"] .session-body`)
+    if (link) link.focus({ preventScroll: true })
+    else if (frames > 0) focusWhenDrawn(id, frames - 1)
+  })
 }
 
 /** On the way back the list itself would send the focus into it again. */
