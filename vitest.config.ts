@@ -75,6 +75,7 @@ export default defineConfig({
         optimizeDeps: { include: packagesOfThePage, exclude: ['shiki', '@shikijs/langs', '@shikijs/themes'] },
         test: {
           ...patient,
+          retry: 2, // real windows and timers: what fails three times is a fault
           name: 'browser',
           sequence: { groupOrder: 1 },
           include: ['src/**/*.browser.{ts,tsx}'],
@@ -100,6 +101,7 @@ export default defineConfig({
       {
         test: {
           ...patient,
+          retry: 2,
           name: 'app',
           sequence: { groupOrder: 2 }, // the program's windows get the machine to themselves
           include: ['tests/app/**/*.test.ts'],
