@@ -12,7 +12,6 @@ export default defineConfig({
   // Bundled at the first code block of all, they would make a page in development load again.
   optimizeDeps: { exclude: ['shiki', '@shikijs/langs', '@shikijs/themes'] },
   build: {
-    outDir: '../../dist/renderer',
     emptyOutDir: true,
     target: 'chrome120',
     modulePreload: { polyfill: false },

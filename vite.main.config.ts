@@ -4,10 +4,9 @@ import { defineConfig } from 'vite'
 export default defineConfig({
   publicDir: false,
   build: {
+    emptyOutDir: true,
     ssr: true,
     target: 'node20',
-    outDir: 'dist/main',
-    emptyOutDir: true,
     minify: false,
     sourcemap: true,
     rolldownOptions: { input: 'src/main/main.ts' },

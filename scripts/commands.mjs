@@ -3,16 +3,14 @@ import { spawn } from 'node:child_process'
 import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join, resolve } from 'node:path'
+import { pathToFileURL } from 'node:url'
 import { buildIfStale } from './build.mjs'
-
-export const PROGRAM = 'dist/main/main.js'
 
 export const commands = {
   async start(args) {
-    await buildIfStale()
-    const program = resolve(PROGRAM)
-    process.argv = [process.execPath, program, ...args]
-    await import(program)
+    const program = await buildIfStale()
+    process.argv = [process.execPath, resolve('scripts/open.mjs'), ...args] // how the program starts itself again
+    await import(pathToFileURL(program))
   },
 
   /** Types, lint and format, side by side. */
@@ -28,18 +26,17 @@ export const commands = {
 
   async test(args) {
     if (!args.length) await commands.check()
-    await buildIfStale()
-    process.exit(await tool('vitest', ['run', ...args]))
+    process.exit(await tool('vitest', ['run', ...args], { PARLANE_PROGRAM: await programToTest() }))
   },
 
   async dev(args) {
     const { develop } = await import('./dev.mjs')
-    await develop(PROGRAM, args)
+    await develop(args)
   },
 
   /** A fresh profile and a model service on this machine: the program answers without an account. */
   async try(args) {
-    await buildIfStale()
+    const program = await buildIfStale()
     const profile = mkdtempSync(join(tmpdir(), 'parlane-try-'))
     const service = spawn(process.execPath, ['--import', 'tsx', 'tests/services/model-service.ts'], {
       stdio: ['ignore', 'pipe', 'inherit'],
@@ -50,7 +47,7 @@ export const commands = {
     )
     const env = { ...process.env, PARLANE_ORVENNA_ORIGIN: origin }
     const code = await started(
-      spawn(process.execPath, [PROGRAM, `--user-data-dir=${profile}`, ...args], { stdio: 'inherit', env }),
+      spawn(process.execPath, [program, `--user-data-dir=${profile}`, ...args], { stdio: 'inherit', env }),
     )
     service.kill()
     rmSync(profile, { recursive: true, force: true, maxRetries: 5 })
@@ -58,19 +55,26 @@ export const commands = {
   },
 
   async bench(args) {
-    await buildIfStale()
-    process.exit(await tool('tsx', ['bench/run.ts', ...args]))
+    process.exit(await tool('tsx', ['bench/run.ts', ...args], { PARLANE_PROGRAM: await programToTest() }))
   },
 
   async soak(args) {
-    await buildIfStale()
-    process.exit(await tool('tsx', ['tests/soak/run.ts', ...args]))
+    process.exit(await tool('tsx', ['tests/soak/run.ts', ...args], { PARLANE_PROGRAM: await programToTest() }))
   },
 }
 
+/** People may name another build of the program to test. */
+const programToTest = async () => process.env.PARLANE_PROGRAM ?? (await buildIfStale())
+
 /** Runs one of the installed tools and gives its exit code. */
-const tool = (name, args) =>
-  started(spawn(`node_modules/.bin/${name}`, args, { stdio: 'inherit', shell: process.platform === 'win32' }))
+const tool = (name, args, env = {}) =>
+  started(
+    spawn(`node_modules/.bin/${name}`, args, {
+      stdio: 'inherit',
+      shell: process.platform === 'win32',
+      env: { ...process.env, ...env },
+    }),
+  )
 
 const started = child =>
   new Promise((resolve, reject) => {

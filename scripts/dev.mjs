@@ -1,19 +1,22 @@
 // The program with live reload: a changed page is loaded anew, a changed main process starts again.
 import { spawn } from 'node:child_process'
 import { build } from 'vite'
+import { newBuildFolder, outputOf, programOf } from './build.mjs'
 
-export async function develop(program, args) {
+export async function develop(args) {
+  const folder = newBuildFolder()
+  const output = outputOf(folder)
   let child = null
   let restarting = false
 
-  const page = await watch('vite.config.ts')
-  const main = await watch('vite.main.config.ts')
+  const page = await watch(output.page)
+  const main = await watch(output.main)
   start()
   page.on('event', event => event.code === 'END' && child?.connected && child.send('reload-page'))
   main.on('event', event => event.code === 'END' && restart())
 
   function start() {
-    child = spawn(process.execPath, [program, ...args], { stdio: ['inherit', 'inherit', 'inherit', 'ipc'] })
+    child = spawn(process.execPath, [programOf(folder), ...args], { stdio: ['inherit', 'inherit', 'inherit', 'ipc'] })
     child.once('exit', code => {
       if (!restarting) process.exit(code ?? 1)
       restarting = false
@@ -28,8 +31,8 @@ export async function develop(program, args) {
 }
 
 /** Builds once, then again after each change. */
-async function watch(configFile) {
-  const watcher = await build({ configFile, logLevel: 'warn', build: { watch: {}, minify: false } })
+async function watch(output) {
+  const watcher = await build({ ...output, logLevel: 'warn', build: { ...output.build, watch: {}, minify: false } })
   await new Promise((resolve, reject) => {
     watcher.on('event', function first(event) {
       if (event.code === 'ERROR') reject(event.error)

@@ -67,11 +67,16 @@ export function launch(options: {
   args?: string[]
   env?: Record<string, string | undefined>
 }): Launched {
-  const program = resolve(process.env.PARLANE_PROGRAM ?? 'dist/main/main.js')
-  const child = spawn(process.execPath, [program, `--user-data-dir=${options.userData}`, ...(options.args ?? [])], {
-    stdio: ['ignore', 'pipe', 'pipe'],
-    env: { ...process.env, ...options.env },
-  })
+  const program = process.env.PARLANE_PROGRAM
+  if (!program) throw new Error('PARLANE_PROGRAM names no program: start the tests with `npm test -- FILE`')
+  const child = spawn(
+    process.execPath,
+    [resolve(program), `--user-data-dir=${options.userData}`, ...(options.args ?? [])],
+    {
+      stdio: ['ignore', 'pipe', 'pipe'],
+      env: { ...process.env, ...options.env },
+    },
+  )
   let text = ''
   const waiting = new Set<() => void>()
   const ended = once(child, 'close')

@@ -13,12 +13,12 @@ export function getUserDataFolder(args: readonly string[] = process.argv): strin
 
 /** A file that ships with the program. */
 export function getAssetPath(...names: string[]): string {
-  return join(programFolder(), 'assets', ...names)
+  return join(nearestFolderWith('package.json'), 'assets', ...names)
 }
 
 /** What the window loads. */
 export function getRendererFolder(): string {
-  return join(programFolder(), 'dist', 'renderer')
+  return join(nearestFolderWith('renderer'), 'renderer')
 }
 
 function applicationDataFolder(): string {
@@ -27,9 +27,9 @@ function applicationDataFolder(): string {
   return process.env.XDG_CONFIG_HOME || join(homedir(), '.config')
 }
 
-/** The nearest folder above this file that holds the package, since built files lie at several depths. */
-function programFolder(): string {
+/** The nearest folder above this file that holds the named one, since built files lie at several depths. */
+function nearestFolderWith(name: string): string {
   let folder = dirname(fileURLToPath(import.meta.url))
-  while (!existsSync(join(folder, 'package.json')) && folder !== dirname(folder)) folder = dirname(folder)
+  while (!existsSync(join(folder, name)) && folder !== dirname(folder)) folder = dirname(folder)
   return folder
 }
