@@ -89,6 +89,28 @@ test('a sheet is at most 85 % high, scrolls, and goes when its handle is dragged
   expect(gone).toHaveBeenCalledTimes(1)
 })
 
+test('a sheet that people decide to keep open goes back to its place', async () => {
+  await page.viewport(400, 600)
+  showOnPage(
+    <AdaptiveModal opened onClose={() => {}} title="Long">
+      <p style={{ height: 2000 }}>text</p>
+    </AdaptiveModal>,
+  )
+  const sheet = page.getByRole('dialog', { name: 'Long' })
+  const top = () => sheet.element().getBoundingClientRect().top
+  await expect.poll(top).toBe(90)
+  const handle = page.getByTestId('sheet-handle').element()
+  handle.setPointerCapture = () => {}
+  for (const [type, clientY] of [
+    ['pointerdown', 100],
+    ['pointermove', 300],
+    ['pointerup', 300],
+  ] as const) {
+    handle.dispatchEvent(new PointerEvent(type, { pointerId: 1, clientY, bubbles: true }))
+  }
+  await expect.poll(top).toBe(90)
+})
+
 test('on a small screen a select offers its options in a sheet and reports the chosen one', async () => {
   await page.viewport(400, 600)
   const chosen = vi.fn()

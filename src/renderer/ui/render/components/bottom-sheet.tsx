@@ -79,8 +79,8 @@ function useDragDown(sheet: { readonly current: HTMLElement | null }, onClose: (
       const distance = event.clientY - start.current.y
       const speed = distance / Math.max(1, event.timeStamp - start.current.time)
       start.current = null
+      move(0) // Also when it closes: whoever is asked first may want to stay.
       if (distance > CLOSING_DISTANCE || (distance > 8 && speed > CLOSING_SPEED)) onClose()
-      else move(0)
     },
     onPointerCancel() {
       start.current = null

@@ -105,3 +105,18 @@ test('the message input has the focus when the window comes forward, unless some
   bringWindowForward()
   expect(document.activeElement).toBe(document.body)
 })
+
+test('under a dialog no key moves the focus or the page', async () => {
+  const { draw } = showOnPage(<Screen dialog />)
+  await search.click()
+  expect(press('e', 'KeyE')).toBe(false)
+  press('i', 'KeyI')
+  press('n', 'KeyN')
+  await expect.element(search).toHaveFocus()
+  expect(opened).toEqual([])
+
+  draw(<Screen />)
+  await expect.element(page.getByRole('dialog')).not.toBeInTheDocument()
+  press('i', 'KeyI')
+  await expect.element(input).toHaveFocus()
+})

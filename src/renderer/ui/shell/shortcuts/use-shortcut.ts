@@ -1,6 +1,6 @@
 import { useEffect } from 'react'
 import { getRouteSessionId, switchToIndex, switchToNext } from '../../../engine/actions/current-session'
-import { focusMessageInput, shouldAutoFocusMessageInput } from '../../../engine/actions/message-input'
+import { focusMessageInput, hasVisibleDialog, shouldAutoFocusMessageInput } from '../../../engine/actions/message-input'
 import { rendererApplication } from '../../../platform/application'
 import { platform } from '../../../platform/desktop/platform'
 import { getLogger } from '../../../platform/logging/logger'
@@ -38,6 +38,7 @@ async function runShortcut(event: KeyboardEvent): Promise<void> {
   if (!action) return
   // The browser has plans of its own for most of them, also when there is nothing to do here.
   event.preventDefault()
+  if (hasVisibleDialog() && !isShortcutPressed(event, 'mod+,')) return // Nothing moves under a dialog.
   try {
     await action()
   } catch (error) {
