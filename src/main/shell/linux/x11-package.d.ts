@@ -12,6 +12,7 @@ declare module 'x11' {
     eventMask: Record<'PropertyChange' | 'SubstructureNotify', number>
     on(event: 'error', run: (error: Error) => void): void
     on(event: 'event', run: (event: Event) => void): void
+    on(event: 'end', run: () => void): void
     off(event: 'event', run: (event: Event) => void): void
     terminate(): void
     InternAtom(existing: boolean, name: string, done: Callback<number>): void
