@@ -5,6 +5,7 @@ import { tmpdir } from 'node:os'
 import { join, resolve } from 'node:path'
 import { pathToFileURL } from 'node:url'
 import { buildIfStale } from './build.mjs'
+import { checkRooms } from './rooms.mjs'
 
 export const commands = {
   async start(args) {
@@ -13,15 +14,16 @@ export const commands = {
     await import(pathToFileURL(program))
   },
 
-  /** Types, lint and format, side by side. */
+  /** Types, lint, format and the order of the rooms, side by side. */
   async check() {
+    const roomsInOrder = checkRooms()
     const results = await Promise.all([
       tool('tsc', ['-p', 'tsconfig.main.json']),
       tool('tsc', ['-p', 'tsconfig.renderer.json']),
       tool('tsc', ['-p', 'tsconfig.tests.json']),
       tool('biome', ['check', '--error-on-warnings', '--max-diagnostics=50', '.']),
     ])
-    if (results.some(code => code !== 0)) process.exit(1)
+    if (!roomsInOrder || results.some(code => code !== 0)) process.exit(1)
   },
 
   async test(args) {

@@ -1,4 +1,4 @@
-import type { ModelDependencies } from '../../src/shared/models/classes/model-dependencies'
+import type { ModelDependencies } from '../../src/shared/models/call/model-dependencies'
 import { openConnection } from '../../src/shared/models/connection'
 
 /** What a model object needs, over this process's own requests, with a record of what it stored and reported. */

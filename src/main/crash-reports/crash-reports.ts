@@ -4,7 +4,7 @@ import { version } from '../../../package.json'
 import { addresses } from '../../shared/addresses'
 import { createSentryEventProcessor, type Priority } from '../../shared/crash-reports/event-processor'
 import { normalizeErrorForSentry } from '../../shared/crash-reports/thrown-values'
-import type { CrashReporter, CrashReportScope } from '../../shared/models/classes/model-dependencies'
+import type { CrashReporter, CrashReportScope } from '../../shared/models/call/model-dependencies'
 import { log } from '../logging/logger'
 import type { Store } from '../store/store'
 

@@ -5,7 +5,7 @@ import { sentry } from '../crash-reports/crash-reports'
 import { getLogger } from '../logging/logger'
 import { getSettings } from '../store/settings'
 import { getConfig } from '../store/store'
-import { createModelDependencies } from './model-dependencies'
+import { createModelDependencies } from './main-model-dependencies'
 
 const log = getLogger('models')
 

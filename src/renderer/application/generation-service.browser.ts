@@ -1,11 +1,11 @@
 // Replies through the program's own services and real storage, with a model that says what the test scripts.
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
-import type { ChatCallOptions, ChatStreamPart } from '../../shared/models/classes/model-call'
+import type { ChatCallOptions, ChatStreamPart } from '../../shared/models/call/model-call'
 import { createMessage, type Message } from '../../shared/session/message'
 import { getMessageText } from '../core/session/message-text'
 import { currentGenerationService } from '../engine/generation/current-service'
-import { generate } from '../engine/generation/generate'
 import { switchFork } from '../engine/messages/branches'
+import { generate } from '../engine/messages/generate'
 import { generateMore, regenerateInNewFork } from '../engine/messages/regenerate'
 import { removeMessage } from '../engine/messages/remove-message'
 import { saveAndResendMessage } from '../engine/messages/save-and-resend'

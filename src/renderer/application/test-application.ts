@@ -5,7 +5,7 @@ import type { RendererApplication } from '../platform/application'
 import { IndexedDBSessionMetaStorage } from '../platform/databases/session-meta-storage'
 import { createLastUsedModelStore, LastUsedModelsSchema } from '../platform/settings/last-used-models'
 import { storage } from '../platform/storage/storage'
-import { keepInLocalStorage } from '../platform/stores/local-storage'
+import { keepInLocalStorage } from '../platform/ui-state/local-storage'
 import { createChatApplication } from './chat-application'
 
 interface TestParts {

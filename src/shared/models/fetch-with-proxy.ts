@@ -1,6 +1,6 @@
 import { ApiError } from '../errors/errors'
 import { serializeHeaders } from '../requests/direct-request'
-import type { ModelDependencies } from './classes/model-dependencies'
+import type { ModelDependencies } from './call/model-dependencies'
 import { isHtmlResponse } from './wire/error-bodies'
 import { withBody } from './wire/event-frames'
 

@@ -6,7 +6,7 @@ import { type ModelService, startModelService } from '../../../tests/services/mo
 import type { Reply } from '../../../tests/services/replies'
 import { NetworkError } from '../errors/errors'
 import type { ModelProviderType, ProviderModelInfo } from '../providers/provider-records'
-import type { ChatStreamPart } from './classes/model-call'
+import type { ChatStreamPart } from './call/model-call'
 import { getModel } from './get-model'
 
 const KEY = 'sk-0123456789-secret'

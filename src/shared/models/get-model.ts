@@ -3,7 +3,7 @@ import type { ProviderBaseInfo, ProviderModelInfo, ProviderSettings } from '../p
 import { getProviderDefinition, getSystemProviders } from '../providers/registry'
 import type { SessionSettings } from '../settings/session-settings'
 import type { Settings } from '../settings/settings'
-import type { ModelDependencies } from './classes/model-dependencies'
+import type { ModelDependencies } from './call/model-dependencies'
 import { hasActiveSignIn, mergeSharedOAuthProviderSettings, resolveEffectiveApiKey } from './provider-credentials'
 import { createCustomProviderModel } from './providers/custom-provider'
 import type { ModelObject } from './providers/definition'

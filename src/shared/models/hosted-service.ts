@@ -2,7 +2,7 @@
 import { addresses } from '../addresses'
 import { ApiError, BaseError, NetworkError } from '../errors/errors'
 import { ParlaneAIAPIError } from '../errors/hosted-service-errors'
-import type { HostedServiceFetch } from './classes/model-dependencies'
+import type { HostedServiceFetch } from './call/model-dependencies'
 import { originOf } from './connection'
 import {
   getParlaneErrorCode,

@@ -1,29 +1,11 @@
-// From the stored messages of a conversation to those that a model is given.
 import type { Message } from '../../../shared/session/message'
-import { applyToolCleanup, type ToolCleanupMode } from './clean-tool-results'
-import { type ContextSelection, selectContextMessages } from './select-context'
+import { type ContextPreparation, prepareContextMessages } from '../../engine/context/prepare-context-messages'
 import { type AttachmentOptions, injectAttachments } from './stand-ins/attachments'
 
-export interface ContextPreparation extends ContextSelection {
-  /** A function is asked with the selected messages. */
-  toolCleanupMode?: ToolCleanupMode | ((selected: Message[]) => ToolCleanupMode)
-  /** So many of the latest rounds keep their tool results. */
-  keepToolCallRounds?: number
-  /** These messages keep theirs too. */
-  preserveToolCallMessageIds?: readonly string[]
-}
-
-/** The messages with their attachments. */
+/** The messages that a model is given, with their attachments. */
 export function buildContext(
   messages: readonly Message[],
   options: ContextPreparation & AttachmentOptions = {},
 ): Promise<Message[]> {
   return injectAttachments(prepareContextMessages(messages, options), options)
-}
-
-export function prepareContextMessages(messages: readonly Message[], options: ContextPreparation = {}): Message[] {
-  const { toolCleanupMode = 'none', keepToolCallRounds, preserveToolCallMessageIds } = options
-  const selected = selectContextMessages(messages, options)
-  const mode = typeof toolCleanupMode === 'function' ? toolCleanupMode(selected) : toolCleanupMode
-  return applyToolCleanup(selected, mode, keepToolCallRounds, preserveToolCallMessageIds)
 }

@@ -1,7 +1,7 @@
 // From a conversation to what a model is sent.
 import type { ToolSet } from 'ai'
 import { ParlaneAIAPIError } from '../../../shared/errors/hosted-service-errors'
-import type { ChatCallOptions } from '../../../shared/models/classes/model-call'
+import type { ChatCallOptions } from '../../../shared/models/call/model-call'
 import {
   resolveReasoningReplayPolicy,
   shouldDisableClaudeThinkingForUnsignedResume,

@@ -2,8 +2,8 @@ import { Button, Text, Title } from '@mantine/core'
 import { translate } from '../../locales/translate'
 import { useDbSchemaGuardStore } from '../../platform/databases/schema-guard'
 import { readInitialTheme } from '../../platform/ui-state/initial-theme'
+import { WindowControls } from '../../ui/render/frame/window-controls'
 import { ThemeProvider } from '../../ui/render/theme/theme-provider'
-import { WindowControls } from '../../ui/shell/frame/window-controls'
 
 /**
  * Takes the program's place when its data cannot be read. Without that data it must not run: the first change would

@@ -5,7 +5,7 @@ import type {
   MessageToolCallPart,
   ToolCallPauseReason,
 } from '../../../shared/session/message'
-import { cancelRunningToolCallBatch, finishAbortedGeneration } from './aborted-replies'
+import { cancelRunningToolCallBatch, finishAbortedGeneration } from '../session/ended-replies'
 import { getToolCallPause } from './pause-reasons'
 import {
   applyPersistentToolCallPause,

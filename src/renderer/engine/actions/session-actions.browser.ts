@@ -8,9 +8,8 @@ import {
   sessionStopOperationKey,
   startGenerationStop,
 } from '../../platform/generation-stop/stop-operations'
-import { currentSessionIdAtom } from '../../platform/state/current-session'
+import { currentSessionIdAtom } from '../../platform/ui-state/current-session'
 import { registerNavigation } from '../../platform/ui-state/navigation'
-import { getRouteSessionId, switchCurrentSession, switchToIndex, switchToNext } from './current-session'
 import { focusMessageInput, messageInputID, shouldAutoFocusMessageInput } from './message-input'
 import {
   getSessionActivity,
@@ -19,6 +18,7 @@ import {
   sessionActivityStore,
 } from './session-activity'
 import { archiveSessionList, deleteAllArchivedSessions, deleteSession, reorderSessions } from './session-list'
+import { getRouteSessionId, switchCurrentSession, switchToIndex, switchToNext } from './switch-session'
 
 const opened: unknown[] = []
 let stopNavigation = () => {}

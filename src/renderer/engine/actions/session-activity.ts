@@ -6,7 +6,7 @@ import { createStore } from 'zustand/vanilla'
 import type { Message } from '../../../shared/session/message'
 import { isSuccessfulAssistantReply } from '../../core/session/replies'
 import { rendererApplication } from '../../platform/application'
-import { currentSessionIdAtom } from '../../platform/state/current-session'
+import { currentSessionIdAtom } from '../../platform/ui-state/current-session'
 
 export type SessionActivity = 'generating' | 'completed' | 'idle'
 

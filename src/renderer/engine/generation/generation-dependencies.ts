@@ -1,7 +1,7 @@
 // What the generation service needs of the rest of the program, which hands it over when it builds the service.
 import type { ModelMessage, ToolSet } from 'ai'
-import type { ChatCallOptions } from '../../../shared/models/classes/model-call'
-import type { ModelDependencies } from '../../../shared/models/classes/model-dependencies'
+import type { ChatCallOptions } from '../../../shared/models/call/model-call'
+import type { ModelDependencies } from '../../../shared/models/call/model-dependencies'
 import type { ModelObject } from '../../../shared/models/providers/definition'
 import type { Message, MessageContentPart } from '../../../shared/session/message'
 import type { CompactionPoint, Session, SessionType } from '../../../shared/session/session'

@@ -1,6 +1,6 @@
 import { beforeEach, describe, expect, test, vi } from 'vitest'
 import { ApiError } from '../../../shared/errors/errors'
-import type { ChatCallOptions, ChatStreamPart } from '../../../shared/models/classes/model-call'
+import type { ChatCallOptions, ChatStreamPart } from '../../../shared/models/call/model-call'
 import type { Message, MessageToolCallPart } from '../../../shared/session/message'
 import type { Session } from '../../../shared/session/session'
 import { createDefaultSettings } from '../../../shared/settings/default-settings'

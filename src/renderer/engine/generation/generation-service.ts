@@ -1,17 +1,17 @@
-import type { ChatCallOptions, ChatStreamPart } from '../../../shared/models/classes/model-call'
-import type { ModelDependencies } from '../../../shared/models/classes/model-dependencies'
+import type { ChatCallOptions, ChatStreamPart } from '../../../shared/models/call/model-call'
+import type { ModelDependencies } from '../../../shared/models/call/model-dependencies'
 import type { ModelObject } from '../../../shared/models/providers/definition'
 import { resolveReasoningProviderOptions } from '../../../shared/models/reasoning/stored-options'
 import type { Message } from '../../../shared/session/message'
 import type { Session } from '../../../shared/session/session'
 import type { SessionSettings } from '../../../shared/settings/session-settings'
 import type { Settings } from '../../../shared/settings/settings'
-import { finishAbortedGeneration } from '../../core/pauses/aborted-replies'
 import {
   MAX_TOOL_CALLS_BEFORE_CONFIRMATION,
   shouldPauseOnToolCallLimit,
   withToolCallLimitPause,
 } from '../../core/pauses/tool-call-limit'
+import { finishAbortedGeneration } from '../../core/session/ended-replies'
 import { getAbortStoppedAt } from '../../core/session/streaming'
 import type {
   GenerationDependencies,

@@ -1,9 +1,9 @@
-import type { ChatStreamPart } from '../../../shared/models/classes/model-call'
+import type { ChatStreamPart } from '../../../shared/models/call/model-call'
 import type { Message, MessageContentPart } from '../../../shared/session/message'
-import { finishAbortedGeneration } from '../../core/pauses/aborted-replies'
 import { getToolCallPause } from '../../core/pauses/pause-reasons'
 import { applyPersistentToolCallPause } from '../../core/pauses/paused-tool-calls'
 import { hasPausedToolCallPart } from '../../core/pauses/tool-call-parts'
+import { finishAbortedGeneration } from '../../core/session/ended-replies'
 import {
   finalizeReasoningDuration,
   finalizeToolCallDuration,

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { ApiError } from '../../../shared/errors/errors'
-import type { ChatStreamPart } from '../../../shared/models/classes/model-call'
+import type { ChatStreamPart } from '../../../shared/models/call/model-call'
 import type { MessageContentPart, MessageToolCallPart } from '../../../shared/session/message'
 import { ToolCallLimitPausedError } from '../../core/pauses/tool-call-limit'
 import { type ChunkResult, createInitialState, processStreamChunk, type StreamCallbacks } from './stream-chunks'

@@ -1,13 +1,13 @@
 // Folds what a model sends, piece by piece, into the parts of its reply.
 
 import { BaseError } from '../../../shared/errors/errors'
-import type { ChatStreamPart } from '../../../shared/models/classes/model-call'
+import type { ChatStreamPart } from '../../../shared/models/call/model-call'
 import {
   finishDurations,
   processStreamChunk as foldSpeech,
   pushPart,
   type ReplyState,
-} from '../../../shared/models/classes/reply-parts'
+} from '../../../shared/models/call/reply-parts'
 import { isPersistentToolCallPauseError } from '../../../shared/models/generation/pause-errors'
 import type {
   MessageContentPart,

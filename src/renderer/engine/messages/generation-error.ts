@@ -1,5 +1,5 @@
 import { ApiError, BaseError, NetworkError, OCRError } from '../../../shared/errors/errors'
-import { extractStreamErrorMessage } from '../../../shared/models/classes/error-message'
+import { extractStreamErrorMessage } from '../../../shared/models/call/error-message'
 import { isExpectedGenerationError } from '../../../shared/models/generation/expected-errors'
 import type { Message } from '../../../shared/session/message'
 import {

@@ -3,9 +3,9 @@ import { createMessage, type Message } from '../../../shared/session/message'
 import { supportsSessionGeneration } from '../../../shared/session/supports-generation'
 import { findMessageLocation } from '../../core/session/lookup'
 import { rendererApplication } from '../../platform/application'
-import { _generateWithoutSessionLock } from '../generation/generate-unlocked'
 import { createNewFork } from './branches'
 import { insertMessageAfter } from './change-messages'
+import { _generateWithoutSessionLock } from './generate-unlocked'
 import { lowerForgottenStopGate } from './stop-replies'
 
 export interface RegenerateOptions {

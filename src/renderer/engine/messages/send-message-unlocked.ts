@@ -1,6 +1,6 @@
 // Sending, for code that holds the chat's generation lock.
 import { BaseError } from '../../../shared/errors/errors'
-import { extractStreamErrorMessage } from '../../../shared/models/classes/error-message'
+import { extractStreamErrorMessage } from '../../../shared/models/call/error-message'
 import { isExpectedGenerationError } from '../../../shared/models/generation/expected-errors'
 import { createMessage, type Message, type MessageStatusEntry } from '../../../shared/session/message'
 import { supportsSessionGeneration } from '../../../shared/session/supports-generation'
@@ -10,9 +10,9 @@ import { getModelDisplayName } from '../../models/settings/model-display-name'
 import { rendererApplication } from '../../platform/application'
 import { reportError } from '../../platform/crash-reports/report-error'
 import { getLogger } from '../../platform/logging/logger'
-import { _generateWithoutSessionLock, closeAbandonedReply } from '../generation/generate-unlocked'
 import { getSessionSettings } from '../sessions/session-settings'
 import { insertMessage, modifyMessage } from './change-messages'
+import { _generateWithoutSessionLock, closeAbandonedReply } from './generate-unlocked'
 import { attachLargeFileRagMetadata } from './stand-ins/attachments'
 import { runCompactionWithUIState } from './stand-ins/compaction'
 

@@ -6,7 +6,7 @@
  */
 import type { Message } from '../../../shared/session/message'
 import type { Session } from '../../../shared/session/session'
-import { finishAbortedGeneration } from '../../core/pauses/aborted-replies'
+import { finishAbortedGeneration } from '../../core/session/ended-replies'
 import { findMessage } from '../../core/session/lookup'
 import { getCurrentConversationMessages } from '../../core/session/reachable-messages'
 import { rendererApplication } from '../../platform/application'

@@ -1,4 +1,4 @@
-import type { CrashReporter, CrashReportScope } from '../../../shared/models/classes/model-dependencies'
+import type { CrashReporter, CrashReportScope } from '../../../shared/models/call/model-dependencies'
 import { getLogger } from '../../platform/logging/logger'
 
 const log = getLogger('models')

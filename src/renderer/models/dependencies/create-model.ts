@@ -1,11 +1,11 @@
-import type { ModelDependencies } from '../../../shared/models/classes/model-dependencies'
+import type { ModelDependencies } from '../../../shared/models/call/model-dependencies'
 import type { ModelObject } from '../../../shared/models/providers/definition'
 import type { SessionSettings } from '../../../shared/settings/session-settings'
 import { ModelFactory } from '../../core/model-factory'
 import { rendererApplication } from '../../platform/application'
 import { platform } from '../../platform/desktop/platform'
 import '../../platform/settings/current-settings'
-import { createModelDependencies } from './model-dependencies'
+import { createModelDependencies } from './page-model-dependencies'
 
 export const currentModelFactory = new ModelFactory({
   settingsRepository: { getSettings: () => rendererApplication.settings.getSettings() },

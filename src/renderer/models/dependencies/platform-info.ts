@@ -1,4 +1,4 @@
-import type { PlatformType } from '../../../shared/models/classes/model-dependencies'
+import type { PlatformType } from '../../../shared/models/call/model-dependencies'
 import { getOS } from '../../platform/desktop/operating-system'
 import { platform } from '../../platform/desktop/platform'
 

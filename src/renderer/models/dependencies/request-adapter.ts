@@ -1,4 +1,4 @@
-import type { ApiRequest, HostedServiceFetch, ModelRequests } from '../../../shared/models/classes/model-dependencies'
+import type { ApiRequest, HostedServiceFetch, ModelRequests } from '../../../shared/models/call/model-dependencies'
 import type { ApiRequestClient } from '../request/api-request'
 
 /** Requests to providers go through the page's request layer, those to the hosted service through its own function. */

@@ -1,4 +1,4 @@
-import type { ModelStorage } from '../../../shared/models/classes/model-dependencies'
+import type { ModelStorage } from '../../../shared/models/call/model-dependencies'
 
 interface BlobStorage {
   getBlob: (key: string) => Promise<string | null>

@@ -3,7 +3,7 @@
 import type { ModelMessage } from 'ai'
 import { LRUCache } from 'lru-cache'
 import type { Message } from '../../../shared/session/message'
-import { createModelDependencies } from '../dependencies/model-dependencies'
+import { createModelDependencies } from '../dependencies/page-model-dependencies'
 import { type ConversionOptions, convertToModelMessages as convert, hasSendableContent } from './convert-messages'
 
 /** Every request of a conversation sends its pictures again. Their keys are never used for others. */

@@ -1,6 +1,6 @@
 // Every request of the page to a model provider.
 import { ApiError, BaseError } from '../../../shared/errors/errors'
-import type { ApiRequest } from '../../../shared/models/classes/model-dependencies'
+import type { ApiRequest } from '../../../shared/models/call/model-dependencies'
 import { openConnection } from '../../../shared/models/connection'
 import { isLocalHost } from '../../../shared/requests/local-host'
 import { platform } from '../../platform/desktop/platform'

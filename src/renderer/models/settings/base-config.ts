@@ -1,4 +1,4 @@
-import type { ModelDependencies } from '../../../shared/models/classes/model-dependencies'
+import type { ModelDependencies } from '../../../shared/models/call/model-dependencies'
 import { enrichModelsFromRegistry } from '../../../shared/models/registry/model-registry'
 import { getDiscoveredModels, getProviderModelsFromRegistry } from '../../../shared/models/registry/provider-models'
 import type {

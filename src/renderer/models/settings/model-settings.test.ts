@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, describe, expect, test } from 'vitest'
 import { type ModelService, startModelService } from '../../../../tests/services/model-service'
-import type { ModelDependencies } from '../../../shared/models/classes/model-dependencies'
+import type { ModelDependencies } from '../../../shared/models/call/model-dependencies'
 import type { ModelObject } from '../../../shared/models/providers/definition'
 import { type ModelMetadata, setRuntimeRegistry } from '../../../shared/models/registry/model-registry'
 import { ORVENNA_PROVIDER_SETTINGS } from '../../../shared/providers/orvenna'

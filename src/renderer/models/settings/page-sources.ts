@@ -1,6 +1,6 @@
 import { rendererApplication } from '../../platform/application'
 import type {} from '../../platform/settings/current-settings'
-import { createModelDependencies } from '../dependencies/model-dependencies'
+import { createModelDependencies } from '../dependencies/page-model-dependencies'
 import type { ModelSources } from './base-config'
 
 export const pageSources: ModelSources = {

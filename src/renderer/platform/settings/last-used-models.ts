@@ -2,8 +2,8 @@ import { z } from 'zod'
 import { type PersistStorage, persist } from 'zustand/middleware'
 import { createStore, type StoreApi } from 'zustand/vanilla'
 import { lenient } from '../../../shared/lenient'
-import { loadOnce } from '../stores/load-once'
-import { keepInLocalStorage } from '../stores/local-storage'
+import { loadOnce } from '../ui-state/load-once'
+import { keepInLocalStorage } from '../ui-state/local-storage'
 
 const ModelSchema = z.object({ provider: z.string(), modelId: z.string() })
 export const LastUsedModelsSchema = z.object({

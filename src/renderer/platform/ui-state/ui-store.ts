@@ -11,8 +11,8 @@ import {
   COMMAND_APPROVAL_MODES,
   type CommandApprovalMode,
 } from '../../../shared/settings/session-settings'
-import { keepInLocalStorage } from '../stores/local-storage'
 import { type RealTheme, readInitialTheme } from './initial-theme'
+import { keepInLocalStorage } from './local-storage'
 
 /** The key of the chat that does not exist yet, in maps from a chat's id to a choice. */
 export const NEW_SESSION = 'new'

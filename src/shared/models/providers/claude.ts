@@ -1,4 +1,4 @@
-import type { ModelOptions } from '../classes/model-call'
+import type { ModelOptions } from '../call/model-call'
 import { isClaudeAdaptiveThinkingModel } from '../reasoning/model-families'
 import { AnthropicFormatModel } from './anthropic-format-model'
 

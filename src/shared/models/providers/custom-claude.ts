@@ -1,4 +1,4 @@
-import type { ModelOptions } from '../classes/model-call'
+import type { ModelOptions } from '../call/model-call'
 import { AnthropicFormatModel } from './anthropic-format-model'
 
 export interface CustomClaudeOptions extends ModelOptions {

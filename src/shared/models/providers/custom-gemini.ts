@@ -1,6 +1,6 @@
 import type { ProviderModelInfo } from '../../providers/provider-records'
-import { extractStreamErrorMessage } from '../classes/error-message'
-import type { ModelOptions } from '../classes/model-call'
+import { extractStreamErrorMessage } from '../call/error-message'
+import type { ModelOptions } from '../call/model-call'
 import { GoogleFormatModel } from './google-format-model'
 
 export interface CustomGeminiOptions extends ModelOptions {

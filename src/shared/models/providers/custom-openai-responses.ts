@@ -1,6 +1,6 @@
 import { createOpenAI, type OpenAIProvider } from '@ai-sdk/openai'
 import type { LanguageModelV3 } from '@ai-sdk/provider'
-import type { CallSettings, ChatCallOptions } from '../classes/model-call'
+import type { CallSettings, ChatCallOptions } from '../call/model-call'
 import { normalizeOpenAIReasoningOptions } from '../reasoning/provider-options'
 import { normalizeOpenAIResponsesHostAndPath } from '../wire/api-hosts'
 import { withThinkExtraction } from '../wire/think-extraction'

@@ -1,7 +1,7 @@
 import { createOpenAICompatible, type OpenAICompatibleProvider } from '@ai-sdk/openai-compatible'
 import type { LanguageModelV3 } from '@ai-sdk/provider'
 import type { ProviderOptions } from '../../settings/session-settings'
-import type { CallSettings, ChatCallOptions } from '../classes/model-call'
+import type { CallSettings, ChatCallOptions } from '../call/model-call'
 import { isDeepSeekReasoningModel } from '../reasoning/model-families'
 import { normalizeDeepSeekReasoningEffort, pickOpenAICompatibleReasoningOptions } from '../reasoning/provider-options'
 import { normalizeOpenAIApiHostAndPath } from '../wire/api-hosts'

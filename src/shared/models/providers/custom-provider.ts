@@ -1,5 +1,5 @@
 import { ModelProviderType } from '../../providers/provider-records'
-import type { ModelDependencies } from '../classes/model-dependencies'
+import type { ModelDependencies } from '../call/model-dependencies'
 import { CustomClaude } from './custom-claude'
 import { CustomGemini } from './custom-gemini'
 import { CustomOpenAI } from './custom-openai'

@@ -3,11 +3,11 @@ import type { EmbeddingModelV3 } from '@ai-sdk/provider'
 import type { ModelMessage } from 'ai'
 import type { ModelApiStyle, ProviderModelInfo, ProviderSettings } from '../../providers/provider-records'
 import type { MessageContentPart } from '../../session/message'
-import type { ToolUseScope } from '../../session/model-call'
+import type { ToolUseScope } from '../../session/model-call-result'
 import type { SessionSettings } from '../../settings/session-settings'
 import type { Settings } from '../../settings/settings'
-import type { ChatCallOptions, ChatResult, ChatStreamPart, PaintRequest } from '../classes/model-call'
-import type { ModelDependencies } from '../classes/model-dependencies'
+import type { ChatCallOptions, ChatResult, ChatStreamPart, PaintRequest } from '../call/model-call'
+import type { ModelDependencies } from '../call/model-dependencies'
 
 declare module '../../providers/registry' {
   interface ProviderDefinition {

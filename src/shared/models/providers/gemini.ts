@@ -1,4 +1,4 @@
-import type { ModelOptions } from '../classes/model-call'
+import type { ModelOptions } from '../call/model-call'
 import { GoogleFormatModel } from './google-format-model'
 
 export interface GeminiOptions extends ModelOptions {

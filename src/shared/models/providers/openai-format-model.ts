@@ -1,6 +1,6 @@
 import type { ProviderModelInfo } from '../../providers/provider-records'
-import { AbstractAISDKModel } from '../classes/abstract-ai-sdk-model'
-import type { ModelOptions } from '../classes/model-call'
+import { AbstractAISDKModel } from '../call/abstract-ai-sdk-model'
+import type { ModelOptions } from '../call/model-call'
 import { createFetchWithProxy } from '../fetch-with-proxy'
 import type { ApiEndpoint } from '../wire/api-hosts'
 import { fetchRemoteModels } from '../wire/remote-models'

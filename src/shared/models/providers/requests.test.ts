@@ -5,7 +5,7 @@ import { type ModelService, startModelService } from '../../../../tests/services
 import { ORVENNA_PROVIDER_SETTINGS } from '../../providers/orvenna'
 import type { ModelProviderType, ProviderModelInfo, ProviderSettings } from '../../providers/provider-records'
 import type { ProviderOptions } from '../../settings/session-settings'
-import type { ApiRequest } from '../classes/model-dependencies'
+import type { ApiRequest } from '../call/model-dependencies'
 import { getModel } from '../get-model'
 import { Claude } from './claude'
 import { Gemini } from './gemini'

@@ -1,6 +1,6 @@
 import { z } from 'zod'
 import { ApiError, NetworkError } from '../../errors/errors'
-import type { ModelDependencies } from '../classes/model-dependencies'
+import type { ModelDependencies } from '../call/model-dependencies'
 import { originOf } from '../connection'
 
 const TIME_LIMIT_MS = 30_000

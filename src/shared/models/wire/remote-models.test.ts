@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import { NetworkError } from '../../errors/errors'
-import type { ApiRequest, ModelDependencies } from '../classes/model-dependencies'
+import type { ApiRequest, ModelDependencies } from '../call/model-dependencies'
 import { fetchRemoteModels } from './remote-models'
 
 const service = { apiHost: 'https://a.example/v1', apiKey: 'key', useProxy: true }

@@ -2,7 +2,7 @@
 import { z } from 'zod'
 import { lenient } from '../../lenient'
 import type { ModelCapability, ProviderModelInfo } from '../../providers/provider-records'
-import type { ModelDependencies } from '../classes/model-dependencies'
+import type { ModelDependencies } from '../call/model-dependencies'
 import { fetchModelList, type ModelListRequest } from './model-list'
 
 interface RemoteModelsOptions extends Pick<ModelListRequest, 'useProxy' | 'customFetch'> {

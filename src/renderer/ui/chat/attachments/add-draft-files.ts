@@ -3,8 +3,8 @@ import { rendererApplication } from '../../../platform/application'
 import { getLogger } from '../../../platform/logging/logger'
 import { storage } from '../../../platform/storage/storage'
 import { StorageKeyGenerator } from '../../../platform/storage/storage-keys'
+import type { Draft } from '../../../platform/ui-state/drafts'
 import { toastActions } from '../../../platform/ui-state/toasts'
-import type { Draft } from '../input/drafts'
 import { getImageBase64AndResize } from './resize-image'
 
 export const MAX_IMAGES = 8

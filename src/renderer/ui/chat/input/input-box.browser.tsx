@@ -5,9 +5,9 @@ import { createTestApplication } from '../../../application/test-application'
 import { IDLE_SESSION_LOCK_STATE } from '../../../core/session/lock-state'
 import { rendererApplication, setRendererApplication } from '../../../platform/application'
 import { platform } from '../../../platform/desktop/platform'
+import { Draft, getDraft, moveDraft } from '../../../platform/ui-state/drafts'
 import { NEW_SESSION, uiStore } from '../../../platform/ui-state/ui-store'
 import { findAccessibilityFaults, showOnPage } from '../../render/theme/test-page'
-import { Draft, getDraft, moveDraft } from './drafts'
 import { InputBox, type InputBoxProps, type SubmitPayload } from './input-box'
 
 const model = { provider: 'orvenna', modelId: 'gpt-6-luna' }

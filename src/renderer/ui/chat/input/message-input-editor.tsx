@@ -1,7 +1,7 @@
 import { type ClipboardEvent, type CompositionEvent, type KeyboardEvent, useLayoutEffect, useRef } from 'react'
 import { messageInputID } from '../../../engine/actions/message-input'
+import type { Draft } from '../../../platform/ui-state/drafts'
 import { TestId } from '../../test-ids'
-import type { Draft } from './drafts'
 
 interface MessageInputEditorProps {
   draft: Draft

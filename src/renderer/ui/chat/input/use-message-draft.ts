@@ -1,5 +1,5 @@
 import { useState, useSyncExternalStore } from 'react'
-import { type Draft, type DraftPicture, getDraft } from './drafts'
+import { type Draft, type DraftPicture, getDraft } from '../../../platform/ui-state/drafts'
 
 interface MessageDraft {
   draft: Draft

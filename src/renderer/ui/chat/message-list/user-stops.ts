@@ -1,6 +1,6 @@
 // Where "previous" leads in a chat: to what the user said.
 import type { Message } from '../../../../shared/session/message'
-import type { MessageRenderItem } from '../../../engine/messages/render-items'
+import type { MessageRenderItem } from './render-items'
 
 /** A row that is drawn, with its place below the upper edge of the list. */
 export interface RenderedRow {

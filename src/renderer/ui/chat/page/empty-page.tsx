@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react'
-import { Page } from '../../shell/frame/page'
+import { Page } from '../../render/frame/page'
 
 /** In place of a chat that can't be shown: says why, and offers ways on. */
 export function EmptyPage({ title, children }: { title: string; children: ReactNode }) {

@@ -1,13 +1,13 @@
 import { Button } from '@mantine/core'
 import { getDefaultStore } from 'jotai'
-import { switchCurrentSession } from '../../../engine/actions/current-session'
+import { switchCurrentSession } from '../../../engine/actions/switch-session'
 import { translate, useTranslate } from '../../../locales/translate'
 import { rendererApplication } from '../../../platform/application'
 import { getLogger } from '../../../platform/logging/logger'
-import { currentSessionIdAtom } from '../../../platform/state/current-session'
+import { currentSessionIdAtom } from '../../../platform/ui-state/current-session'
 import { navigate } from '../../../platform/ui-state/navigation'
 import { toastActions } from '../../../platform/ui-state/toasts'
-import { showSessionArchiveUndo } from '../../shell/sidebar/archive-undo'
+import { showSessionArchiveUndo } from './archive-undo'
 import { EmptyPage } from './empty-page'
 
 const log = getLogger('session-page')

@@ -3,6 +3,7 @@ import { IconArrowsHorizontal, IconArrowsMinimize, IconCopy, IconDots, IconTrash
 import { deleteSession } from '../../../engine/actions/session-list'
 import { useTranslate } from '../../../locales/translate'
 import { getLogger } from '../../../platform/logging/logger'
+import { getDraft } from '../../../platform/ui-state/drafts'
 import { navigate } from '../../../platform/ui-state/navigation'
 import { toastActions } from '../../../platform/ui-state/toasts'
 import { useUIStore } from '../../../platform/ui-state/ui-store'
@@ -10,7 +11,6 @@ import { ActionMenu } from '../../render/components/action-menu/action-menu'
 import type { ActionMenuItem } from '../../render/components/action-menu/action-menu-items'
 import { useIsLargeScreen } from '../../render/theme/screen-size'
 import { TestId } from '../../test-ids'
-import { getDraft } from '../input/drafts'
 
 const log = getLogger('session-page')
 

@@ -6,7 +6,7 @@ import type { ReactNode } from 'react'
 import type { MessageStatusEntry } from '../../../../shared/session/message'
 import { RichText } from '../../../locales/rich-text'
 import { type Translate, useTranslate } from '../../../locales/translate'
-import { remoteConfigAtom } from '../../../platform/state/remote-config'
+import { remoteConfigAtom } from '../../../platform/ui-state/remote-config'
 import { getHelpPage, type HelpPage } from '../message-error/help-pages'
 
 type PreparingToolCall = Extract<MessageStatusEntry, { type: 'preparing_tool_call' }>

@@ -1,6 +1,6 @@
 // The settings dialog has a history of its own: moving about in it leaves the page below where it is.
 import { createMemoryHistory, createRootRoute, createRouter, Navigate } from '@tanstack/react-router'
-import { searchOfTexts } from '../../shell/routes/search'
+import { searchOfTexts } from './search'
 import { withoutQuery } from './settings-path'
 import { SettingsRoot } from './settings-root'
 import { createSettingsRoutes } from './settings-routes'

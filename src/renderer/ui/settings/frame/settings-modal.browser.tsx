@@ -5,8 +5,8 @@ import { page, userEvent } from 'vitest/browser'
 import { createTestApplication } from '../../../application/test-application'
 import { rendererApplication, setRendererApplication } from '../../../platform/application'
 import { showOnPage } from '../../render/theme/test-page'
-import { openSettings } from '../../shell/routes/open-settings'
 import { settingsModalHistory } from './modal-router'
+import { openSettings } from './open-settings'
 import { SettingsModal } from './settings-modal'
 
 test('what a link asks for reaches its section each time somebody follows it, and never by itself', async () => {

@@ -2,8 +2,8 @@ import { ActionIcon } from '@mantine/core'
 import { IconChevronLeft } from '@tabler/icons-react'
 import { useCanGoBack, useRouter } from '@tanstack/react-router'
 import { useTranslate } from '../../../locales/translate'
+import { Page } from '../../render/frame/page'
 import { useIsSmallScreen } from '../../render/theme/screen-size'
-import { Page } from '../../shell/frame/page'
 import { SettingsRoot } from './settings-root'
 
 /** The settings as a page like any other, for small screens. */

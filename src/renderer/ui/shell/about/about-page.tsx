@@ -1,5 +1,5 @@
 import { useTranslate } from '../../../locales/translate'
-import { Page } from '../frame/page'
+import { Page } from '../../render/frame/page'
 import { useVersion } from '../shortcuts/use-version'
 
 /** Stands in until there is more to tell. */

@@ -1,7 +1,7 @@
 import { Button } from '@mantine/core'
 import { useTranslate } from '../../../locales/translate'
+import type { ErrorFallbackProps } from '../../render/frame/error-boundary'
 import { layers } from '../../render/theme/layers'
-import type { ErrorFallbackProps } from './error-boundary'
 
 export function SettingsModalErrorFallback({ retry }: Pick<ErrorFallbackProps, 'retry'>) {
   const t = useTranslate()

@@ -4,7 +4,7 @@ import { platform } from '../../../platform/desktop/platform'
 import { useLanguage, useSettingsStore, useTheme } from '../../../platform/settings/current-settings'
 import { switchTheme } from '../../../platform/ui-state/switch-theme'
 import { useUIStore } from '../../../platform/ui-state/ui-store'
-import { getThemeDesign } from './theme-design'
+import { getThemeDesign } from '../../render/theme/theme-design'
 
 /** Keeps the document in the colours that people chose, before each picture is drawn. */
 export function useAppTheme() {

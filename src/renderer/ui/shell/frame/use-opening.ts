@@ -4,11 +4,11 @@ import { useEffect } from 'react'
 import { translate } from '../../../locales/translate'
 import { rendererApplication } from '../../../platform/application'
 import { platform } from '../../../platform/desktop/platform'
-import { currentSessionIdAtom } from '../../../platform/state/current-session'
+import { currentSessionIdAtom } from '../../../platform/ui-state/current-session'
 import { navigate } from '../../../platform/ui-state/navigation'
 import { settingsNavigation } from '../../../platform/ui-state/settings-navigation'
 import { toastActions } from '../../../platform/ui-state/toasts'
-import { getSettingsSearchParam } from '../routes/search'
+import { getSettingsSearchParam } from '../../settings/frame/search'
 
 /** Opens the last chat where people want that, and then whatever links from outside ask for. */
 export function useOpening(): void {

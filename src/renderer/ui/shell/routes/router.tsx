@@ -12,11 +12,11 @@ import { loadModels } from '../../../models/dependencies/create-model'
 import { registerNavigation } from '../../../platform/ui-state/navigation'
 import { registerSettingsNavigation } from '../../../platform/ui-state/settings-navigation'
 import { registerSharedDialogs } from '../../render/components/dialogs/register-shared-dialogs'
+import { openSettings } from '../../settings/frame/open-settings'
+import { getSettingsSearchParam, readText, searchOfTexts } from '../../settings/frame/search'
 import { SettingsPage } from '../../settings/frame/settings-page'
 import { createSettingsRoutes } from '../../settings/frame/settings-routes'
 import { RootRouteComponent } from '../frame/root-route-component'
-import { openSettings } from './open-settings'
-import { getSettingsSearchParam, readText, searchOfTexts } from './search'
 
 // What the address says behind "?" reaches a screen only where a route names it.
 const rootRoute = createRootRoute({
@@ -25,7 +25,7 @@ const rootRoute = createRootRoute({
 })
 const getParentRoute = () => rootRoute
 
-const HomePage = lazyRouteComponent(() => import('../home/home-page'), 'HomePage')
+const HomePage = lazyRouteComponent(() => import('../../chat/home/home-page'), 'HomePage')
 const SessionPage = lazyRouteComponent(() => import('../../chat/page/session-page'), 'SessionPage')
 
 const homeRoute = createRoute({

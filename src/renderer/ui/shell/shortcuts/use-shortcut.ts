@@ -1,6 +1,6 @@
 import { useEffect } from 'react'
-import { getRouteSessionId, switchToIndex, switchToNext } from '../../../engine/actions/current-session'
 import { focusMessageInput, hasVisibleDialog, shouldAutoFocusMessageInput } from '../../../engine/actions/message-input'
+import { getRouteSessionId, switchToIndex, switchToNext } from '../../../engine/actions/switch-session'
 import { rendererApplication } from '../../../platform/application'
 import { platform } from '../../../platform/desktop/platform'
 import { getLogger } from '../../../platform/logging/logger'

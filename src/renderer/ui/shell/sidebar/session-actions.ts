@@ -1,14 +1,14 @@
 // What a chat's row in the list does with its chat.
 import type { SessionMetaRecord } from '../../../../shared/session/session'
-import { getRouteSessionId, switchCurrentSession } from '../../../engine/actions/current-session'
+import { getRouteSessionId, switchCurrentSession } from '../../../engine/actions/switch-session'
 import { translate } from '../../../locales/translate'
 import { rendererApplication } from '../../../platform/application'
 import { getLogger } from '../../../platform/logging/logger'
 import { navigate } from '../../../platform/ui-state/navigation'
 import { settingsNavigation } from '../../../platform/ui-state/settings-navigation'
 import { toastActions } from '../../../platform/ui-state/toasts'
+import { showSessionArchiveUndo } from '../../chat/page/archive-undo'
 import { openDialog } from '../../render/components/dialogs/dialogs'
-import { showSessionArchiveUndo } from './archive-undo'
 
 /** With more archived chats than this, people are asked whether to clean them up. */
 export const ARCHIVED_SESSION_CLEANUP_THRESHOLD = 600

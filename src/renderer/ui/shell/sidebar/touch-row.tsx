@@ -1,6 +1,6 @@
 import { IconArchive, IconArrowsSort, IconGripVertical, IconPin, IconPinnedOff } from '@tabler/icons-react'
 import { type MouseEvent, use, useRef, useState } from 'react'
-import { switchCurrentSession } from '../../../engine/actions/current-session'
+import { switchCurrentSession } from '../../../engine/actions/switch-session'
 import { useTranslate } from '../../../locales/translate'
 import { useUIStore } from '../../../platform/ui-state/ui-store'
 import { ActionMenu } from '../../render/components/action-menu/action-menu'

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { appendQuote } from './append-quote'
+import { appendQuote } from '../../ui/chat/input/append-quote'
 import { withoutSubmitted } from './without-submitted'
 
 test.each([

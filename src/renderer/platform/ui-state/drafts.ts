@@ -3,13 +3,10 @@
  * and loses only what has been sent: whoever changes one does it here.
  */
 import { getDefaultStore } from 'jotai'
-import { getLogger } from '../../../platform/logging/logger'
-import {
-  defaultPreConstructedMessageState,
-  inputBoxPreConstructedMessageFamily,
-} from '../../../platform/state/input-drafts'
-import { beforeClosing } from '../../../platform/storage/closing'
-import { NEW_SESSION } from '../../../platform/ui-state/ui-store'
+import { getLogger } from '../logging/logger'
+import { beforeClosing } from '../storage/closing'
+import { defaultPreConstructedMessageState, inputBoxPreConstructedMessageFamily } from './input-drafts'
+import { NEW_SESSION } from './ui-store'
 import { withoutSubmitted } from './without-submitted'
 
 /** The text is kept after this time without a change, in milliseconds. */

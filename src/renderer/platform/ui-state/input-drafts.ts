@@ -1,6 +1,6 @@
 import { atom, getDefaultStore, type PrimitiveAtom } from 'jotai'
 import type { Message, MessageFile, MessageLink } from '../../../shared/session/message'
-import { dropCompactionUIState } from '../ui-state/compaction-state'
+import { dropCompactionUIState } from './compaction-state'
 
 /** What the input box of one chat holds besides the text in its editor. */
 export interface PreConstructedMessage {

@@ -6,7 +6,7 @@ import { useTranslate } from '../../../locales/translate'
 import { platform } from '../../../platform/desktop/platform'
 import { getLogger } from '../../../platform/logging/logger'
 import { useNeedRoomForWinControls } from '../../../platform/ui-state/window-state'
-import { AppTooltip } from '../../render/components/app-tooltip'
+import { AppTooltip } from '../components/app-tooltip'
 
 /** The buttons of a window that the system draws no frame around. They stand at the end of the title bar. */
 export function WindowControls() {

@@ -3,8 +3,8 @@ import { IconLayoutSidebarLeftExpand, IconMenu2 } from '@tabler/icons-react'
 import { useTranslate } from '../../../locales/translate'
 import { useUIStore } from '../../../platform/ui-state/ui-store'
 import { useNeedRoomForWinControls } from '../../../platform/ui-state/window-state'
-import { AppTooltip } from '../../render/components/app-tooltip'
-import { useIsSmallScreen } from '../../render/theme/screen-size'
+import { AppTooltip } from '../components/app-tooltip'
+import { useIsSmallScreen } from '../theme/screen-size'
 
 /** Stands at the start of a title bar while the sidebar is away, and always on a small screen. */
 export function SidebarToggle() {

@@ -4,9 +4,9 @@ import {
   LAST_USED_MODEL_PERSIST_KEY,
   LastUsedModelsSchema,
 } from '../settings/last-used-models'
-import { uiStore } from '../ui-state/ui-store'
 import { keepInLocalStorage } from './local-storage'
 import { recentDirectoriesStore } from './recent-directories'
+import { uiStore } from './ui-store'
 
 beforeEach(() => localStorage.clear())
 afterEach(() => vi.restoreAllMocks())

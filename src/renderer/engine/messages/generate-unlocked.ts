@@ -4,10 +4,10 @@ import { supportsSessionGeneration } from '../../../shared/session/supports-gene
 import { findMessage, findMessageContext } from '../../core/session/lookup'
 import { rendererApplication } from '../../platform/application'
 import { getLogger } from '../../platform/logging/logger'
-import { removeMessage } from '../messages/remove-message'
-import { persistStreamingMessage } from '../messages/streaming-persistence'
-import { currentGenerationService } from './current-service'
-import type { GenerationOptions } from './generation-dependencies'
+import { currentGenerationService } from '../generation/current-service'
+import type { GenerationOptions } from '../generation/generation-dependencies'
+import { removeMessage } from './remove-message'
+import { persistStreamingMessage } from './streaming-persistence'
 
 const log = getLogger('generation-service')
 

@@ -1,7 +1,7 @@
 // Closes what was running when the user stopped a reply. Durations end at that moment, not when the stream closed.
 import type { Message, MessageContentPart, MessageToolCallPart } from '../../../shared/session/message'
-import { finalizeReasoningDuration } from '../session/streaming'
-import { updateToolCallParts } from './tool-call-parts'
+import { updateToolCallParts } from '../pauses/tool-call-parts'
+import { finalizeReasoningDuration } from './streaming'
 
 const COMMAND_TOOLS: ReadonlySet<string> = new Set(['user_exec', 'code_execution'])
 /** As a shell reports a command that was interrupted. */

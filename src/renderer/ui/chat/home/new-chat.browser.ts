@@ -3,9 +3,9 @@ import { createTestApplication } from '../../../application/test-application'
 import { initEmptyChatSession } from '../../../engine/sessions/new-session'
 import { rendererApplication, setRendererApplication } from '../../../platform/application'
 import { platform } from '../../../platform/desktop/platform'
+import { getDraft } from '../../../platform/ui-state/drafts'
 import { registerNavigation } from '../../../platform/ui-state/navigation'
 import { NEW_SESSION, uiStore } from '../../../platform/ui-state/ui-store'
-import { getDraft } from '../../chat/input/drafts'
 import { applyCopilot, createSessionFromDraft } from './new-chat'
 
 const untouched = uiStore.getInitialState()

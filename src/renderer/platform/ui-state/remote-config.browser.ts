@@ -2,7 +2,7 @@ import { getDefaultStore } from 'jotai'
 import { expect, test } from 'vitest'
 import { storage } from '../storage/storage'
 import { StorageKey } from '../storage/storage-keys'
-import { getCompactionUIState, setCompactionUIState } from '../ui-state/compaction-state'
+import { getCompactionUIState, setCompactionUIState } from './compaction-state'
 import {
   cleanupSessionAtomCache,
   defaultPreConstructedMessageState,

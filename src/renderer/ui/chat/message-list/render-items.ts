@@ -1,5 +1,5 @@
-import type { Message } from '../../../shared/session/message'
-import { findGroupedLastTurnStart, groupedTurnHasReply } from '../../core/session/last-turn'
+import type { Message } from '../../../../shared/session/message'
+import { findGroupedLastTurnStart, groupedTurnHasReply } from '../../../core/session/last-turn'
 
 /** A row of the message list. */
 export interface MessageRenderItem {

@@ -1,7 +1,7 @@
 // Which session is on screen, and how to get to another one.
 import { getDefaultStore } from 'jotai'
 import { rendererApplication } from '../../platform/application'
-import { currentSessionIdAtom } from '../../platform/state/current-session'
+import { currentSessionIdAtom } from '../../platform/ui-state/current-session'
 import { getCurrentPath, navigate } from '../../platform/ui-state/navigation'
 
 export function switchCurrentSession(sessionId: string): void {

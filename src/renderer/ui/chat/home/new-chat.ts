@@ -3,10 +3,10 @@ import { createMessage } from '../../../../shared/session/message'
 import type { Session } from '../../../../shared/session/session'
 import { UNTITLED_SESSION_NAME } from '../../../core/session/auto-title'
 import { getSessionAgentModeEntry } from '../../../engine/actions/agent-mode-entry'
-import { switchCurrentSession } from '../../../engine/actions/current-session'
+import { switchCurrentSession } from '../../../engine/actions/switch-session'
 import { rendererApplication } from '../../../platform/application'
+import { moveDraft } from '../../../platform/ui-state/drafts'
 import { NEW_SESSION, uiStore } from '../../../platform/ui-state/ui-store'
-import { moveDraft } from '../../chat/input/drafts'
 import type { Copilot } from './route-copilot'
 
 export type NewChat = Omit<Session, 'id'>

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { Message } from '../../../shared/session/message'
+import type { Message } from '../../../../shared/session/message'
 import { buildMessageRenderItems } from './render-items'
 
 const message = (id: string): Message => ({

@@ -1,5 +1,5 @@
 import { atom, getDefaultStore } from 'jotai'
-import type { RemoteConfig } from '../../../shared/models/classes/model-dependencies'
+import type { RemoteConfig } from '../../../shared/models/call/model-dependencies'
 import { storage } from '../storage/storage'
 import { StorageKey } from '../storage/storage-keys'
 

@@ -1,7 +1,7 @@
 import type { AnyRouter } from '@tanstack/react-router'
-import { showInSettingsModal } from '../../settings/frame/modal-router'
-import { completeSettingsPath, withoutQuery } from '../../settings/frame/settings-path'
-import { getThemeDesign } from '../frame/theme-design'
+import { getThemeDesign } from '../../render/theme/theme-design'
+import { showInSettingsModal } from './modal-router'
+import { completeSettingsPath, withoutQuery } from './settings-path'
 
 const { breakpoints } = getThemeDesign('light', 'en')
 

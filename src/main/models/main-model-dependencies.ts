@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { platform } from 'node:os'
 import { version } from '../../../package.json'
-import type { ModelDependencies } from '../../shared/models/classes/model-dependencies'
+import type { ModelDependencies } from '../../shared/models/call/model-dependencies'
 import { openConnection } from '../../shared/models/connection'
 import { createAfetch } from '../../shared/models/hosted-service'
 import { sentry } from '../crash-reports/crash-reports'

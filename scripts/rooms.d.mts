@@ -1,0 +1,1 @@
+export function findForbiddenImports(path: string, text: string): string[]

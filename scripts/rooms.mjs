@@ -1,0 +1,94 @@
+// Which room may import which. `npm run check` holds every import of the program against these tables.
+import { readdirSync, readFileSync, statSync } from 'node:fs'
+import { builtinModules } from 'node:module'
+import { dirname, join, relative, sep } from 'node:path'
+
+/** In each list a room imports only from those before it; rooms that share no list know nothing of each other. */
+export const orders = {
+  src: [
+    ['shared', 'main'],
+    ['shared', 'bridge', 'renderer'],
+  ],
+  'src/renderer': [
+    [
+      'locales', // texts, which every room may need
+      'core', // pure functions: no screen, no input or output
+      'content', // texts and data that ship with the program
+      'platform',
+      'models',
+      'engine',
+      'agent',
+      'ui',
+      'dev',
+      'application',
+      'main',
+    ],
+  ],
+  'src/renderer/engine': [['sessions', 'context', 'actions', 'generation', 'messages']],
+  'src/renderer/ui': [['test-ids', 'styles', 'render', 'chat', 'settings', 'shell']],
+}
+
+/** Packages that only some rooms may use. */
+export const packages = [
+  {
+    names: ['ws', 'x11', 'undici', '@napi-rs/keyring', '@jellybrick/dbus-next', 'open', ...builtinModules],
+    rooms: ['src/main'],
+  },
+  {
+    names: ['react', 'react-dom', '@mantine/core', '@mantine/hooks'],
+    rooms: ['locales', 'platform', 'models', 'engine', 'agent', 'ui', 'dev', 'application', 'main'].map(
+      room => `src/renderer/${room}`,
+    ),
+  },
+]
+
+/** What is wrong with the imports of one file, in words. `path` is relative to the project. */
+export function findForbiddenImports(path, text) {
+  return [...text.matchAll(/^(?:import|export|\})[^'"\n]*['"]([^'"\n]+)['"]|\bimport\(\s*['"]([^'"\n]+)['"]/gm)]
+    .map(([, named, loaded]) => named ?? loaded)
+    .map(name => (name.startsWith('.') ? judgePath(path, join(dirname(path), name)) : judgePackage(path, name)))
+    .filter(problem => problem !== undefined)
+}
+
+function judgePath(from, to) {
+  for (const [folder, lists] of Object.entries(orders)) {
+    const [importer, imported] = [roomIn(folder, from), roomIn(folder, to)]
+    if (!importer || !imported || importer === imported) continue
+    const isAllowed = lists.some(list => list.includes(imported) && list.indexOf(imported) < list.indexOf(importer))
+    if (!isAllowed) return `${folder}/${importer} imports nothing of ${folder}/${imported}`
+  }
+}
+
+function judgePackage(from, name) {
+  const [first, second] = name.replace(/^node:/, '').split('/')
+  const wanted = name.startsWith('@') ? `${first}/${second}` : first
+  const owner = packages.find(({ names }) => names.includes(wanted))
+  if (owner && !owner.rooms.some(room => `${from}/`.startsWith(`${room}/`))) return `"${name}" is not for this room`
+}
+
+/** The folder or file right below a folder in which a path lies, or undefined when it lies elsewhere. */
+function roomIn(folder, path) {
+  const [room] = relative(folder, path).split(sep)
+  return room === '..' ? undefined : room.replace(/\.tsx?$/, '')
+}
+
+/** Tests may take what they need from anywhere. */
+const isProgram = name => /\.(ts|tsx|mts)$/.test(name) && !/\.(test|browser)\.tsx?$/.test(name)
+
+function listFiles(folder) {
+  return readdirSync(folder).flatMap(name => {
+    const path = join(folder, name)
+    if (statSync(path).isDirectory()) return listFiles(path)
+    return isProgram(name) ? [path] : []
+  })
+}
+
+/** Prints what is wrong; true when all is well. */
+export function checkRooms() {
+  const problems = listFiles('src').flatMap(path =>
+    findForbiddenImports(path, readFileSync(path, 'utf8')).map(problem => `${path}: ${problem}`),
+  )
+  for (const problem of problems) console.error(problem)
+  if (problems.length) console.error('The order of the rooms stands in scripts/rooms.mjs.')
+  return problems.length === 0
+}
