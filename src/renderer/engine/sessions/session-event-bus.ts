@@ -12,16 +12,16 @@ declare module '../../platform/application' {
 
 /** Tells everybody who listens what has happened to the stored sessions. */
 export class SessionEventBus {
-  readonly #listeners = new Set<SessionEventListener>()
+  private readonly listeners = new Set<SessionEventListener>()
 
   subscribe(listener: SessionEventListener): () => void {
-    this.#listeners.add(listener)
-    return () => void this.#listeners.delete(listener)
+    this.listeners.add(listener)
+    return () => void this.listeners.delete(listener)
   }
 
   /** Resolves when every listener has finished; the failure of one reaches neither the others nor the publisher. */
   async publish(event: SessionEvent): Promise<void> {
-    const outcomes = await Promise.allSettled([...this.#listeners].map(async listener => listener(event)))
+    const outcomes = await Promise.allSettled([...this.listeners].map(async listener => listener(event)))
     for (const [listenerIndex, outcome] of outcomes.entries()) {
       if (outcome.status === 'fulfilled') continue
       const error = describeError(outcome.reason)

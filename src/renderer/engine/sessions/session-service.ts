@@ -53,9 +53,9 @@ type SessionMetadata = ReturnType<typeof getSessionMetadataSnapshot>
 
 /** All that can be done with stored sessions. Every change is on disk when it resolves, and is told on the event bus. */
 export class SessionService {
-  #initializing: Promise<void> | undefined
-  readonly #createId: () => string
-  readonly #now: () => number
+  private initializing: Promise<void> | undefined
+  private readonly createId: () => string
+  private readonly now: () => number
 
   constructor(
     readonly repository: CurrentSessionRepository,
@@ -63,13 +63,13 @@ export class SessionService {
     private readonly events: SessionEventBus,
     private readonly options: SessionServiceOptions = {},
   ) {
-    this.#createId = options.createId ?? (() => crypto.randomUUID())
-    this.#now = options.now ?? Date.now
+    this.createId = options.createId ?? (() => crypto.randomUUID())
+    this.now = options.now ?? Date.now
   }
 
   initialize(): Promise<void> {
-    this.#initializing ??= this.repository.initialize()
-    return this.#initializing
+    this.initializing ??= this.repository.initialize()
+    return this.initializing
   }
 
   /** The session as it was last stored, repaired after an interrupted run. */
@@ -79,7 +79,7 @@ export class SessionService {
       const read = this.writes.getHeldSession(id) ?? (await this.repository.getSession(id))
       // A write may have ended while the session was read.
       const session = this.writes.getHeldSession(id) ?? read
-      return session && (await this.#repair(session))
+      return session && (await this.repair(session))
     } catch (error) {
       log.error('Failed to read session from repository', { sessionId: id, error: describeError(error) })
       throw error
@@ -128,13 +128,13 @@ export class SessionService {
     const lastUsed = this.options.getLastUsedModels?.() ?? {}
     const session: Session = {
       ...fields,
-      id: this.#createId(),
+      id: this.createId(),
       threadName: fields.threadName ?? '',
       settings: { ...(fields.type === 'picture' ? lastUsed.picture : lastUsed.chat), ...fields.settings },
     }
     await this.repository.setSession(session)
-    const now = this.#now()
-    const record = createSessionMetaRecord(session, await this.#findPlaceBelow(neighbourId, now), now)
+    const now = this.now()
+    const record = createSessionMetaRecord(session, await this.findPlaceBelow(neighbourId, now), now)
     await this.repository.meta.create(record)
     this.writes.prime(session)
     await this.events.publish({ type: 'session-created', session, record })
@@ -152,12 +152,12 @@ export class SessionService {
     try {
       const { session, meta } = await this.writes.update(id, patch, { updateMeta, clearRecoveryArchive })
       onFullSessionPersisted?.(session)
-      await this.#publishUpdate(session, meta, preserveCachedGeneratingMessages)
+      await this.publishUpdate(session, meta, preserveCachedGeneratingMessages)
       return session
     } catch (error) {
       if (!(error instanceof SessionMetadataUpdateError)) throw error
       onFullSessionPersisted?.(error.session)
-      await this.#publishUpdate(error.session, null, preserveCachedGeneratingMessages)
+      await this.publishUpdate(error.session, null, preserveCachedGeneratingMessages)
       throw error.metadataError
     }
   }
@@ -212,7 +212,7 @@ export class SessionService {
 
   async deleteSession(id: string): Promise<void> {
     await this.initialize()
-    await this.#delete([id], 'session deletion', async () => {
+    await this.delete([id], 'session deletion', async () => {
       await this.repository.deleteSession(id)
       await this.repository.meta.delete(id)
     })
@@ -222,7 +222,7 @@ export class SessionService {
     const unique = [...new Set(ids)]
     if (unique.length === 0) return
     await this.initialize()
-    await this.#delete(unique, 'bulk session deletion', async () => {
+    await this.delete(unique, 'bulk session deletion', async () => {
       await runInChunks(unique, CHUNK_SIZE, id => this.repository.deleteSession(id))
       await this.repository.meta.deleteMany(unique)
     })
@@ -230,7 +230,7 @@ export class SessionService {
   }
 
   async archiveSession(id: string): Promise<void> {
-    await this.updateSession(id, { hidden: true, archivedAt: this.#now() })
+    await this.updateSession(id, { hidden: true, archivedAt: this.now() })
     await this.publishListReset('archived')
   }
 
@@ -238,7 +238,7 @@ export class SessionService {
   async archiveSessions(ids: readonly string[]): Promise<void> {
     const unique = [...new Set(ids)]
     if (unique.length === 0) return
-    const archivedAt = this.#now()
+    const archivedAt = this.now()
     const stale: string[] = []
     await runInChunks(unique, CHUNK_SIZE, async id => {
       try {
@@ -249,7 +249,7 @@ export class SessionService {
       }
     })
     if (stale.length > 0) {
-      await this.#delete(stale, 'stale session meta cleanup', () => this.repository.meta.deleteMany(stale))
+      await this.delete(stale, 'stale session meta cleanup', () => this.repository.meta.deleteMany(stale))
     }
     await this.publishListReset('visible', 'archived')
   }
@@ -257,7 +257,7 @@ export class SessionService {
   /** For a session that cannot be loaded. */
   async archiveSessionWithoutLoading(id: string): Promise<void> {
     await this.initialize()
-    if (!(await this.writes.archiveMetadataOnly(id, this.#now()))) throw new SessionNotFoundError(id)
+    if (!(await this.writes.archiveMetadataOnly(id, this.now()))) throw new SessionNotFoundError(id)
     await this.publishListReset('visible', 'archived')
   }
 
@@ -279,7 +279,7 @@ export class SessionService {
     const found: FoundSession[] = []
     const unreadable: string[] = []
     for (const id of await this.repository.getAllSessionIds()) {
-      const session = await this.#readForRecovery(id)
+      const session = await this.readForRecovery(id)
       if (session) found.push(describeFoundSession(session))
       else unreadable.push(id)
     }
@@ -289,7 +289,7 @@ export class SessionService {
     if (failed.length > 0) {
       log.warn('Failed to recover sessions due to read errors', { failed: failed.length, sessionIds: failed })
     }
-    const rebuild = { found, unreadableIds: new Set(failed), before, now: this.#now() }
+    const rebuild = { found, unreadableIds: new Set(failed), before, now: this.now() }
     await this.repository.meta.changeAll(records => rebuildSessionList(records, rebuild))
     await this.publishListReset('visible', 'archived')
     return { recovered: found.length, failed: failed.length }
@@ -298,7 +298,7 @@ export class SessionService {
   /** Keeps the order, and makes room between neighbours. Screens don't hear of it. */
   async numberSessionsAnew(): Promise<void> {
     await this.initialize()
-    await this.repository.meta.changeAll(records => numberSessionsAnew(records, this.#now()))
+    await this.repository.meta.changeAll(records => numberSessionsAnew(records, this.now()))
   }
 
   /** Tells screens to draw these lists anew from their first page. */
@@ -312,12 +312,12 @@ export class SessionService {
   }
 
   /** Null when the session is just being deleted. */
-  async #repair(session: Session): Promise<Session | null> {
+  private async repair(session: Session): Promise<Session | null> {
     const repaired = repairSession(session)
     if (repaired === session) return session
     try {
       const written = await this.writes.updateFromSnapshot(session, repairSession, { updateMeta: false })
-      await this.#publishUpdate(written.session, null, true)
+      await this.publishUpdate(written.session, null, true)
       return written.session
     } catch (error) {
       if (error instanceof SessionNotFoundError) return null
@@ -327,7 +327,7 @@ export class SessionService {
     }
   }
 
-  async #readForRecovery(id: string): Promise<Session | null> {
+  private async readForRecovery(id: string): Promise<Session | null> {
     try {
       return await this.getSession(id)
     } catch (error) {
@@ -336,11 +336,19 @@ export class SessionService {
     }
   }
 
-  #publishUpdate(session: Session, meta: SessionMeta | null, preserveCachedGeneratingMessages: boolean): Promise<void> {
+  private publishUpdate(
+    session: Session,
+    meta: SessionMeta | null,
+    preserveCachedGeneratingMessages: boolean,
+  ): Promise<void> {
     return this.events.publish({ type: 'session-updated', session, meta, preserveCachedGeneratingMessages })
   }
 
-  #delete(ids: readonly string[], operation: SessionDeletionOperation, remove: () => Promise<void>): Promise<void> {
+  private delete(
+    ids: readonly string[],
+    operation: SessionDeletionOperation,
+    remove: () => Promise<void>,
+  ): Promise<void> {
     return this.writes.deleteMany(ids, async () => {
       await this.events.publish({ type: 'session-will-delete', ids, operation })
       await remove()
@@ -348,7 +356,7 @@ export class SessionService {
     })
   }
 
-  async #findPlaceBelow(neighbourId: string | undefined, now: number): Promise<number> {
+  private async findPlaceBelow(neighbourId: string | undefined, now: number): Promise<number> {
     const records = neighbourId ? await this.repository.meta.getAllIncludingHidden() : []
     const anchor = records.find(record => record.id === neighbourId && !record.hidden)
     if (!anchor) return now
@@ -358,6 +366,6 @@ export class SessionService {
     if (place !== undefined) return place
     await this.numberSessionsAnew()
     await this.publishListReset('visible')
-    return this.#findPlaceBelow(neighbourId, now)
+    return this.findPlaceBelow(neighbourId, now)
   }
 }

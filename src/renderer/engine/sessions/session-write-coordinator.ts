@@ -50,16 +50,16 @@ interface HeldSession {
  */
 export class SessionWriteCoordinator {
   /** Exactly what is on disk, for sessions written lately. */
-  readonly #held = new Map<string, HeldSession>()
+  private readonly held = new Map<string, HeldSession>()
   /** The last task of each queue. Never fails. */
-  readonly #tails = new Map<string, Promise<void>>()
+  private readonly tails = new Map<string, Promise<void>>()
   /** Sessions that are being deleted or are gone, with the last deletion of each. */
-  readonly #deletions = new Map<string, symbol>()
+  private readonly deletions = new Map<string, symbol>()
   /**
    * When a session was archived without being loaded, which only its list record knows yet: the next write carries it
    * into the session. Null for sessions known to have no such mark.
    */
-  readonly #recoveryArchives = new Map<string, number | null>()
+  private readonly recoveryArchives = new Map<string, number | null>()
 
   constructor(
     private readonly repository: CurrentSessionRepository,
@@ -68,16 +68,16 @@ export class SessionWriteCoordinator {
 
   /** The session as it was last written, unless that is some time ago. */
   getHeldSession(id: string): Session | undefined {
-    return this.#held.get(id)?.session
+    return this.held.get(id)?.session
   }
 
   /** The next write starts from what the screens show, which is more than could be stored. */
   discardHeldSession(id: string): void {
-    this.#letGo(id)
+    this.letGo(id)
   }
 
   async update(id: string, patch: SessionPatch, options?: SessionWriteOptions): Promise<SessionWrite> {
-    return this.#enqueue(id, () => this.#write(id, patch, options))
+    return this.enqueue(id, () => this.write(id, patch, options))
   }
 
   /** Spares reading a session that the caller has just read. */
@@ -86,31 +86,31 @@ export class SessionWriteCoordinator {
     patch: SessionPatch,
     options?: SessionWriteOptions,
   ): Promise<SessionWrite> {
-    return this.#enqueue(snapshot.id, () => this.#write(snapshot.id, patch, options, snapshot))
+    return this.enqueue(snapshot.id, () => this.write(snapshot.id, patch, options, snapshot))
   }
 
   /** For a session that cannot be loaded. Null when the lists do not know it. */
   async archiveMetadataOnly(id: string, archivedAt: number): Promise<SessionMetaRecord | null> {
-    return this.#enqueue(id, async () => {
+    return this.enqueue(id, async () => {
       const record = await this.repository.meta.update(id, { hidden: true, archivedAt, recoveryArchived: true })
-      if (record) this.#recoveryArchives.set(id, archivedAt)
+      if (record) this.recoveryArchives.set(id, archivedAt)
       return record
     })
   }
 
   /** Loads the session only when the archive is part of it. Null when the lists do not know it. */
   async restoreMetadataOnly(id: string): Promise<SessionMetaRecord | null> {
-    return this.#enqueue(id, async () => {
+    return this.enqueue(id, async () => {
       const record = await this.repository.meta.getById(id)
       if (!record) return null
       const restored = { hidden: false, archivedAt: undefined }
       const isInSession = record.archivedAt !== undefined && !record.recoveryArchived
       if (isInSession || this.getHeldSession(id)?.archivedAt !== undefined) {
-        await this.#write(id, restored, { clearRecoveryArchive: true })
+        await this.write(id, restored, { clearRecoveryArchive: true })
         return this.repository.meta.getById(id)
       }
       const updated = await this.repository.meta.update(id, { ...restored, recoveryArchived: undefined })
-      if (updated) this.#recoveryArchives.set(id, null)
+      if (updated) this.recoveryArchives.set(id, null)
       return updated
     })
   }
@@ -123,70 +123,70 @@ export class SessionWriteCoordinator {
   async deleteMany(ids: readonly string[], work: () => Promise<void>): Promise<void> {
     const unique = [...new Set(ids)]
     const deletion = Symbol()
-    for (const id of unique) this.#deletions.set(id, deletion)
-    const earlier = unique.map(id => this.#tails.get(id))
+    for (const id of unique) this.deletions.set(id, deletion)
+    const earlier = unique.map(id => this.tails.get(id))
     const run = async () => {
       await Promise.all(earlier)
-      for (const id of unique) this.#forget(id)
+      for (const id of unique) this.forget(id)
       try {
         await work()
       } catch (error) {
         for (const id of unique) {
           this.hooks.discardCurrentSession?.(id)
-          if (this.#deletions.get(id) === deletion) this.#deletions.delete(id)
+          if (this.deletions.get(id) === deletion) this.deletions.delete(id)
         }
         throw error
       }
     }
     const running = run()
-    for (const id of unique) this.#setTail(id, running)
+    for (const id of unique) this.setTail(id, running)
     await running
   }
 
   /** Takes up a session that was just created. */
   prime(session: Session): void {
-    this.#deletions.delete(session.id)
-    this.#recoveryArchives.set(session.id, null)
-    this.#hold(session)
+    this.deletions.delete(session.id)
+    this.recoveryArchives.set(session.id, null)
+    this.hold(session)
   }
 
   dispose(): void {
-    for (const { timer } of this.#held.values()) clearTimeout(timer)
-    this.#held.clear()
+    for (const { timer } of this.held.values()) clearTimeout(timer)
+    this.held.clear()
   }
 
-  #enqueue<Result>(id: string, task: () => Promise<Result>): Promise<Result> {
-    if (this.#deletions.has(id)) throw new SessionNotFoundError(id)
-    const running = (this.#tails.get(id) ?? Promise.resolve()).then(task)
-    this.#setTail(id, running)
+  private enqueue<Result>(id: string, task: () => Promise<Result>): Promise<Result> {
+    if (this.deletions.has(id)) throw new SessionNotFoundError(id)
+    const running = (this.tails.get(id) ?? Promise.resolve()).then(task)
+    this.setTail(id, running)
     return running
   }
 
-  #setTail(id: string, running: Promise<unknown>): void {
+  private setTail(id: string, running: Promise<unknown>): void {
     const settle = () => {
-      if (this.#tails.get(id) === tail) this.#tails.delete(id)
+      if (this.tails.get(id) === tail) this.tails.delete(id)
     }
     const tail = running.then(settle, settle)
-    this.#tails.set(id, tail)
+    this.tails.set(id, tail)
   }
 
-  async #write(
+  private async write(
     id: string,
     patch: SessionPatch,
     { updateMeta = true, clearRecoveryArchive = false }: SessionWriteOptions = {},
     snapshot?: Session,
   ): Promise<SessionWrite> {
-    const archivedAt = clearRecoveryArchive ? null : await this.#getRecoveryArchive(id)
+    const archivedAt = clearRecoveryArchive ? null : await this.getRecoveryArchive(id)
     const held = this.getHeldSession(id)
-    const current = held ?? snapshot ?? (await this.#readCurrentSession(id))
+    const current = held ?? snapshot ?? (await this.readCurrentSession(id))
     if (!current) throw new SessionNotFoundError(id)
     const changed = typeof patch === 'function' ? patch(current) : { ...current, ...patch }
     const session = archivedAt === null ? changed : { ...changed, hidden: true, archivedAt }
     if (session === held) return { session, meta: null }
 
     await this.repository.setSession(session)
-    this.#hold(session)
-    this.#recoveryArchives.set(id, null)
+    this.hold(session)
+    this.recoveryArchives.set(id, null)
 
     // Once the archive is part of the session, a mark left on the list record would let a restored session fall back.
     if (!updateMeta && archivedAt === null) return { session, meta: null }
@@ -199,42 +199,42 @@ export class SessionWriteCoordinator {
     return { session, meta }
   }
 
-  async #getRecoveryArchive(id: string): Promise<number | null> {
-    const known = this.#recoveryArchives.get(id)
+  private async getRecoveryArchive(id: string): Promise<number | null> {
+    const known = this.recoveryArchives.get(id)
     if (known !== undefined) return known
     const record = await this.repository.meta.getById(id)
     const archivedAt = record?.recoveryArchived ? (record.archivedAt ?? null) : null
-    this.#recoveryArchives.set(id, archivedAt)
+    this.recoveryArchives.set(id, archivedAt)
     return archivedAt
   }
 
-  #readCurrentSession(id: string): Promise<Session | null> {
+  private readCurrentSession(id: string): Promise<Session | null> {
     return this.hooks.readCurrentSession?.(id) ?? this.repository.getSession(id)
   }
 
-  #hold(session: Session): void {
+  private hold(session: Session): void {
     const { id } = session
-    this.#letGo(id)
-    const timer = setTimeout(() => this.#release(id) || this.#hold(session), HELD_MILLISECONDS)
-    this.#held.set(id, { session, timer })
+    this.letGo(id)
+    const timer = setTimeout(() => this.release(id) || this.hold(session), HELD_MILLISECONDS)
+    this.held.set(id, { session, timer })
     // The first one was written longest ago.
-    if (this.#held.size > MOST_HELD) [...this.#held.keys()].some(heldId => this.#release(heldId))
+    if (this.held.size > MOST_HELD) [...this.held.keys()].some(heldId => this.release(heldId))
   }
 
   /** False while the session is being written or used. */
-  #release(id: string): boolean {
-    if (this.#tails.has(id) || this.hooks.isSessionInUse?.(id)) return false
-    this.#letGo(id)
+  private release(id: string): boolean {
+    if (this.tails.has(id) || this.hooks.isSessionInUse?.(id)) return false
+    this.letGo(id)
     return true
   }
 
-  #letGo(id: string): void {
-    clearTimeout(this.#held.get(id)?.timer)
-    this.#held.delete(id)
+  private letGo(id: string): void {
+    clearTimeout(this.held.get(id)?.timer)
+    this.held.delete(id)
   }
 
-  #forget(id: string): void {
-    this.#letGo(id)
-    this.#recoveryArchives.delete(id)
+  private forget(id: string): void {
+    this.letGo(id)
+    this.recoveryArchives.delete(id)
   }
 }

@@ -20,10 +20,10 @@ type StoredImageGeneration = Omit<ImageGeneration, LaterField> & Partial<Pick<Im
 
 /** The history of requests for images. */
 export class IndexedDBImageGenerationStorage {
-  readonly #connection: DatabaseConnection<Schema>
+  private readonly connection: DatabaseConnection<Schema>
 
   constructor(name = 'parlane-image-generation') {
-    this.#connection = new DatabaseConnection<Schema>({
+    this.connection = new DatabaseConnection<Schema>({
       name,
       version: 1,
       upgrade: database => {
@@ -34,17 +34,17 @@ export class IndexedDBImageGenerationStorage {
   }
 
   async initialize(): Promise<void> {
-    await this.#connection.open()
+    await this.connection.open()
   }
 
   async create(record: ImageGeneration): Promise<void> {
-    const database = await this.#connection.open()
+    const database = await this.connection.open()
     await database.add('records', record)
   }
 
   /** Lays the fields over the stored record, and answers it; null when there is none. */
   async update(id: string, fields: Partial<ImageGeneration>): Promise<ImageGeneration | null> {
-    const database = await this.#connection.open()
+    const database = await this.connection.open()
     // Reading and writing are one transaction: a late report of progress must not undo the final state.
     const { store, done } = database.transaction('records', 'readwrite')
     const change = async () => {
@@ -59,19 +59,19 @@ export class IndexedDBImageGenerationStorage {
   }
 
   async getById(id: string): Promise<ImageGeneration | null> {
-    const database = await this.#connection.open()
+    const database = await this.connection.open()
     const record = await database.get('records', id)
     return record ? complete(record) : null
   }
 
   async delete(id: string): Promise<void> {
-    const database = await this.#connection.open()
+    const database = await this.connection.open()
     await database.delete('records', id)
   }
 
   /** The newest first. */
   async getPage(cursor = 0, limit = PAGE_SIZE): Promise<ImageGenerationPage> {
-    const database = await this.#connection.open()
+    const database = await this.connection.open()
     const index = database.transaction('records').store.index('createdAt')
     const total = await index.count()
     const items: ImageGeneration[] = []
@@ -85,17 +85,17 @@ export class IndexedDBImageGenerationStorage {
   }
 
   async countListable(): Promise<number> {
-    const database = await this.#connection.open()
+    const database = await this.connection.open()
     return database.countFromIndex('records', 'createdAt')
   }
 
   async getTotal(): Promise<number> {
-    const database = await this.#connection.open()
+    const database = await this.connection.open()
     return database.count('records')
   }
 
   close(): Promise<void> {
-    return this.#connection.close()
+    return this.connection.close()
   }
 }
 

@@ -7,43 +7,43 @@ export class SessionList {
   readonly visible: OrderedRecords<SessionMetaRecord>
   /** The one archived last comes first. */
   readonly archived: OrderedRecords<SessionMetaRecord>
-  readonly #byId: Map<string, SessionMetaRecord>
+  private readonly byId: Map<string, SessionMetaRecord>
 
   constructor(records: readonly SessionMetaRecord[]) {
-    this.#byId = new Map(records.map(record => [record.id, record]))
+    this.byId = new Map(records.map(record => [record.id, record]))
     this.visible = new OrderedRecords(records.filter(isVisible), compareVisible)
     this.archived = new OrderedRecords(records.filter(isArchived), compareArchived)
   }
 
   get size(): number {
-    return this.#byId.size
+    return this.byId.size
   }
 
   get(id: string): SessionMetaRecord | undefined {
-    return this.#byId.get(id)
+    return this.byId.get(id)
   }
 
   getAll(): SessionMetaRecord[] {
-    return [...this.#byId.values()].sort(compareSortOrder)
+    return [...this.byId.values()].sort(compareSortOrder)
   }
 
   put(record: SessionMetaRecord): void {
     this.delete(record.id)
-    this.#byId.set(record.id, record)
+    this.byId.set(record.id, record)
     if (isVisible(record)) this.visible.insert(record)
     if (isArchived(record)) this.archived.insert(record)
   }
 
   delete(id: string): void {
-    const record = this.#byId.get(id)
+    const record = this.byId.get(id)
     if (!record) return
-    this.#byId.delete(id)
+    this.byId.delete(id)
     this.visible.remove(record)
     this.archived.remove(record)
   }
 
   clear(): void {
-    for (const id of [...this.#byId.keys()]) this.delete(id)
+    for (const id of [...this.byId.keys()]) this.delete(id)
   }
 }
 

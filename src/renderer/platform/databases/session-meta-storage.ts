@@ -22,32 +22,32 @@ type RecordStore = IDBPObjectStore<Schema, ['records'], 'records', 'readwrite'>
  * a change appears when it is stored.
  */
 export class IndexedDBSessionMetaStorage {
-  readonly #connection: DatabaseConnection<Schema>
-  #loading: Promise<SessionList> | undefined
+  private readonly connection: DatabaseConnection<Schema>
+  private loading: Promise<SessionList> | undefined
 
   constructor(name = 'parlane-session-meta') {
-    this.#connection = new DatabaseConnection<Schema>({
+    this.connection = new DatabaseConnection<Schema>({
       name,
       upgrade,
       onLost: () => {
-        this.#loading = undefined
+        this.loading = undefined
       },
     })
   }
 
   async initialize(): Promise<void> {
-    await this.#load()
+    await this.load()
   }
 
   async create(record: SessionMetaRecord): Promise<void> {
-    const { list } = await this.#write(store => store.add(record))
+    const { list } = await this.write(store => store.add(record))
     list.put(record)
   }
 
   /** Replaces records with the same id. */
   async createMany(records: readonly SessionMetaRecord[]): Promise<void> {
     if (records.length === 0) return
-    const { list } = await this.#write(store => Promise.all(records.map(async record => store.put(record))))
+    const { list } = await this.write(store => Promise.all(records.map(async record => store.put(record))))
     for (const record of records) list.put(record)
   }
 
@@ -58,7 +58,7 @@ export class IndexedDBSessionMetaStorage {
 
   /** Puts what the function makes of all records in their place. Nothing can be written in between. */
   async changeAll(change: (records: SessionMetaRecord[]) => readonly SessionMetaRecord[]): Promise<void> {
-    const { result, list } = await this.#write(async store => {
+    const { result, list } = await this.write(async store => {
       const records = change(await store.getAll())
       await Promise.all([store.clear(), ...records.map(async record => store.put(record))])
       return records
@@ -69,7 +69,7 @@ export class IndexedDBSessionMetaStorage {
 
   /** Lays the fields over the stored record, and answers it; null when there is none. */
   async update(id: string, fields: Partial<SessionMetaRecord>): Promise<SessionMetaRecord | null> {
-    const { result, list } = await this.#write(async store => {
+    const { result, list } = await this.write(async store => {
       const stored = await store.get(id)
       if (!stored) return null
       const record = { ...stored, ...fields }
@@ -84,7 +84,7 @@ export class IndexedDBSessionMetaStorage {
   }
 
   async getById(id: string): Promise<SessionMetaRecord | null> {
-    return (await this.#load()).get(id) ?? null
+    return (await this.load()).get(id) ?? null
   }
 
   delete(id: string): Promise<void> {
@@ -93,70 +93,70 @@ export class IndexedDBSessionMetaStorage {
 
   async deleteMany(ids: readonly string[]): Promise<void> {
     if (ids.length === 0) return
-    const { list } = await this.#write(store => Promise.all(ids.map(id => store.delete(id))))
+    const { list } = await this.write(store => Promise.all(ids.map(id => store.delete(id))))
     for (const id of ids) list.delete(id)
   }
 
   async clear(): Promise<void> {
-    const { list } = await this.#write(store => store.clear())
+    const { list } = await this.write(store => store.clear())
     list.clear()
   }
 
   async getAll(): Promise<SessionMetaRecord[]> {
-    return (await this.#load()).visible.slice()
+    return (await this.load()).visible.slice()
   }
 
   async getAllIncludingHidden(): Promise<SessionMetaRecord[]> {
-    return (await this.#load()).getAll()
+    return (await this.load()).getAll()
   }
 
   async getArchived(): Promise<SessionMetaRecord[]> {
-    return (await this.#load()).archived.slice()
+    return (await this.load()).archived.slice()
   }
 
   async getPage(cursor = 0, limit = DEFAULT_PAGE_SIZE): Promise<SessionMetaPage> {
-    return pageOf((await this.#load()).visible, cursor, limit)
+    return pageOf((await this.load()).visible, cursor, limit)
   }
 
   async getArchivedPage(cursor = 0, limit = DEFAULT_PAGE_SIZE): Promise<SessionMetaPage> {
-    return pageOf((await this.#load()).archived, cursor, limit)
+    return pageOf((await this.load()).archived, cursor, limit)
   }
 
   async getTotal(): Promise<number> {
-    return (await this.#load()).visible.length
+    return (await this.load()).visible.length
   }
 
   async getAllTotal(): Promise<number> {
-    return (await this.#load()).size
+    return (await this.load()).size
   }
 
   async getArchivedTotal(): Promise<number> {
-    return (await this.#load()).archived.length
+    return (await this.load()).archived.length
   }
 
   close(): Promise<void> {
-    return this.#connection.close()
+    return this.connection.close()
   }
 
-  #load(): Promise<SessionList> {
-    this.#loading ??= this.#readAll().catch(error => {
-      this.#loading = undefined
+  private load(): Promise<SessionList> {
+    this.loading ??= this.readAll().catch(error => {
+      this.loading = undefined
       throw error
     })
-    return this.#loading
+    return this.loading
   }
 
-  async #readAll(): Promise<SessionList> {
-    const database = await this.#connection.open()
+  private async readAll(): Promise<SessionList> {
+    const database = await this.connection.open()
     return new SessionList(await database.getAll('records'))
   }
 
   /** Resolves when the change is on disk; the caller then repeats it in the list. */
-  async #write<Result>(
+  private async write<Result>(
     change: (store: RecordStore) => Promise<Result>,
   ): Promise<{ result: Result; list: SessionList }> {
-    const list = await this.#load()
-    const database = await this.#connection.open()
+    const list = await this.load()
+    const database = await this.connection.open()
     const transaction = database.transaction('records', 'readwrite', { durability: 'strict' })
     try {
       const [result] = await Promise.all([change(transaction.store), transaction.done])

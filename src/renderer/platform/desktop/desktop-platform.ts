@@ -28,9 +28,9 @@ export class DesktopPlatform implements Platform {
   readonly type = 'desktop'
   readonly isDesktopLike = true
   /** Counts the changes of each key in the settings file. */
-  readonly #fileChanges = new Map<string, number>()
-  #sessionMetaStorage: IndexedDBSessionMetaStorage | undefined
-  #imageGenerationStorage: IndexedDBImageGenerationStorage | undefined
+  private readonly fileChanges = new Map<string, number>()
+  private sessionMetaStorage: IndexedDBSessionMetaStorage | undefined
+  private imageGenerationStorage: IndexedDBImageGenerationStorage | undefined
 
   constructor(
     readonly ipc: Bridge,
@@ -228,7 +228,7 @@ export class DesktopPlatform implements Platform {
   async setStoreValue(key: string, value: unknown) {
     if (value === null || value === undefined) return this.delStoreValue(key)
     if (!this.needStoreInFile(key)) return this.values.set(key, value)
-    this.#countFileChange(key)
+    this.countFileChange(key)
     await this.ipc.invoke(
       'setStoreValue',
       key,
@@ -238,10 +238,10 @@ export class DesktopPlatform implements Platform {
 
   async setStoreValueIfMissing(key: string, value: unknown) {
     if (!this.needStoreInFile(key)) return this.values.setIfMissing(key, value)
-    const changes = this.#fileChanges.get(key)
+    const changes = this.fileChanges.get(key)
     const stored = await this.ipc.invoke('getStoreValue', key)
     const isMissing = stored === null || stored === undefined
-    if (isMissing && this.#fileChanges.get(key) === changes) await this.setStoreValue(key, value)
+    if (isMissing && this.fileChanges.get(key) === changes) await this.setStoreValue(key, value)
   }
 
   getStoreValue(key: string): Promise<unknown> {
@@ -250,7 +250,7 @@ export class DesktopPlatform implements Platform {
 
   async delStoreValue(key: string) {
     if (!this.needStoreInFile(key)) return this.values.delete(key)
-    this.#countFileChange(key)
+    this.countFileChange(key)
     await this.ipc.invoke('delStoreValue', key)
   }
 
@@ -277,8 +277,8 @@ export class DesktopPlatform implements Platform {
     }
   }
 
-  #countFileChange(key: string): void {
-    this.#fileChanges.set(key, (this.#fileChanges.get(key) ?? 0) + 1)
+  private countFileChange(key: string): void {
+    this.fileChanges.set(key, (this.fileChanges.get(key) ?? 0) + 1)
   }
 
   // Blobs
@@ -303,12 +303,12 @@ export class DesktopPlatform implements Platform {
   // Databases
 
   getSessionMetaStorage() {
-    this.#sessionMetaStorage ??= new IndexedDBSessionMetaStorage()
-    return this.#sessionMetaStorage
+    this.sessionMetaStorage ??= new IndexedDBSessionMetaStorage()
+    return this.sessionMetaStorage
   }
 
   getImageGenerationStorage() {
-    this.#imageGenerationStorage ??= new IndexedDBImageGenerationStorage()
-    return this.#imageGenerationStorage
+    this.imageGenerationStorage ??= new IndexedDBImageGenerationStorage()
+    return this.imageGenerationStorage
   }
 }

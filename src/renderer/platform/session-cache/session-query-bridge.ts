@@ -27,11 +27,11 @@ export interface SessionEvents {
  */
 export class SessionQueryBridge {
   readonly queries: SessionQueries
-  readonly #stopListening: () => void
+  private readonly stopListening: () => void
   /** Grows with every change of the visible list, so that a page read before it is not put over it. */
-  #generation = 0
+  private generation = 0
   /** The last refresh, while there is one. */
-  #refreshing: Promise<void> | undefined
+  private refreshing: Promise<void> | undefined
 
   constructor(
     private readonly client: QueryClient,
@@ -39,11 +39,11 @@ export class SessionQueryBridge {
     events: SessionEvents,
   ) {
     this.queries = createSessionQueryDefinitions(source)
-    this.#stopListening = events.subscribe(event => this.project(event))
+    this.stopListening = events.subscribe(event => this.project(event))
   }
 
   dispose(): void {
-    this.#stopListening()
+    this.stopListening()
   }
 
   // Sessions
@@ -65,7 +65,7 @@ export class SessionQueryBridge {
   updateSessionCache(id: string, patch: Partial<Session> | ((session: Session) => Session)): void {
     const session = this.getCachedSession(id)
     if (!session) return
-    this.#setSession(id, typeof patch === 'function' ? patch(session) : { ...session, ...patch })
+    this.setSession(id, typeof patch === 'function' ? patch(session) : { ...session, ...patch })
   }
 
   /** Changes a message on the screen only, as while a reply streams in. */
@@ -74,17 +74,17 @@ export class SessionQueryBridge {
     if (this.getCachedSession(sessionId) === undefined) await this.getSession(sessionId)
     const session = this.getCachedSession(sessionId)
     if (!session) throw new SessionNotFoundError(sessionId)
-    this.#setSession(sessionId, applyMessageUpdate(session, sessionId, messageId, patch))
+    this.setSession(sessionId, applyMessageUpdate(session, sessionId, messageId, patch))
   }
 
-  #setSession(id: string, session: Session | null): void {
+  private setSession(id: string, session: Session | null): void {
     if (this.getCachedSession(id) !== session) this.client.setQueryData(QueryKeys.ChatSession(id), session)
   }
 
   // Lists
 
   getCachedSessionsMeta(): SessionMetaRecord[] {
-    return listRecords(this.#getList(QueryKeys.ChatSessionsList))
+    return listRecords(this.getList(QueryKeys.ChatSessionsList))
   }
 
   async listSessionsMeta(): Promise<SessionMetaRecord[]> {
@@ -93,11 +93,11 @@ export class SessionQueryBridge {
   }
 
   updateSessionListData(update: SessionRecordsUpdate): void {
-    this.#updateList(QueryKeys.ChatSessionsList, update)
+    this.updateList(QueryKeys.ChatSessionsList, update)
   }
 
   updateArchivedSessionListData(update: SessionRecordsUpdate): void {
-    this.#updateList(QueryKeys.ArchivedChatSessionsList, update)
+    this.updateList(QueryKeys.ArchivedChatSessionsList, update)
   }
 
   resetSessionList(page: SessionMetaPage): void {
@@ -110,24 +110,24 @@ export class SessionQueryBridge {
 
   /** Whoever changes the visible list by other ways makes running refreshes give up. */
   invalidateVisibleListRefresh(): void {
-    this.#generation += 1
+    this.generation += 1
   }
 
   /** Reads the visible list anew. Refreshes run one after the other, and only the last one asked for writes. */
   async refreshVisibleSessionList(): Promise<void> {
     this.invalidateVisibleListRefresh()
-    const generation = this.#generation
-    const earlier = this.#refreshing
+    const generation = this.generation
+    const earlier = this.refreshing
     const refreshing = (async () => {
       await earlier?.catch(() => {})
-      const page = generation === this.#generation && (await this.readVisibleSessionListPage(generation))
-      if (page && generation === this.#generation) this.resetSessionList(page)
+      const page = generation === this.generation && (await this.readVisibleSessionListPage(generation))
+      if (page && generation === this.generation) this.resetSessionList(page)
     })()
-    this.#refreshing = refreshing
+    this.refreshing = refreshing
     try {
       await refreshing
     } finally {
-      if (this.#refreshing === refreshing) this.#refreshing = undefined
+      if (this.refreshing === refreshing) this.refreshing = undefined
     }
   }
 
@@ -138,25 +138,25 @@ export class SessionQueryBridge {
     try {
       return await read()
     } catch {
-      if (generation !== this.#generation) return null
+      if (generation !== this.generation) return null
     }
     try {
       return await read()
     } catch {
       // Screens read the list again themselves, and show the failure if there still is one.
-      if (generation === this.#generation) {
+      if (generation === this.generation) {
         await this.client.invalidateQueries({ queryKey: QueryKeys.ChatSessionsList }).catch(() => {})
       }
       return null
     }
   }
 
-  #getList(key: QueryKey): CachedSessionList | undefined {
+  private getList(key: QueryKey): CachedSessionList | undefined {
     return this.client.getQueryData<CachedSessionList>(key)
   }
 
-  #updateList(key: QueryKey, update: SessionRecordsUpdate): void {
-    const list = this.#getList(key)
+  private updateList(key: QueryKey, update: SessionRecordsUpdate): void {
+    const list = this.getList(key)
     if (list?.pages.length) this.client.setQueryData(key, applySessionListUpdate(list, update))
   }
 
@@ -165,11 +165,11 @@ export class SessionQueryBridge {
   async project(event: SessionEvent): Promise<void> {
     switch (event.type) {
       case 'session-created':
-        return this.#addSession(event.session, event.record)
+        return this.addSession(event.session, event.record)
       case 'session-updated':
-        return this.#changeSession(event.session, event.meta, event.preserveCachedGeneratingMessages)
+        return this.changeSession(event.session, event.meta, event.preserveCachedGeneratingMessages)
       case 'session-deleted':
-        return this.#removeSessions(new Set(event.ids))
+        return this.removeSessions(new Set(event.ids))
       case 'session-list-reset':
         if (event.visible) {
           this.invalidateVisibleListRefresh()
@@ -179,28 +179,28 @@ export class SessionQueryBridge {
     }
   }
 
-  async #addSession(session: Session, record: SessionMetaRecord): Promise<void> {
-    const wasRefreshing = this.#refreshing !== undefined
+  private async addSession(session: Session, record: SessionMetaRecord): Promise<void> {
+    const wasRefreshing = this.refreshing !== undefined
     this.invalidateVisibleListRefresh()
-    this.#setSession(session.id, session)
-    const hasMore = this.#getList(QueryKeys.ChatSessionsList)?.pages.at(-1)?.nextCursor != null
+    this.setSession(session.id, session)
+    const hasMore = this.getList(QueryKeys.ChatSessionsList)?.pages.at(-1)?.nextCursor != null
     this.updateSessionListData(records => sortSessionRecords([...records, record]))
     // Behind the last one that is loaded there may be others that come before it.
     const isLast = this.getCachedSessionsMeta().at(-1)?.id === record.id
     if (wasRefreshing || (hasMore && isLast)) await this.refreshVisibleSessionList()
   }
 
-  async #changeSession(session: Session, meta: SessionMeta | null, keepGenerating: boolean): Promise<void> {
+  private async changeSession(session: Session, meta: SessionMeta | null, keepGenerating: boolean): Promise<void> {
     const { id } = session
     // Only for those that somebody has asked for: a whole list that is being archived would not fit into memory.
     if (this.client.getQueryState(QueryKeys.ChatSession(id))) {
-      this.#setSession(id, keepGenerating ? mergeCachedGeneratingMessages(session, this.getCachedSession(id)) : session)
+      this.setSession(id, keepGenerating ? mergeCachedGeneratingMessages(session, this.getCachedSession(id)) : session)
     }
     const record = this.getCachedSessionsMeta().find(cached => cached.id === id)
     // Every message that is written comes by here, mostly without a change to the list.
-    if (!meta || !(record ? changes(record, meta) : this.#refreshing)) return
+    if (!meta || !(record ? changes(record, meta) : this.refreshing)) return
     const needsRefresh =
-      this.#refreshing !== undefined || (record && Boolean(record.starred) !== Boolean(session.starred))
+      this.refreshing !== undefined || (record && Boolean(record.starred) !== Boolean(session.starred))
     if (needsRefresh) this.invalidateVisibleListRefresh()
     this.updateSessionListData(records =>
       sortSessionRecords(records.map(cached => (cached.id === id ? { ...cached, ...meta } : cached))),
@@ -208,11 +208,11 @@ export class SessionQueryBridge {
     if (needsRefresh) await this.refreshVisibleSessionList()
   }
 
-  async #removeSessions(ids: ReadonlySet<string>): Promise<void> {
-    const wasRefreshing = this.#refreshing !== undefined
+  private async removeSessions(ids: ReadonlySet<string>): Promise<void> {
+    const wasRefreshing = this.refreshing !== undefined
     this.invalidateVisibleListRefresh()
     // Null, so that a screen that still shows one sees that it is gone.
-    for (const id of ids) this.#setSession(id, null)
+    for (const id of ids) this.setSession(id, null)
     const remove: SessionRecordsUpdate = records => records.filter(record => !ids.has(record.id))
     this.updateSessionListData(remove)
     this.updateArchivedSessionListData(remove)

@@ -6,48 +6,48 @@ interface Schema extends DBSchema {
 
 /** A named store for what can be made anew: where the page has no database, or it fails, memory takes its place. */
 export class CrossPlatformStorage {
-  readonly #memory = new Map<string, unknown>()
-  #opening: Promise<IDBPDatabase<Schema>> | undefined
+  private readonly memory = new Map<string, unknown>()
+  private opening: Promise<IDBPDatabase<Schema>> | undefined
 
   constructor(private readonly name: string) {}
 
   async getItem(key: string): Promise<unknown> {
-    const value = await this.#try(database => database.get('values', key))
-    return value ?? this.#memory.get(key) ?? null
+    const value = await this.try(database => database.get('values', key))
+    return value ?? this.memory.get(key) ?? null
   }
 
   async setItem(key: string, value: unknown): Promise<void> {
-    const stored = await this.#try(database => database.put('values', value, key))
-    if (stored === undefined) this.#memory.set(key, value)
-    else this.#memory.delete(key)
+    const stored = await this.try(database => database.put('values', value, key))
+    if (stored === undefined) this.memory.set(key, value)
+    else this.memory.delete(key)
   }
 
   async removeItem(key: string): Promise<void> {
-    this.#memory.delete(key)
-    await this.#try(database => database.delete('values', key))
+    this.memory.delete(key)
+    await this.try(database => database.delete('values', key))
   }
 
   /** Nothing when the page has no database or the operation failed. */
-  async #try<Result>(run: (database: IDBPDatabase<Schema>) => Promise<Result>): Promise<Result | undefined> {
+  private async try<Result>(run: (database: IDBPDatabase<Schema>) => Promise<Result>): Promise<Result | undefined> {
     if (!('indexedDB' in globalThis)) return undefined
     try {
-      this.#opening ??= openDB<Schema>(this.name, 1, {
+      this.opening ??= openDB<Schema>(this.name, 1, {
         upgrade: database => void database.createObjectStore('values'),
         blocking: (_current, _blocked, { target }) => {
-          this.#forget()
+          this.forget()
           if (target instanceof IDBDatabase) target.close()
         },
-        terminated: () => this.#forget(),
+        terminated: () => this.forget(),
       })
-      return await run(await this.#opening)
+      return await run(await this.opening)
     } catch (error) {
-      this.#forget()
+      this.forget()
       console.error(`The store ${this.name} failed, memory takes its place:`, error)
       return undefined
     }
   }
 
-  #forget(): void {
-    this.#opening = undefined
+  private forget(): void {
+    this.opening = undefined
   }
 }

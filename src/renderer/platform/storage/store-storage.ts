@@ -6,7 +6,7 @@ const log = getLogger('base-storage')
 
 /** Reads and writes values and blobs by key, each where the platform keeps it. An absent value and null are the same. */
 export class BaseStorage {
-  readonly #running = new Set<Promise<unknown>>()
+  private readonly running = new Set<Promise<unknown>>()
 
   constructor(protected readonly platform: StorePlatform) {}
 
@@ -16,10 +16,10 @@ export class BaseStorage {
 
   /** The stored value; where there is none, the given one, which is then stored unless it is null. */
   async getItem<Value>(key: string, initialValue: Value): Promise<Value> {
-    const value = await this.#read(key)
+    const value = await this.read(key)
     if (key === StorageKey.Settings) logEmptySettings(value)
     if (value !== null && value !== undefined) return value as Value
-    if (initialValue !== null && initialValue !== undefined) void this.#storeDefault(key, initialValue)
+    if (initialValue !== null && initialValue !== undefined) void this.storeDefault(key, initialValue)
     return initialValue
   }
 
@@ -34,7 +34,7 @@ export class BaseStorage {
       log.info(`[CONFIG_DEBUG] setItemNow settings with providersCount=0, stack=${callers.map(trim).join(' <- ')}`)
     }
     try {
-      await this.#write(() => this.platform.setStoreValue(key, value))
+      await this.write(() => this.platform.setStoreValue(key, value))
     } catch (error) {
       log.error(`Failed to write to storage (key: ${key}):`, error)
       throw error
@@ -42,7 +42,7 @@ export class BaseStorage {
   }
 
   removeItem(key: string): Promise<void> {
-    return this.#write(() => this.platform.delStoreValue(key))
+    return this.write(() => this.platform.delStoreValue(key))
   }
 
   getAll(): Promise<Record<string, unknown>> {
@@ -54,7 +54,7 @@ export class BaseStorage {
   }
 
   setAll(values: Readonly<Record<string, unknown>>): Promise<void> {
-    return this.#write(() => this.platform.setAllStoreValues(values))
+    return this.write(() => this.platform.setAllStoreValues(values))
   }
 
   getBlob(key: string): Promise<string | null> {
@@ -62,11 +62,11 @@ export class BaseStorage {
   }
 
   setBlob(key: string, text: string): Promise<void> {
-    return this.#write(() => this.platform.setStoreBlob(key, text))
+    return this.write(() => this.platform.setStoreBlob(key, text))
   }
 
   delBlob(key: string): Promise<void> {
-    return this.#write(() => this.platform.delStoreBlob(key))
+    return this.write(() => this.platform.delStoreBlob(key))
   }
 
   getBlobKeys(): Promise<string[]> {
@@ -75,30 +75,30 @@ export class BaseStorage {
 
   /** Resolves when every write that has begun has ended. */
   async flush(): Promise<void> {
-    await Promise.allSettled(this.#running)
+    await Promise.allSettled(this.running)
   }
 
   /** Throws where writing is not allowed. */
   protected checkWritable(): void {}
 
-  #read(key: string): Promise<unknown> {
+  private read(key: string): Promise<unknown> {
     return logFailure(`Failed to read from storage (key: ${key}):`, this.platform.getStoreValue(key))
   }
 
-  async #write(run: () => Promise<void>): Promise<void> {
+  private async write(run: () => Promise<void>): Promise<void> {
     this.checkWritable()
     const running = run()
-    this.#running.add(running)
+    this.running.add(running)
     try {
       await running
     } finally {
-      this.#running.delete(running)
+      this.running.delete(running)
     }
   }
 
-  async #storeDefault(key: string, value: unknown): Promise<void> {
+  private async storeDefault(key: string, value: unknown): Promise<void> {
     try {
-      await this.#write(() => this.platform.setStoreValueIfMissing(key, value))
+      await this.write(() => this.platform.setStoreValueIfMissing(key, value))
     } catch (error) {
       log.error(`Failed to write to storage (key: ${key}):`, error)
     }
@@ -120,69 +120,69 @@ interface WaitingWrite {
 /** Puts off ordinary writes, so that what changes often is written now and then. */
 export class StoreStorage extends BaseStorage {
   /** Each stays until it is stored, also after a failure: the next flush tries again. */
-  readonly #waiting = new Map<string, WaitingWrite>()
-  readonly #failureListeners = new Set<(error: unknown, key: string) => void>()
-  #isTakenOver = false
+  private readonly waiting = new Map<string, WaitingWrite>()
+  private readonly failureListeners = new Set<(error: unknown, key: string) => void>()
+  private isTakenOver = false
 
   override async getItem<Value>(key: string, initialValue: Value): Promise<Value> {
-    if (this.#waiting.has(key)) return this.#waitingValue(key, initialValue)
+    if (this.waiting.has(key)) return this.waitingValue(key, initialValue)
     const value = await super.getItem(key, initialValue)
-    if (this.#waiting.has(key)) return this.#waitingValue(key, initialValue)
+    if (this.waiting.has(key)) return this.waitingValue(key, initialValue)
     if (key === StorageKey.Configs && value === initialValue) await this.setItemNow(key, value)
     return value
   }
 
   /** Returns at once; whoever must know that the value is stored takes `setItemNow`. */
   override setItem(key: string, value: unknown): void {
-    if (this.#isTakenOver) return
+    if (this.isTakenOver) return
     const now = Date.now()
-    const earlier = this.#waiting.get(key)
+    const earlier = this.waiting.get(key)
     clearTimeout(earlier?.timer)
     const since = earlier && !earlier.done ? earlier.since : now
-    const timer = setTimeout(() => void this.#writeWaiting(key), Math.min(QUIET_TIME, since + LONGEST_WAIT - now))
-    this.#waiting.set(key, { value, since, timer })
+    const timer = setTimeout(() => void this.writeWaiting(key), Math.min(QUIET_TIME, since + LONGEST_WAIT - now))
+    this.waiting.set(key, { value, since, timer })
   }
 
   override setItemNow(key: string, value: unknown): Promise<void> {
-    this.#cancelWaiting(key)
+    this.cancelWaiting(key)
     return super.setItemNow(key, value)
   }
 
   override removeItem(key: string): Promise<void> {
-    this.#cancelWaiting(key)
+    this.cancelWaiting(key)
     return super.removeItem(key)
   }
 
   override setAll(values: Readonly<Record<string, unknown>>): Promise<void> {
-    for (const key of Object.keys(values)) this.#cancelWaiting(key)
+    for (const key of Object.keys(values)) this.cancelWaiting(key)
     return super.setAll(values)
   }
 
   override async getAll(): Promise<Record<string, unknown>> {
-    await this.#writeAllWaiting()
+    await this.writeAllWaiting()
     return super.getAll()
   }
 
   override async getAllKeys(): Promise<string[]> {
-    await this.#writeAllWaiting()
+    await this.writeAllWaiting()
     return super.getAllKeys()
   }
 
   /** Writes all that waits, and waits for all that is being written. */
   override async flush(): Promise<void> {
-    await this.#writeAllWaiting()
+    await this.writeAllWaiting()
     await super.flush()
   }
 
   /** For the moment in which the page is left. */
   writeWhileLeaving(): void {
-    this.platform.writeWhileLeaving(new Map([...this.#waiting].map(([key, { value }]) => [key, value])))
+    this.platform.writeWhileLeaving(new Map([...this.waiting].map(([key, { value }]) => [key, value])))
   }
 
   /** The listener hears of each put-off write that failed: nobody else waits for it. */
   onWriteFailure(listener: (error: unknown, key: string) => void): () => void {
-    this.#failureListeners.add(listener)
-    return () => void this.#failureListeners.delete(listener)
+    this.failureListeners.add(listener)
+    return () => void this.failureListeners.delete(listener)
   }
 
   /**
@@ -190,46 +190,46 @@ export class StoreStorage extends BaseStorage {
    * state from its memory over the restored one. Only the returned storage writes, until `release` or the next start.
    */
   async takeOver(): Promise<{ storage: BaseStorage; release(): void }> {
-    this.#isTakenOver = true
-    for (const key of [...this.#waiting.keys()]) this.#cancelWaiting(key)
+    this.isTakenOver = true
+    for (const key of [...this.waiting.keys()]) this.cancelWaiting(key)
     await super.flush()
     return {
       storage: new BaseStorage(this.platform),
       release: () => {
-        this.#isTakenOver = false
+        this.isTakenOver = false
       },
     }
   }
 
   protected override checkWritable(): void {
-    if (this.#isTakenOver) throw new Error('Nothing else can be saved while a backup is being restored')
+    if (this.isTakenOver) throw new Error('Nothing else can be saved while a backup is being restored')
   }
 
-  async #writeAllWaiting(): Promise<void> {
-    await Promise.all([...this.#waiting.keys()].map(key => this.#writeWaiting(key)))
+  private async writeAllWaiting(): Promise<void> {
+    await Promise.all([...this.waiting.keys()].map(key => this.writeWaiting(key)))
   }
 
-  async #writeWaiting(key: string): Promise<void> {
-    const waiting = this.#waiting.get(key)
+  private async writeWaiting(key: string): Promise<void> {
+    const waiting = this.waiting.get(key)
     if (!waiting) return
     clearTimeout(waiting.timer)
     try {
       waiting.done ??= super.setItemNow(key, waiting.value)
       await waiting.done
-      if (this.#waiting.get(key) === waiting) this.#waiting.delete(key)
+      if (this.waiting.get(key) === waiting) this.waiting.delete(key)
     } catch (error) {
       waiting.done = undefined
-      for (const listener of this.#failureListeners) listener(error, key)
+      for (const listener of this.failureListeners) listener(error, key)
     }
   }
 
-  #cancelWaiting(key: string): void {
-    clearTimeout(this.#waiting.get(key)?.timer)
-    this.#waiting.delete(key)
+  private cancelWaiting(key: string): void {
+    clearTimeout(this.waiting.get(key)?.timer)
+    this.waiting.delete(key)
   }
 
-  #waitingValue<Value>(key: string, initialValue: Value): Value {
-    return (this.#waiting.get(key)?.value as Value | null | undefined) ?? initialValue
+  private waitingValue<Value>(key: string, initialValue: Value): Value {
+    return (this.waiting.get(key)?.value as Value | null | undefined) ?? initialValue
   }
 }
 

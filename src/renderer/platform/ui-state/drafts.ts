@@ -51,67 +51,67 @@ export function moveDraft(from: string, to: string): void {
 }
 
 export class Draft {
-  #chatId: string
-  #text: string
-  #pictures: readonly DraftPicture[] = []
-  #submission: Submission | undefined
-  #writing: ReturnType<typeof setTimeout> | undefined
+  private chatId: string
+  private currentText: string
+  private currentPictures: readonly DraftPicture[] = []
+  private submission: Submission | undefined
+  private writing: ReturnType<typeof setTimeout> | undefined
   /** While an input method composes a word, changes from elsewhere would break it off: they wait here. */
-  #waiting: TextChange[] | undefined
-  readonly #listeners = new Set<() => void>()
+  private waiting: TextChange[] | undefined
+  private readonly listeners = new Set<() => void>()
 
   constructor(chatId: string) {
-    this.#chatId = chatId
-    this.#text = attempt('read', () => localStorage.getItem(textKey(chatId))) ?? ''
+    this.chatId = chatId
+    this.currentText = attempt('read', () => localStorage.getItem(textKey(chatId))) ?? ''
   }
 
   get text(): string {
-    return this.#text
+    return this.currentText
   }
 
   /** Only new lists, so that screens can compare. */
   get pictures(): readonly DraftPicture[] {
-    return this.#pictures
+    return this.currentPictures
   }
 
   get isSubmitting(): boolean {
-    return this.#submission !== undefined
+    return this.submission !== undefined
   }
 
   readonly subscribe = (listener: () => void): (() => void) => {
-    this.#listeners.add(listener)
-    return () => void this.#listeners.delete(listener)
+    this.listeners.add(listener)
+    return () => void this.listeners.delete(listener)
   }
 
   // Text
 
   setText(text: string): void {
-    if (text === this.#text) return
-    this.#text = text
-    clearTimeout(this.#writing)
-    this.#writing = setTimeout(() => this.save(), QUIET_TIME)
-    this.#notify()
+    if (text === this.currentText) return
+    this.currentText = text
+    clearTimeout(this.writing)
+    this.writing = setTimeout(() => this.save(), QUIET_TIME)
+    this.notify()
   }
 
   /** For everybody but the field that the text is written in. */
   changeText(change: TextChange): void {
-    if (this.#waiting) this.#waiting.push(change)
-    else this.setText(change(this.#text))
+    if (this.waiting) this.waiting.push(change)
+    else this.setText(change(this.currentText))
   }
 
   beginComposition(): void {
-    this.#waiting ??= []
+    this.waiting ??= []
   }
 
   endComposition(text: string): void {
-    const changes = this.#waiting
-    this.#waiting = undefined
+    const changes = this.waiting
+    this.waiting = undefined
     this.setText(applyAll(changes, text))
   }
 
   /** Keeps a text that still waits for its quiet time: the box goes away, or the window closes. */
   save(): void {
-    if (this.#writing !== undefined) this.#store()
+    if (this.writing !== undefined) this.store()
   }
 
   // Pictures
@@ -119,76 +119,76 @@ export class Draft {
   /** Holds a place for a picture that is on its way, and gives its id. */
   reservePicture(): string {
     const id = crypto.randomUUID()
-    this.#setPictures([...this.#pictures, { id }])
+    this.setPictures([...this.currentPictures, { id }])
     return id
   }
 
   /** Nothing happens when the place has been removed meanwhile. */
   fillPicture(id: string, storageKey: string): void {
-    this.#setPictures(this.#pictures.map(picture => (picture.id === id ? { id, storageKey } : picture)))
+    this.setPictures(this.currentPictures.map(picture => (picture.id === id ? { id, storageKey } : picture)))
   }
 
   removePicture(id: string): void {
-    this.#setPictures(this.#pictures.filter(picture => picture.id !== id))
+    this.setPictures(this.currentPictures.filter(picture => picture.id !== id))
   }
 
   // The way into a chat
 
   submit(): Submission {
-    const text = this.#text
-    const pictures = this.#pictures
+    const text = this.currentText
+    const pictures = this.currentPictures
     const submission: Submission = {
       text,
       pictureKeys: pictures.flatMap(({ storageKey }) => storageKey ?? []),
       complete: () => {
         this.changeText(current => withoutSubmitted(current, text))
-        this.#store() // At once: what was sent must not come back with the next start.
-        this.#setPictures(this.#pictures.filter(picture => !pictures.includes(picture)))
+        this.store() // At once: what was sent must not come back with the next start.
+        this.setPictures(this.currentPictures.filter(picture => !pictures.includes(picture)))
       },
       end: () => {
-        if (this.#submission !== submission) return // Others have been sent since.
-        this.#submission = undefined
-        this.#notify()
+        if (this.submission !== submission) return // Others have been sent since.
+        this.submission = undefined
+        this.notify()
       },
     }
-    this.#submission = submission
-    this.#notify()
+    this.submission = submission
+    this.notify()
     return submission
   }
 
   /** The chat is gone, and nobody will ask for it. */
   clear(): void {
     this.setText('')
-    this.#store()
-    this.#setPictures([])
+    this.store()
+    this.setPictures([])
   }
 
   moveTo(chatId: string): void {
-    getDefaultStore().set(inputBoxPreConstructedMessageFamily(this.#chatId), defaultPreConstructedMessageState)
-    attempt('remove', () => localStorage.removeItem(textKey(this.#chatId)))
-    this.#chatId = chatId
-    this.#store()
-    this.#setPictures(this.#pictures)
+    getDefaultStore().set(inputBoxPreConstructedMessageFamily(this.chatId), defaultPreConstructedMessageState)
+    attempt('remove', () => localStorage.removeItem(textKey(this.chatId)))
+    this.chatId = chatId
+    this.store()
+    this.setPictures(this.currentPictures)
   }
 
-  #setPictures(pictures: readonly DraftPicture[]): void {
-    this.#pictures = pictures
+  private setPictures(pictures: readonly DraftPicture[]): void {
+    this.currentPictures = pictures
     // There the clean-up of blobs sees which pictures are in use.
     const pictureKeys = pictures.flatMap(({ storageKey }) => storageKey ?? [])
-    getDefaultStore().set(inputBoxPreConstructedMessageFamily(this.#chatId), record => ({ ...record, pictureKeys }))
-    this.#notify()
+    getDefaultStore().set(inputBoxPreConstructedMessageFamily(this.chatId), record => ({ ...record, pictureKeys }))
+    this.notify()
   }
 
-  #store(): void {
-    clearTimeout(this.#writing)
-    this.#writing = undefined
-    const key = textKey(this.#chatId)
-    const text = applyAll(this.#waiting, this.#text)
+  private store(): void {
+    clearTimeout(this.writing)
+    this.writing = undefined
+    const key = textKey(this.chatId)
+    const text = applyAll(this.waiting, this.currentText)
     attempt('keep', () => (text ? localStorage.setItem(key, text) : localStorage.removeItem(key)))
   }
 
-  #notify(): void {
-    for (const listener of this.#listeners) listener()
+  private notify(): void {
+    for (const listener of this.listeners) listener()
   }
 }
 

@@ -79,25 +79,25 @@ export function withBody(response: Response, body: ReadableStream<Uint8Array>): 
 
 /** A frame can hold a whole picture, so text that was searched once is not searched again. */
 class FrameBuffer {
-  #searched = ''
+  private searched = ''
   /** The last characters may be the beginning of a boundary. */
-  #open = ''
+  private open = ''
 
   add(text: string): string[] {
     const frames: string[] = []
-    this.#open += text
-    for (let found = findSseFrameBoundary(this.#open); found; found = findSseFrameBoundary(this.#open)) {
+    this.open += text
+    for (let found = findSseFrameBoundary(this.open); found; found = findSseFrameBoundary(this.open)) {
       const end = found.index + found.length
-      frames.push(this.#searched + this.#open.slice(0, end))
-      this.#searched = ''
-      this.#open = this.#open.slice(end)
+      frames.push(this.searched + this.open.slice(0, end))
+      this.searched = ''
+      this.open = this.open.slice(end)
     }
-    this.#searched += this.#open.slice(0, -3)
-    this.#open = this.#open.slice(-3)
+    this.searched += this.open.slice(0, -3)
+    this.open = this.open.slice(-3)
     return frames
   }
 
   end(text: string): string {
-    return this.#searched + this.#open + text
+    return this.searched + this.open + text
   }
 }

@@ -64,35 +64,35 @@ export function putTogether(text: PieceText, textOf: (piece: number) => PieceTex
 export class ArrivingRecord {
   /** To be used for the record's next write. */
   readonly numbers: PieceNumbers = new WeakMap()
-  readonly #pieces = new Map<number, unknown>()
-  #latest: NumberedPiece | undefined
+  private readonly pieces = new Map<number, unknown>()
+  private latest: NumberedPiece | undefined
 
   add(piece: NumberedPiece): void {
     const [number, text] = piece
-    if (this.#latest?.[0] !== number) {
-      this.#readLatest()
-      this.#latest = piece
+    if (this.latest?.[0] !== number) {
+      this.readLatest()
+      this.latest = piece
     } else {
-      this.#latest = [number, `${this.#latest[1]}${text}`, 0]
+      this.latest = [number, `${this.latest[1]}${text}`, 0]
     }
   }
 
   finish(record: PieceText): unknown {
-    this.#readLatest()
-    return this.#read(record)
+    this.readLatest()
+    return this.read(record)
   }
 
-  #readLatest(): void {
-    if (!this.#latest) return
-    const [number, text] = this.#latest
-    const piece = this.#read(text)
+  private readLatest(): void {
+    if (!this.latest) return
+    const [number, text] = this.latest
+    const piece = this.read(text)
     if (typeof piece === 'object' && piece !== null) this.numbers.set(Object.freeze(piece), number)
-    this.#pieces.set(number, piece)
+    this.pieces.set(number, piece)
   }
 
-  #read(text: PieceText): unknown {
+  private read(text: PieceText): unknown {
     if (typeof text === 'string') return JSON.parse(text)
-    const lists = text.lists.map(list => Object.freeze(list.map(number => this.#pieces.get(number)))).values()
+    const lists = text.lists.map(list => Object.freeze(list.map(number => this.pieces.get(number)))).values()
     return JSON.parse(text.around.join(GAP_TEXT), (_, value) => (value === GAP ? lists.next().value : value))
   }
 }

@@ -97,26 +97,26 @@ class Line {
   }
 
   continues(container: Container): boolean {
-    if (container === 'quote') return this.indent() < 4 && this.#take(QUOTE_MARK) !== undefined
+    if (container === 'quote') return this.indent() < 4 && this.take(QUOTE_MARK) !== undefined
     if (this.isBlank()) return true
     if (this.indent() < container) return false
-    this.#takeIndent(container)
+    this.takeIndent(container)
     return true
   }
 
   takeContainer(inParagraph: boolean): Container | undefined {
     if (this.indent() >= 4 || RULE.test(this.rest)) return undefined
-    if (this.#take(QUOTE_MARK) !== undefined) return 'quote'
-    const mark = this.#take(inParagraph ? LIST_MARK_IN_PARAGRAPH : LIST_MARK)
+    if (this.take(QUOTE_MARK) !== undefined) return 'quote'
+    const mark = this.take(inParagraph ? LIST_MARK_IN_PARAGRAPH : LIST_MARK)
     if (mark === undefined) return undefined
     // After five blanks and more, the first one belongs to the mark and the others to indented code.
     const space = this.indent() > 4 || this.isBlank() ? 1 : this.indent()
-    this.#takeIndent(space)
+    this.takeIndent(space)
     return mark.length + space
   }
 
   takeFence(): string | undefined {
-    return this.indent() < 4 ? this.#take(FENCE)?.trimStart() : undefined
+    return this.indent() < 4 ? this.take(FENCE)?.trimStart() : undefined
   }
 
   closesFence(marker: string): boolean {
@@ -124,21 +124,21 @@ class Line {
     return this.indent() < 4 && text.startsWith(marker) && text === marker.charAt(0).repeat(text.length)
   }
 
-  #take(pattern: RegExp): string | undefined {
+  private take(pattern: RegExp): string | undefined {
     const mark = pattern.exec(this.rest)?.[0]
-    if (mark !== undefined) this.#drop(mark.length)
+    if (mark !== undefined) this.drop(mark.length)
     return mark
   }
 
-  #takeIndent(columns: number): void {
+  private takeIndent(columns: number): void {
     const blanks = this.rest.slice(0, this.rest.length - this.rest.trimStart().length)
     if (blanks.includes('\t')) {
       this.rest = ' '.repeat(Math.max(0, this.indent() - columns)) + this.rest.trimStart()
       this.taken += blanks.length
-    } else this.#drop(Math.min(columns, blanks.length))
+    } else this.drop(Math.min(columns, blanks.length))
   }
 
-  #drop(length: number): void {
+  private drop(length: number): void {
     this.rest = this.rest.slice(length)
     this.taken += length
   }
