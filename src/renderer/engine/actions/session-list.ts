@@ -5,6 +5,7 @@ import { rendererApplication } from '../../platform/application'
 import { clearSessionGenerationStopOperations } from '../../platform/generation-stop/stop-operations'
 import { areSessionsInSamePinGroup, sortSessionRecords } from '../../platform/session-cache/session-records'
 import { currentSessionIdAtom } from '../../platform/ui-state/current-session'
+import { cleanupSessionAtomCache } from '../../platform/ui-state/drafts'
 import { navigate } from '../../platform/ui-state/navigation'
 import { abortSessionGenerations } from '../sessions/abort-session-generations'
 import { findPlaceBetween, SORT_ORDER_STEP } from '../sessions/session-order'
@@ -83,5 +84,6 @@ async function deleteAndForget(sessionIds: readonly string[], remove: () => Prom
     generationRuntime.clearSessionStop(id)
     clearSessionGenerationStopOperations(id)
     clearSessionActivity(id)
+    cleanupSessionAtomCache(id)
   }
 }

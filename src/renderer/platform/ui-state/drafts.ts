@@ -2,10 +2,11 @@
  * What is being written in each chat. A draft outlives the box it is written in, goes along when a chat is made of it,
  * and loses only what has been sent: whoever changes one does it here.
  */
-import { getDefaultStore } from 'jotai'
+import { type Atom, atom, getDefaultStore } from 'jotai'
 import { getLogger } from '../logging/logger'
 import { beforeClosing } from '../storage/closing'
-import { defaultPreConstructedMessageState, inputBoxPreConstructedMessageFamily } from './input-drafts'
+import { dropCompactionUIState } from './compaction-state'
+import { defaultPreConstructedMessageState, type PreConstructedMessage } from './pre-constructed-message'
 import { NEW_SESSION } from './ui-store'
 import { withoutSubmitted } from './without-submitted'
 
@@ -18,6 +19,11 @@ export interface DraftPicture {
   storageKey?: string
 }
 
+/** All that one draft holds. */
+interface DraftContent extends Omit<PreConstructedMessage, 'pictureKeys'> {
+  pictures: readonly DraftPicture[]
+}
+
 /** A message on its way into the chat. */
 export interface Submission {
   text: string
@@ -27,6 +33,8 @@ export interface Submission {
   /** Nothing more comes of it. */
   end(): void
 }
+
+const EMPTY: DraftContent = { ...defaultPreConstructedMessageState, pictures: [] }
 
 type TextChange = (text: string) => string
 
@@ -50,10 +58,39 @@ export function moveDraft(from: string, to: string): void {
   draft.moveTo(to)
 }
 
+/** Counts the changes of all drafts, for the atoms that show them. */
+const changes = atom(0)
+const shown = new Map<string, Atom<PreConstructedMessage>>()
+
+/** The draft of a chat, or of "new", for reading. */
+export function inputBoxPreConstructedMessageFamily(draftKey: string): Atom<PreConstructedMessage> {
+  const known = shown.get(draftKey)
+  if (known) return known
+  const draft = atom(get => {
+    get(changes)
+    return drafts.get(draftKey)?.record ?? defaultPreConstructedMessageState
+  })
+  shown.set(draftKey, draft)
+  return draft
+}
+
+/** All drafts: the blobs that they name are in use. */
+export function getPreConstructedMessages(): PreConstructedMessage[] {
+  return [...drafts.values()].map(draft => draft.record)
+}
+
+/** Lets go of what the page remembers of a deleted chat. */
+export function cleanupSessionAtomCache(sessionId: string): void {
+  getDraft(sessionId).clear()
+  drafts.delete(sessionId)
+  shown.delete(sessionId)
+  dropCompactionUIState(sessionId)
+}
+
 export class Draft {
   private chatId: string
-  private currentText: string
-  private currentPictures: readonly DraftPicture[] = []
+  private content: DraftContent
+  private known: { content: DraftContent; record: PreConstructedMessage } | undefined
   private submission: Submission | undefined
   private writing: ReturnType<typeof setTimeout> | undefined
   /** While an input method composes a word, changes from elsewhere would break it off: they wait here. */
@@ -62,16 +99,27 @@ export class Draft {
 
   constructor(chatId: string) {
     this.chatId = chatId
-    this.currentText = attempt('read', () => localStorage.getItem(textKey(chatId))) ?? ''
+    const text = attempt('read', () => localStorage.getItem(textKey(chatId))) ?? ''
+    this.content = { ...EMPTY, text }
   }
 
   get text(): string {
-    return this.currentText
+    return this.content.text
   }
 
   /** Only new lists, so that screens can compare. */
   get pictures(): readonly DraftPicture[] {
-    return this.currentPictures
+    return this.content.pictures
+  }
+
+  /** The same as long as nothing changes. */
+  get record(): PreConstructedMessage {
+    if (this.known?.content !== this.content) {
+      const { pictures, ...content } = this.content
+      const pictureKeys = pictures.flatMap(({ storageKey }) => storageKey ?? [])
+      this.known = { content: this.content, record: { ...content, pictureKeys } }
+    }
+    return this.known.record
   }
 
   get isSubmitting(): boolean {
@@ -86,17 +134,16 @@ export class Draft {
   // Text
 
   setText(text: string): void {
-    if (text === this.currentText) return
-    this.currentText = text
+    if (text === this.text) return
     clearTimeout(this.writing)
     this.writing = setTimeout(() => this.save(), QUIET_TIME)
-    this.notify()
+    this.change({ text })
   }
 
   /** For everybody but the field that the text is written in. */
   changeText(change: TextChange): void {
     if (this.waiting) this.waiting.push(change)
-    else this.setText(change(this.currentText))
+    else this.setText(change(this.text))
   }
 
   beginComposition(): void {
@@ -119,31 +166,30 @@ export class Draft {
   /** Holds a place for a picture that is on its way, and gives its id. */
   reservePicture(): string {
     const id = crypto.randomUUID()
-    this.setPictures([...this.currentPictures, { id }])
+    this.change({ pictures: [...this.pictures, { id }] })
     return id
   }
 
   /** Nothing happens when the place has been removed meanwhile. */
   fillPicture(id: string, storageKey: string): void {
-    this.setPictures(this.currentPictures.map(picture => (picture.id === id ? { id, storageKey } : picture)))
+    this.change({ pictures: this.pictures.map(picture => (picture.id === id ? { id, storageKey } : picture)) })
   }
 
   removePicture(id: string): void {
-    this.setPictures(this.currentPictures.filter(picture => picture.id !== id))
+    this.change({ pictures: this.pictures.filter(picture => picture.id !== id) })
   }
 
   // The way into a chat
 
   submit(): Submission {
-    const text = this.currentText
-    const pictures = this.currentPictures
+    const { text, pictures } = this.content
     const submission: Submission = {
       text,
       pictureKeys: pictures.flatMap(({ storageKey }) => storageKey ?? []),
       complete: () => {
         this.changeText(current => withoutSubmitted(current, text))
         this.store() // At once: what was sent must not come back with the next start.
-        this.setPictures(this.currentPictures.filter(picture => !pictures.includes(picture)))
+        this.change({ pictures: this.pictures.filter(picture => !pictures.includes(picture)) })
       },
       end: () => {
         if (this.submission !== submission) return // Others have been sent since.
@@ -158,24 +204,20 @@ export class Draft {
 
   /** The chat is gone, and nobody will ask for it. */
   clear(): void {
-    this.setText('')
+    this.content = EMPTY
+    this.notify()
     this.store()
-    this.setPictures([])
   }
 
   moveTo(chatId: string): void {
-    getDefaultStore().set(inputBoxPreConstructedMessageFamily(this.chatId), defaultPreConstructedMessageState)
     attempt('remove', () => localStorage.removeItem(textKey(this.chatId)))
     this.chatId = chatId
     this.store()
-    this.setPictures(this.currentPictures)
+    this.notify()
   }
 
-  private setPictures(pictures: readonly DraftPicture[]): void {
-    this.currentPictures = pictures
-    // There the clean-up of blobs sees which pictures are in use.
-    const pictureKeys = pictures.flatMap(({ storageKey }) => storageKey ?? [])
-    getDefaultStore().set(inputBoxPreConstructedMessageFamily(this.chatId), record => ({ ...record, pictureKeys }))
+  private change(content: Partial<DraftContent>): void {
+    this.content = { ...this.content, ...content }
     this.notify()
   }
 
@@ -183,11 +225,12 @@ export class Draft {
     clearTimeout(this.writing)
     this.writing = undefined
     const key = textKey(this.chatId)
-    const text = applyAll(this.waiting, this.currentText)
+    const text = applyAll(this.waiting, this.text)
     attempt('keep', () => (text ? localStorage.setItem(key, text) : localStorage.removeItem(key)))
   }
 
   private notify(): void {
+    getDefaultStore().set(changes, count => count + 1)
     for (const listener of this.listeners) listener()
   }
 }

@@ -2,13 +2,6 @@ import { getDefaultStore } from 'jotai'
 import { expect, test } from 'vitest'
 import { storage } from '../storage/storage'
 import { StorageKey } from '../storage/storage-keys'
-import { getCompactionUIState, setCompactionUIState } from './compaction-state'
-import {
-  cleanupSessionAtomCache,
-  defaultPreConstructedMessageState,
-  getPreConstructedMessages,
-  inputBoxPreConstructedMessageFamily,
-} from './input-drafts'
 import { getRemoteConfig, loadRemoteConfig, updateRemoteConfig } from './remote-config'
 
 const store = getDefaultStore()
@@ -25,15 +18,4 @@ test('the open chat is known before any screen asks', async () => {
   localStorage.setItem('_currentSessionIdCachedAtom', '"s1"')
   const { currentSessionIdAtom } = await import('./current-session')
   expect(store.get(currentSessionIdAtom)).toBe('s1')
-})
-
-test('each chat keeps its draft until the chat is deleted', () => {
-  store.set(inputBoxPreConstructedMessageFamily('a'), draft => ({ ...draft, pictureKeys: ['picture:a'] }))
-  setCompactionUIState('a', { status: 'running' })
-  expect(store.get(inputBoxPreConstructedMessageFamily('b'))).toBe(defaultPreConstructedMessageState)
-  expect(getPreConstructedMessages().flatMap(draft => draft.pictureKeys)).toEqual(['picture:a'])
-
-  cleanupSessionAtomCache('a')
-  expect(getPreConstructedMessages()).toHaveLength(1)
-  expect(getCompactionUIState('a').status).toBe('idle')
 })

@@ -3,7 +3,6 @@ import { IconArrowsHorizontal, IconArrowsMinimize, IconCopy, IconDots, IconTrash
 import { deleteSession } from '../../../engine/actions/session-list'
 import { useTranslate } from '../../../locales/translate'
 import { getLogger } from '../../../platform/logging/logger'
-import { getDraft } from '../../../platform/ui-state/drafts'
 import { navigate } from '../../../platform/ui-state/navigation'
 import { toastActions } from '../../../platform/ui-state/toasts'
 import { useUIStore } from '../../../platform/ui-state/ui-store'
@@ -28,7 +27,6 @@ export function SessionMenu({ sessionId }: { sessionId: string }) {
   const remove = async () => {
     try {
       await deleteSession(sessionId)
-      getDraft(sessionId).clear()
       navigate('/', { replace: true })
     } catch (error) {
       log.error('Failed to delete session:', error)
