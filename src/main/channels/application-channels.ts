@@ -1,58 +1,53 @@
 import { execFile } from 'node:child_process'
 import { arch, hostname, platform } from 'node:os'
 import { promisify } from 'node:util'
+import { version } from '../../../package.json'
+import { event } from '../crash-reports/analytics'
 import { clearLogs, exportLogs, log, writePageLine } from '../logging/logger'
+import type { Service, ServiceParts } from '../startup/services'
 import { readRecord } from './read-record'
-import type { ChannelParts } from './register-channels'
 
 const ABOUT_KEY = 'lastShownAboutDialogVersion'
 
-export function answerApplicationChannels({
-  shell,
-  store,
-  shortcuts,
-  version,
-  debug,
-  quit,
-  setProxy,
-  trackEvent,
-}: ChannelParts): void {
-  shell.handle('getVersion', () => version)
-  shell.handle('getPlatform', () => platform())
-  shell.handle('getArch', () => arch())
-  shell.handle('getHostname', () => hostname())
-  shell.handle('getDeviceName', () => getDeviceName())
-  shell.handle('getLocale', () => shell.locale)
-  shell.handle('shouldUseDarkColors', () => shell.darkMode)
-  shell.handle('openLink', (_, url) => shell.open(url))
-  shell.handle('relaunch', () => {
+export function createApplicationService(parts: ServiceParts): Service {
+  const { handle, shell, store, shortcuts, debug, quit, setProxy } = parts
+  handle('getVersion', () => version)
+  handle('getPlatform', () => platform())
+  handle('getArch', () => arch())
+  handle('getHostname', () => hostname())
+  handle('getDeviceName', () => getDeviceName())
+  handle('getLocale', () => shell.locale)
+  handle('shouldUseDarkColors', () => shell.darkMode)
+  handle('openLink', (_, url) => shell.open(url))
+  handle('relaunch', () => {
     quit(true).catch(error => log.error('Failed to start again:', error))
   })
-  shell.handle('shouldShowAboutDialogWhenStartUp', async () => {
+  handle('shouldShowAboutDialogWhenStartUp', async () => {
     if (store.get(ABOUT_KEY) === version) return false
     await store.set(ABOUT_KEY, version)
     return true
   })
 
-  shell.handle('ensureShortcutConfig', async (_, json) => {
+  handle('ensureShortcutConfig', async (_, json) => {
     const record = json === 'null' ? null : readRecord(json)
     shortcuts.unregisterShortcuts()
     await shortcuts.registerShortcuts(record && { quickToggle: textOr(record.quickToggle, undefined) })
   })
-  shell.handle('ensureProxy', (_, json) => setProxy(textOr(readRecord(json).proxy, '') || null))
-  shell.handle('ensureAutoLaunch', async (_, on) => {
+  handle('ensureProxy', (_, json) => setProxy(textOr(readRecord(json).proxy, '') || null))
+  handle('ensureAutoLaunch', async (_, on) => {
     if (debug) log.info('ensureAutoLaunch: skip by debug mode')
     else await shell.setOpenAtLogin(on)
   })
 
-  shell.handle('appLog', (_, json) => writePageLine(json))
-  shell.handle('exportLogs', () => exportLogs())
-  shell.handle('clearLogs', () => clearLogs())
-  shell.handle('analyticsTrackingEvent', (_, json) => {
+  handle('appLog', (_, json) => writePageLine(json))
+  handle('exportLogs', () => exportLogs())
+  handle('clearLogs', () => clearLogs())
+  handle('analyticsTrackingEvent', (_, json) => {
     const { name, params } = readRecord(json)
     const given = typeof params === 'object' && params !== null ? { ...params } : {}
-    trackEvent(String(name), given).catch(error => log.error('analystic_tracking_event', error))
+    event(String(name), given).catch(error => log.error('analystic_tracking_event', error))
   })
+  return { name: 'Application' }
 }
 
 /** The name that people gave their computer, or else its host name. */

@@ -2,6 +2,7 @@
 import type { ReadableStreamDefaultReader } from 'node:stream/web'
 import type { DirectRequest, DirectRequestChunk, DirectResponse } from '../../shared/requests/direct-request'
 import type { Shell, ShellWindow } from '../shell/shell'
+import type { Service, ServiceParts } from '../startup/services'
 import { assertHttpUrl, request } from './network'
 
 interface RunningRequest {
@@ -81,6 +82,11 @@ export class DesktopDirectRequestManager {
   private deleteIfCurrent(requestId: string, running: RunningRequest): void {
     if (this.requests.get(requestId) === running) this.requests.delete(requestId)
   }
+}
+
+export function createDirectRequestService({ handle }: ServiceParts): Service {
+  registerDesktopDirectRequestHandlers(handle)
+  return { name: 'Direct requests' }
 }
 
 export function registerDesktopDirectRequestHandlers(

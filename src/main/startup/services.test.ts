@@ -1,27 +1,34 @@
 import { expect, test } from 'vitest'
-import { type Service, startServices } from './services'
+import { type CreateService, startServices } from './services'
 
 test('a handler waits for its service, fails with it, and troubles no other', async () => {
   const handlers = new Map<string, (...args: unknown[]) => unknown>()
   const shell = { handle: (name: string, run: any) => handlers.set(name, run) }
   const stopped: string[] = []
   let open = () => {}
-  const services: Service[] = [
-    {
-      name: 'slow',
-      register: handle => handle('getVersion', () => 'answer'),
-      start: () => new Promise(resolve => (open = resolve)),
-      stop: () => Promise.reject(new Error('stuck')),
+  const services: CreateService[] = [
+    ({ handle }) => {
+      handle('getVersion', () => 'answer')
+      return {
+        name: 'slow',
+        start: () => new Promise(resolve => (open = resolve)),
+        stop: () => Promise.reject(new Error('stuck')),
+      }
     },
-    {
-      name: 'broken',
-      register: handle => handle('getLocale', () => 'answer'),
-      start: () => Promise.reject(new Error('no database')),
-      stop: () => void stopped.push('broken'),
+    ({ handle }) => {
+      handle('getLocale', () => 'answer')
+      return {
+        name: 'broken',
+        start: () => Promise.reject(new Error('no database')),
+        stop: () => void stopped.push('broken'),
+      }
     },
-    { name: 'plain', register: handle => handle('getArch', () => 'answer') },
+    ({ handle }) => {
+      handle('getArch', () => 'answer')
+      return { name: 'plain' }
+    },
   ]
-  const stop = startServices(services, shell as any)
+  const stop = startServices(services, { shell } as any)
   const answers: string[] = []
   const slow = Promise.resolve(handlers.get('getVersion')?.()).then(() => answers.push('slow'))
   expect(handlers.get('getArch')?.()).toBe('answer')

@@ -1,28 +1,59 @@
 import type { ChannelName, Handlers } from '../../shared/channels/channels'
 import { log } from '../logging/logger'
 import type { Shell, ShellWindow } from '../shell/shell'
+import type { Store } from '../store/store'
+import type { GlobalShortcuts } from '../window/global-shortcuts'
 
-/** One part of the main process that answers its own channels. */
+/** One part of the main process. It answers its channels as soon as it is made, but only once `start` is done. */
 export interface Service {
   name: string
-  /** Puts its handlers in place, before the page loads. They are called only once `start` is done. */
-  register?(handle: Shell['handle']): void
   /** Opens what it needs, beside the window. When it fails, its handlers fail with the same error. */
   start?(): Promise<void>
   /** Runs when the program ends. */
   stop?(): Promise<void> | void
 }
 
-/** Registers and starts all services; gives the way to stop them. */
-export function startServices(services: readonly Service[], shell: Shell): () => Promise<void> {
-  for (const service of services) {
-    const started = service.start?.()
+/** Makes a service of the parts that it needs; what can fail belongs into its `start`. */
+export type CreateService = (parts: ServiceParts) => Service
+
+export interface ServiceParts extends ProgramParts {
+  /** Answers a channel of the page. */
+  handle: Shell['handle']
+}
+
+/** What the start-up sequence has built when the services come. */
+export interface ProgramParts {
+  shell: Shell
+  store: Store
+  shortcuts: GlobalShortcuts
+  debug: boolean
+  /** Tells the page, if its window is open. */
+  send: ShellWindow['send']
+  /** Ends the program, and starts it anew when asked. */
+  quit(again: boolean): Promise<void>
+  /** Proxy rules for the page and the main process; null for direct connections. */
+  setProxy(rules: string | null): Promise<void>
+}
+
+/** Makes and starts all services, before the page loads; gives the way to stop them. */
+export function startServices(services: readonly CreateService[], parts: ProgramParts): () => Promise<void> {
+  const running = services.map(create => {
+    let started: Promise<void> | undefined
+    const service = create({
+      ...parts,
+      handle: (name, run) =>
+        parts.shell.handle(
+          name,
+          afterwards(() => started, run),
+        ),
+    })
+    started = service.start?.()
     started?.catch(error => log.error(`${service.name} could not start:`, error))
-    service.register?.((name, run) => shell.handle(name, started ? afterwards(started, run) : run))
-  }
+    return service
+  })
   return async () => {
     await Promise.all(
-      services.map(async service => {
+      running.map(async service => {
         try {
           await service.stop?.()
         } catch (error) {
@@ -34,12 +65,10 @@ export function startServices(services: readonly Service[], shell: Shell): () =>
 }
 
 function afterwards<Name extends ChannelName>(
-  started: Promise<void>,
+  started: () => Promise<void> | undefined,
   run: Handlers<ShellWindow>[Name],
 ): Handlers<ShellWindow>[Name] {
-  const waiting = async (...args: Parameters<typeof run>) => {
-    await started
-    return (run as (...args: unknown[]) => unknown)(...args)
-  }
+  const answer = run as (...args: unknown[]) => unknown
+  const waiting = (...args: unknown[]) => started()?.then(() => answer(...args)) ?? answer(...args)
   return waiting as Handlers<ShellWindow>[Name]
 }

@@ -1,0 +1,16 @@
+// Loaded while the browser starts, so that packages which a service brings hold up nothing.
+import { createApplicationService } from '../channels/application-channels'
+import { createStoreService } from '../channels/store-channels'
+import { createWindowService } from '../channels/window-channels'
+import { createDirectRequestService } from '../network/direct-requests'
+import { createKnowledgeBaseService } from './legacy-knowledge-base'
+import type { CreateService } from './services'
+
+/** Every service of the main process stands here once. */
+export const services: readonly CreateService[] = [
+  createStoreService,
+  createApplicationService,
+  createWindowService,
+  createDirectRequestService,
+  createKnowledgeBaseService,
+]
