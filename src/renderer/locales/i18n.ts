@@ -3,6 +3,7 @@ import { initReactI18next } from 'react-i18next'
 import { authErrorOverrides } from '../../shared/errors/hosted-service-errors'
 import type { Language } from '../../shared/settings/languages'
 import en from './en.json'
+import ownTexts from './own-texts.json'
 
 type Texts = Readonly<Record<string, string>>
 
@@ -10,7 +11,7 @@ type Texts = Readonly<Record<string, string>>
 const catalogues: Record<Language, Texts> = {
   'zh-Hans': authErrorOverrides['zh-Hans'],
   'zh-Hant': authErrorOverrides['zh-Hant'],
-  en: { ...en, ...authErrorOverrides.en },
+  en: { ...en, ...ownTexts, ...authErrorOverrides.en },
   ja: {},
   ko: {},
   ru: {},

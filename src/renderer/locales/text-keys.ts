@@ -1,10 +1,12 @@
 /**
- * The types of the interface's texts. The English catalogue holds every key, and a key is the English text itself, so a
- * misspelt text, a forgotten value and a forgotten element fail the type check.
+ * The types of the interface's texts. Two catalogues hold every key: `en.json` those that have translations, and
+ * `own-texts.json` those that still need them. A key is the English text itself, so a misspelt text, a forgotten value
+ * and a forgotten element fail the type check.
  */
 import type en from './en.json'
+import type ownTexts from './own-texts.json'
 
-export type TextKey = keyof typeof en
+export type TextKey = keyof typeof en | keyof typeof ownTexts
 
 /** A text that needs no values: for labels kept in a table. */
 export type PlainTextKey = { [Key in TextKey]: [ValueName<Key>] extends [never] ? Key : never }[TextKey]

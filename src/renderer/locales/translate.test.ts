@@ -13,10 +13,13 @@ test('a wrong key or a missing value fails the type check', () => {
   translate('{{count}} selected')
   // @ts-expect-error with a value of another name
   translate('network error tips', { count: 1 })
+  // @ts-expect-error known beforehand, so it belongs into a catalogue
+  translate.any('Stopping...')
 })
 
 test('a failure is told word for word', () => {
-  expect(translate.any('sh: $t(Close): not found')).toBe('sh: $t(Close): not found')
+  const failure = new Error('sh: $t(Close): not found')
+  expect(translate.any(failure.message)).toBe('sh: $t(Close): not found')
 })
 
 test('a text that was shown before follows the language', async () => {

@@ -15,8 +15,11 @@ import type { TextKey, TextValues, ValuesOf } from './text-keys'
 
 export interface Translate {
   <Key extends TextKey>(key: Key, ...values: ValuesOf<Key>): string
-  /** For what only the running program knows: messages of errors and services. A text without a translation stays. */
-  any(text: string, values?: TextValues): string
+  /**
+   * For what only the running program knows: messages of errors and services. A text without a translation stays. A text
+   * that is written in the code has a type of its own and is refused: it belongs into a catalogue, and then `t('…')`.
+   */
+  any<Text extends string>(text: string extends Text ? Text : never, values?: TextValues): string
 }
 
 /** Looking a text up takes longer than drawing it, and a chat repeats the same few: each is looked up once a language. */

@@ -83,6 +83,6 @@ export function getSessionLockNotice(reason: SessionBlockReason | 'read-only', t
     case 'awaiting-pause-decision':
       return translate('Respond in the action bar at the bottom.')
     case 'read-only':
-      return translate.any('This session is read-only')
+      return translate('This session is read-only')
   }
 }

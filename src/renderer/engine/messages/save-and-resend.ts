@@ -64,7 +64,7 @@ async function saveEditWithoutResend(sessionId: string, edited: Message): Promis
     console.warn('Failed to save the edited message after Save & Resend was aborted:', error)
     const text = getMessageText(edited, false)
     // The dialog has closed, and the text is nowhere else.
-    toastActions.add(translate.any('Your changes could not be saved.'), LONG_NOTICE_MILLISECONDS, {
+    toastActions.add(translate('Your changes could not be saved.'), LONG_NOTICE_MILLISECONDS, {
       label: translate('Copy'),
       onClick: () => void navigator.clipboard.writeText(text),
     })

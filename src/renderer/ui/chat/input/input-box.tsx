@@ -206,7 +206,7 @@ function StopFailed({ onRetry }: { onRetry: (() => void) | undefined }) {
   const t = useTranslate()
   return (
     <div role="alert" className="flex items-center gap-2 px-3 pt-2 text-tint-error">
-      <span className="flex-1">{t.any('The response could not be stopped safely. Retry to finish saving it.')}</span>
+      <span className="flex-1">{t('The response could not be stopped safely. Retry to finish saving it.')}</span>
       <Button size="compact-sm" variant="light" color="parlane-error" onClick={onRetry}>
         {t('Retry')}
       </Button>

@@ -25,8 +25,8 @@ const testIds: Record<SendButtonMode, string> = {
 export function SendButton({ mode, disabled, stopStatus, replyCount, onClick }: SendButtonProps) {
   const t = useTranslate()
   const label = (() => {
-    if (stopStatus === 'stopping') return t.any('Stopping...')
-    if (stopStatus === 'failed') return t.any('Retry stopping')
+    if (stopStatus === 'stopping') return t('Stopping...')
+    if (stopStatus === 'failed') return t('Retry stopping')
     if (mode === 'queue') return t('Will send after the current response finishes')
     if (mode === 'send') return t('Send')
     return replyCount > 1 ? t('Stop all {{n}} replies', { n: replyCount }) : t('Stop')

@@ -124,7 +124,7 @@ async function canBeStored(
   const session = await rendererApplication.sessionQueryBridge.getSession(sessionId)
   const stored = session && findMessage(session, messageId)
   if (stored) return guardSessionAction(sessionId, action, { messageGenerating: stored.generating })
-  toastActions.add(translate.any('This message has been deleted'), NOTICE_MILLISECONDS)
+  toastActions.add(translate('This message has been deleted'), NOTICE_MILLISECONDS)
   close()
   return false
 }
@@ -142,7 +142,7 @@ async function confirmDiscard(): Promise<boolean> {
 
 function keepInNotice(error: unknown, text: string): void {
   log.error('The edited message could not be saved:', error)
-  toastActions.add(translate.any('Your changes could not be saved.'), LONG_NOTICE_MILLISECONDS, {
+  toastActions.add(translate('Your changes could not be saved.'), LONG_NOTICE_MILLISECONDS, {
     label: translate('Copy'),
     onClick: () => void navigator.clipboard.writeText(text),
   })

@@ -31,13 +31,13 @@ export function ReplyStop({ sessionId, msg, sessionType, sessionLocks }: ReplySt
 
   const labels = {
     idle: t('Stop generating this reply'),
-    stopping: t.any('Stopping this reply...'),
-    failed: t.any('Retry stopping this reply'),
+    stopping: t('Stopping this reply...'),
+    failed: t('Retry stopping this reply'),
   }
   const isStopping = status === 'stopping'
   return (
     <div className="message-reply-stop">
-      {status === 'failed' && <span className="text-xs text-tint-error">{t.any('Stop failed')}</span>}
+      {status === 'failed' && <span className="text-xs text-tint-error">{t('Stop failed')}</span>}
       <MessageActionIcon
         icon={isStopping ? IconLoader2 : IconPlayerStopFilled}
         iconClassName={isStopping ? 'animate-spin' : 'text-tint-error'}

@@ -68,7 +68,7 @@ export function getProviderName(providerId: string | undefined): string {
   return Object.entries(aiProviderNameHash).find(([id]) => id === providerId)?.[1] ?? nameUnknownProvider()
 }
 
-const nameUnknownProvider = () => translate.any('AI Provider')
+const nameUnknownProvider = () => translate('AI Provider')
 
 function textOr(value: unknown, otherwise: () => string): string {
   return typeof value === 'string' ? value : otherwise()

@@ -14,7 +14,7 @@ export function resolveErrorMessage({ error, errorExtra }: FailedMessage): strin
   if (!body) return error ?? ''
   const text = typeof body === 'string' ? body : JSON.stringify(body)
   if (isHtmlContent(text)) {
-    return error || translate.any('The server returned an error page. Please try again later.')
+    return error || translate('The server returned an error page. Please try again later.')
   }
   try {
     return JSON.stringify(JSON.parse(text), null, 2)

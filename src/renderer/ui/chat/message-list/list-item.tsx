@@ -96,7 +96,7 @@ function FailedMessage({ error, retry }: ErrorFallbackProps) {
   return (
     <div role="alert" className="my-2 flex items-center gap-3 rounded-md bg-wash-error px-3 py-2 text-sm">
       <span className="min-w-0 flex-1 wrap-anywhere">
-        {t.any('Something went wrong!')} {error.message}
+        {t('Something went wrong!')} {error.message}
       </span>
       <Button size="compact-sm" variant="default" onClick={retry}>
         {t('Try Again')}

@@ -9,7 +9,7 @@ export function ScrollToBottomButton({ onClick }: { onClick(): void }) {
   return (
     <button
       type="button"
-      aria-label={t.any('Scroll to the bottom')}
+      aria-label={t('Scroll to the bottom')}
       inert={isAtBottom}
       className="absolute end-2 bottom-5 z-10 flex size-9.5 items-center justify-center rounded-xl border border-line bg-background-raised text-tint-secondary shadow-md transition duration-200 hover:text-tint-primary inert:translate-y-4 inert:opacity-0"
       onClick={onClick}

@@ -26,7 +26,7 @@ export function createMessageStats(
   if (msg.generating) return []
   const isReply = msg.role === 'assistant'
   const stats: MessageStatItem[] = []
-  if (show.showModelName && isReply) stats.push({ label: msg.model ?? t.any('unknown'), tooltip: t('Model') })
+  if (show.showModelName && isReply) stats.push({ label: msg.model ?? t('unknown'), tooltip: t('Model') })
   if (sessionType === 'picture') {
     if (show.showModelName && isReply && msg.style) stats.push({ label: msg.style })
   } else {
@@ -35,14 +35,14 @@ export function createMessageStats(
       stats.push({ label: `${tokens.totalTokens} ${t('tokens')}`, tooltip: t('Total tokens consumed') })
       if (tokens.cachedInputTokens) {
         stats.push({
-          label: `${tokens.cachedInputTokens} ${t.any('cached')}`,
-          tooltip: t.any('Cached input tokens'),
+          label: `${tokens.cachedInputTokens} ${t('cached')}`,
+          tooltip: t('Cached input tokens'),
         })
       }
     }
     if (show.showWordCount) {
       const words = msg.wordCount ?? countMessageWords(msg)
-      stats.push({ label: `${words} ${t.any('words')}`, tooltip: t('Word count') })
+      stats.push({ label: `${words} ${t('words')}`, tooltip: t('Word count') })
     }
     if (show.showFirstTokenLatency && isReply && msg.firstTokenLatency) {
       const seconds = (msg.firstTokenLatency / 1000).toFixed(1)

@@ -16,9 +16,9 @@ const log = getLogger('session-page')
 export function FailedConversation({ sessionId, onRetry }: { sessionId: string; onRetry: () => void }) {
   const t = useTranslate()
   return (
-    <EmptyPage title={t.any('This chat failed to open')}>
+    <EmptyPage title={t('This chat failed to open')}>
       <p className="max-w-md text-tint-secondary">
-        {t.any(
+        {t(
           'The last time this chat opened, the app had to stop loading it. You can go back to the chat list, archive it, or try again.',
         )}
       </p>
@@ -41,7 +41,7 @@ async function archive(sessionId: string): Promise<void> {
     await sessions.archiveSessionWithoutLoading(sessionId)
   } catch (error) {
     log.error('Failed to archive a chat that can not be opened:', error)
-    toastActions.add(translate.any('Failed to archive this chat. Try again or return to the chat list.'))
+    toastActions.add(translate('Failed to archive this chat. Try again or return to the chat list.'))
     return
   }
   getDefaultStore().set(currentSessionIdAtom, currentId => (currentId === sessionId ? null : currentId))

@@ -18,17 +18,17 @@ export function DefaultErrorFallback({ error, retry }: ErrorFallbackProps) {
         <span className="rounded-full bg-wash-warning p-3 text-tint-warning">
           <IconAlertTriangle size={28} aria-hidden />
         </span>
-        <h2 className="text-lg font-semibold">{t.any('Something went wrong!')}</h2>
+        <h2 className="text-lg font-semibold">{t('Something went wrong!')}</h2>
         <p className="text-balance text-tint-secondary">
-          {t.any('The application encountered an unexpected error. This error has been automatically reported.')}
+          {t('The application encountered an unexpected error. This error has been automatically reported.')}
         </p>
         <div className="mt-2 flex flex-wrap justify-center gap-2">
           <Button onClick={retry}>{t('Try Again')}</Button>
           <Button variant="default" onClick={reload}>
-            {t.any('Reload App')}
+            {t('Reload App')}
           </Button>
           <Button variant="subtle" aria-expanded={isErrorShown} onClick={() => showError(!isErrorShown)}>
-            {t.any(isErrorShown ? 'Hide Error' : 'Show Error')}
+            {t(isErrorShown ? 'Hide Error' : 'Show Error')}
           </Button>
         </div>
         {isErrorShown && <ErrorDetails error={error} />}
@@ -41,13 +41,13 @@ function ErrorDetails({ error }: { error: Error }) {
   const t = useTranslate()
   return (
     <div className="w-full select-text rounded-md border border-line bg-background-secondary p-3 text-start text-xs">
-      <p className="font-semibold">{t.any('Error:')}</p>
+      <p className="font-semibold">{t('Error:')}</p>
       <p className="wrap-anywhere">
         {error.name}: {error.message}
       </p>
       {error.stack && (
         <>
-          <p className="mt-2 font-semibold">{t.any('Stack:')}</p>
+          <p className="mt-2 font-semibold">{t('Stack:')}</p>
           {/* biome-ignore lint/a11y/noNoninteractiveTabindex: the keyboard scrolls it */}
           <pre tabIndex={0} className="max-h-48 overflow-auto">
             {error.stack}

@@ -22,7 +22,7 @@ export function SettingsPage() {
 export function BackButton({ onClick }: { onClick: () => void }) {
   const t = useTranslate()
   return (
-    <ActionIcon aria-label={t.any('Back')} onClick={onClick}>
+    <ActionIcon aria-label={t('Back')} onClick={onClick}>
       <IconChevronLeft size={22} className="rtl:-scale-x-100" />
     </ActionIcon>
   )

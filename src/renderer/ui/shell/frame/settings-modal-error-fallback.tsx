@@ -11,7 +11,7 @@ export function SettingsModalErrorFallback({ retry }: Pick<ErrorFallbackProps, '
         role="alert"
         className="flex items-center gap-3 rounded-[0.75rem] border border-line bg-background-raised py-2 ps-4 pe-2 shadow-md"
       >
-        {t.any('Settings failed to load')}
+        {t('Settings failed to load')}
         <Button size="compact-sm" onClick={retry}>
           {t('Try Again')}
         </Button>

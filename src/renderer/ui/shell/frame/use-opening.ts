@@ -36,7 +36,7 @@ function getLastChat(): string | undefined {
   const sessionId = getDefaultStore().get(currentSessionIdAtom)
   if (!sessionId || rendererApplication.settings.getSettings().startupPage !== 'session') return undefined
   if (!shouldSkipAutoRestore(sessionId)) return `/session/${encodeURIComponent(sessionId)}`
-  toastActions.add(translate.any('Last chat failed to open. Opened the chat list instead.'))
+  toastActions.add(translate('Last chat failed to open. Opened the chat list instead.'))
   return undefined
 }
 

@@ -45,7 +45,7 @@ export function ResizeHandle() {
     <div
       role="separator"
       aria-orientation="vertical"
-      aria-label={t.any('Sidebar width')}
+      aria-label={t('Sidebar width')}
       aria-valuenow={width}
       aria-valuemin={MIN_WIDTH}
       aria-valuemax={MAX_WIDTH}

@@ -40,7 +40,7 @@ export async function archiveSession(id: string): Promise<void> {
     await sessions.archiveSession(id)
   } catch (error) {
     log.error('Failed to archive session:', error)
-    toastActions.add(translate.any('Failed to archive chat. Please try again.'))
+    toastActions.add(translate('Failed to archive chat. Please try again.'))
     return
   }
   showSessionArchiveUndo({

@@ -58,7 +58,7 @@ export function SortableSessions({ sessions, children }: SortableSessionsProps) 
   const accessibility = useMemo(
     () => ({
       announcements: announce(t),
-      screenReaderInstructions: { draggable: t.any('Space moves this chat, F2 renames it.') },
+      screenReaderInstructions: { draggable: t('Space moves this chat, F2 renames it.') },
     }),
     [t],
   )

@@ -44,7 +44,7 @@ export const ClearSessionList = NiceModal.create(() => {
       close()
     } catch (error) {
       log.error('The chats could not be archived:', error)
-      toastActions.add(t.any('Failed to archive chat. Please try again.'))
+      toastActions.add(t('Failed to archive chat. Please try again.'))
     } finally {
       setBusy(false)
     }
