@@ -21,11 +21,31 @@ test.each<[string, StoredMessage, MessageContentPart[]]>([
   ['text beside reasoning', { content: 'Hello', contentParts: [reasoning] }, [reasoning, text('Hello')]],
   ['text beside a tool call', { content: 'Hello', contentParts: [call] }, [call, text('Hello')]],
   ['no text beside a tool call', { content: '', contentParts: [call] }, [call]],
+  [
+    'a picture beside a tool call',
+    { content: '', contentParts: [call], pictures: [{ storageKey: 'key' }] },
+    [call, picture],
+  ],
   ['no text at all', { content: undefined }, [text('')]],
 ])('an old message with %s', (_, stored, parts) => {
   const migrated = migrateMessage({ id: 'm', role: 'assistant', ...stored })
   expect(migrated.contentParts).toEqual(parts)
-  expect(migrateMessage(migrated).contentParts).toEqual(parts)
+  expect(migrateMessage(migrated)).toBe(migrated)
+  const erased: StoredMessage = { ...migrated, contentParts: [] }
+  expect(migrateMessage(erased).contentParts).toEqual([])
+})
+
+test.each<[string, StoredMessage, Partial<Message>]>([
+  ['no parts', { contentParts: null }, { contentParts: [] }],
+  ['a part that is nothing', { contentParts: [null, text('a')] }, { contentParts: [text('a')] }],
+  ['no files and no status', { files: null, status: null }, {}],
+  ['a time beyond every calendar', { timestamp: 8.64e15 }, {}],
+  ['words for a time', { timestamp: JSON.parse('"yesterday"') }, {}],
+])('a damaged message with %s can be read', (_, damage, expected) => {
+  const sound: Message = { id: 'm', role: 'user', contentParts: [text('Hi')] }
+  const migrated = migrateMessage({ ...sound, ...damage })
+  expect(migrated).toStrictEqual({ ...sound, ...expected })
+  expect(migrateMessage(migrated)).toBe(migrated)
 })
 
 test('an old web search becomes a finished tool call, once', () => {

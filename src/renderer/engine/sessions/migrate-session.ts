@@ -1,36 +1,46 @@
-import type { Message } from '../../../shared/session/message'
-import type { MessageForkList, Session, SessionThread } from '../../../shared/session/session'
-import { migrateMessage, type StoredMessage } from '../../core/session/migrate-message'
+import type { CompactionPoint, MessageForkList, Session, SessionThread } from '../../../shared/session/session'
+import type { SessionSettings } from '../../../shared/settings/session-settings'
+import { migrateMessage, readList, type StoredList, type StoredMessage } from '../../core/session/migrate-message'
 
-/** A session as any version may have stored it. */
-export interface StoredSession extends Omit<Session, 'messages' | 'threads' | 'messageForksHash'> {
-  messages?: StoredMessages
-  threads?: StoredList<SessionThread>[]
-  messageForksHash?: Record<string, { position: number; createdAt: number; lists?: StoredList<MessageForkList>[] }>
+/** A session as any version, or a damaged disk, may have left it. */
+export interface StoredSession
+  extends StoredMessages,
+    Omit<Session, keyof StoredMessages | 'settings' | 'threads' | 'messageForksHash'> {
+  settings?: SessionSettings | null
+  threads?: StoredList<WithMessages<SessionThread>>
+  messageForksHash?: Record<string, StoredFork | null> | null
 }
 
-type StoredMessages = (StoredMessage | null)[]
-type StoredList<List> = Omit<List, 'messages'> & { messages?: StoredMessages }
+interface StoredFork {
+  position: number
+  createdAt: number
+  lists?: StoredList<WithMessages<MessageForkList>>
+}
+
+interface StoredMessages {
+  messages?: StoredList<StoredMessage>
+  compactionPoints?: StoredList<CompactionPoint>
+}
+type WithMessages<List> = Omit<List, keyof StoredMessages> & StoredMessages
 
 /** The session in today's form, always with settings and messages. */
 export function migrateSession(stored: StoredSession): Session {
-  const { settings = {}, messages, threads, messageForksHash } = stored
-  const forks = Object.entries(messageForksHash ?? {}).map(([anchorId, fork]) => {
-    return [anchorId, { ...fork, lists: (fork.lists ?? []).map(migrateList) }] as const
+  const { settings, threads, messageForksHash } = stored
+  const forks = Object.entries(messageForksHash ?? {}).flatMap(([anchorId, fork]) => {
+    return fork ? [[anchorId, { ...fork, lists: readList(fork.lists).map(migrateList) }] as const] : []
   })
   return {
-    ...stored,
-    settings,
-    messages: migrateMessages(messages),
-    threads: threads?.map(migrateList),
+    ...migrateList(stored),
+    settings: settings ?? {},
+    threads: threads ? readList(threads).map(migrateList) : undefined,
     messageForksHash: forks.length ? Object.fromEntries(forks) : undefined,
   }
 }
 
-function migrateList<List extends { messages?: StoredMessages }>(list: List) {
-  return { ...list, messages: migrateMessages(list.messages) }
-}
-
-function migrateMessages(messages: StoredMessages = []): Message[] {
-  return messages.filter(message => message !== null).map(migrateMessage)
+function migrateList<List extends StoredMessages>({ messages, compactionPoints, ...fields }: List) {
+  return {
+    ...fields,
+    messages: readList(messages).map(migrateMessage),
+    ...(compactionPoints && { compactionPoints: readList(compactionPoints) }),
+  }
 }

@@ -68,7 +68,7 @@ test('chats of every version can be read', () => {
     threads: [{ id: 't', name: '', createdAt: 0 }],
     messageForksHash: { m: { position: 0, createdAt: 0, lists: [{ id: 'l' }, { id: 'k', messages: [message] }] } },
   }
-  const current = { ...message, role: 'user', contentParts: [{ type: 'text', text: 'Hi' }] }
+  const current = { id: 'm', role: 'user', contentParts: [{ type: 'text', text: 'Hi' }] }
   expect(migrateSession(stored)).toEqual({
     id: 's',
     name: 'Old',
@@ -87,4 +87,20 @@ test('chats of every version can be read', () => {
     },
   })
   expect(migrateSession({ id: 's', name: 'Empty' })).toEqual({ id: 's', name: 'Empty', settings: {}, messages: [] })
+})
+
+test.each<[string, Notation]>([
+  ['settings', { main: 'u1 a1', threads: ['u0 a0'], forks: { u1: ['a2', '*'] } }],
+  ['compactionPoints', { main: 'u1 a1', threads: ['u0 a0'], forks: { u1: ['a2', '*'] } }],
+  ['threads', { main: 'u1 a1', forks: { u1: ['a2', '*'] } }],
+  ['messageForksHash', { main: 'u1 a1', threads: ['u0 a0'] }],
+  ['messages', { main: '', threads: [''], forks: { u1: ['', '*'] } }],
+])('a chat whose "%s" were damaged keeps the rest', (damaged, remaining) => {
+  const sound = readConversation({ main: 'u1 a1', threads: ['u0 a0'], forks: { u1: ['a2', '*'] } })
+  const stored = JSON.stringify({ ...sound, settings: {}, compactionPoints: [] }, (key, value) => {
+    return key === damaged ? null : value
+  })
+  const session = recoverSessionOnLoad(migrateSession(JSON.parse(stored)))
+  expect(writeConversation(session)).toEqual(remaining)
+  expect(JSON.stringify(session)).not.toContain('null')
 })

@@ -1,3 +1,4 @@
+import { isPlainObject } from 'es-toolkit'
 import type { Session } from '../../../shared/session/session'
 import { normalizeRepositoryError } from '../../core/session/session-errors'
 import type { IndexedDBSessionMetaStorage } from '../../platform/databases/session-meta-storage'
@@ -28,7 +29,8 @@ export class CurrentSessionRepository {
   getSession(id: string): Promise<Session | null> {
     const read = async () => {
       const stored = await this.dataStorage.getItem<StoredSession | null>(StorageKeyGenerator.session(id), null)
-      return stored && migrateSession(stored)
+      // The key says whose record it is, also where the record itself does not.
+      return isPlainObject(stored) ? migrateSession({ ...stored, id }) : null
     }
     return normalizeRepositoryError('get-session', read, id)
   }

@@ -269,6 +269,16 @@ test('a rebuilt list has every chat, whatever happens meanwhile', async () => {
   expect(await next.sessions.countSessionsMeta()).toBe(7)
 })
 
+test('a stored chat that has lost its id comes back to the list under the one that it is stored by', async () => {
+  const { sessions, dataStorage } = open()
+  await dataStorage.setItemNow('session:lost', { name: 'Plans', messages: [readMessage('u1')] })
+  await dataStorage.setItemNow('session:rubbish', 'rubbish')
+  expect(await sessions.recoverSessionList()).toEqual({ recovered: 1, failed: 1 })
+  expect(await sessions.listAllSessionsMeta()).toMatchObject([{ id: 'lost', name: 'Plans' }])
+  await sessions.insertMessage('lost', readMessage('a1'))
+  expect((await sessions.getSession('lost'))?.messages).toHaveLength(2)
+})
+
 test('a chat that was left in the middle of a reply is repaired when it is read, for good', async () => {
   let parts = open()
   const reply = { ...readMessage('a1'), generating: true, timestamp: 1 }
