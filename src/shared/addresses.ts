@@ -38,7 +38,15 @@ const ADDRESSES = {
   anthropicApiOrigin: { variable: 'PARLANE_ANTHROPIC_API_ORIGIN', standard: 'https://api.anthropic.com' },
   openrouterOrigin: { variable: 'PARLANE_OPENROUTER_ORIGIN', standard: 'https://openrouter.ai' },
   xaiApiOrigin: { variable: 'PARLANE_XAI_API_ORIGIN', standard: 'https://api.x.ai' },
+  geminiApiOrigin: {
+    variable: 'PARLANE_GEMINI_API_ORIGIN',
+    standard: 'https://generativelanguage.googleapis.com',
+  },
   azureOpenaiDomain: { variable: 'PARLANE_AZURE_OPENAI_DOMAIN', standard: 'openai.azure.com' },
+
+  /** Where people read about a provider and get their keys. */
+  anthropicSite: { variable: 'PARLANE_ANTHROPIC_SITE', standard: 'https://www.anthropic.com' },
+  geminiSite: { variable: 'PARLANE_GEMINI_SITE', standard: 'https://ai.google.dev' },
 } satisfies Record<string, Address>
 
 export type Addresses = Readonly<Record<keyof typeof ADDRESSES, string>>

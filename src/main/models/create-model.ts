@@ -1,5 +1,5 @@
 import { getModel } from '../../shared/models/get-model'
-import type { ModelObject } from '../../shared/models/providers/definition'
+import type { ModelObject } from '../../shared/models/providers/model-object'
 import { type SessionSettings, SessionSettingsSchema } from '../../shared/settings/session-settings'
 import { sentry } from '../crash-reports/crash-reports'
 import { getLogger } from '../logging/logger'

@@ -1,12 +1,13 @@
 import { ORVENNA_PROVIDER, ORVENNA_PROVIDER_ID } from '../providers/orvenna'
 import type { ProviderBaseInfo, ProviderModelInfo, ProviderSettings } from '../providers/provider-records'
-import { getProviderDefinition, getSystemProviders } from '../providers/registry'
+import { getSystemProviders } from '../providers/registry'
 import type { SessionSettings } from '../settings/session-settings'
 import type { Settings } from '../settings/settings'
 import type { ModelDependencies } from './call/model-dependencies'
 import { hasActiveSignIn, mergeSharedOAuthProviderSettings, resolveEffectiveApiKey } from './provider-credentials'
+import { MODEL_CREATORS } from './providers/create-model'
 import { createCustomProviderModel } from './providers/custom-provider'
-import type { ModelObject } from './providers/definition'
+import type { ModelObject } from './providers/model-object'
 import { enrichModelFromRegistry } from './registry/model-registry'
 import { mergeProviderModelCapabilities, withReasoningApiStyle } from './registry/model-settings'
 
@@ -21,16 +22,19 @@ export function getModel(
   const { id, type } = providerBaseInfo
   const context = {
     settings,
+    globalSettings,
+    config,
+    dependencies,
     providerSetting,
     formattedApiHost,
     formattedApiPath: providerSetting.apiPath || providerBaseInfo.defaultSettings?.apiPath || '',
     model: withReasoningApiStyle(getModelConfig(settings, globalSettings, id), type, id),
     effectiveApiKey: resolveEffectiveApiKey(providerSetting, dependencies.platformType ?? 'desktop'),
   }
-  const definition = getProviderDefinition(id)
-  if (definition) return definition.createModel({ ...context, globalSettings, config, dependencies })
-  if (providerBaseInfo.isCustom) return createCustomProviderModel(context, type, dependencies)
-  throw new Error(`Cannot find model with provider: ${id}`)
+  if (providerBaseInfo.isCustom) return createCustomProviderModel(context, type)
+  const createModel = MODEL_CREATORS[id]
+  if (!createModel) throw new Error(`Cannot find model with provider: ${id}`)
+  return createModel(context)
 }
 
 export function getProviderSettings(

@@ -1,4 +1,6 @@
+import { readdirSync } from 'node:fs'
 import { afterEach, expect, test, vi } from 'vitest'
+import { BUILT_IN_PROVIDERS } from './built-in'
 import { ModelProviderType, ProviderModelInfoSchema } from './provider-records'
 import {
   defineProvider,
@@ -8,24 +10,30 @@ import {
   providerRegistry,
 } from './registry'
 
-afterEach(() => providerRegistry.clear())
+afterEach(() => vi.restoreAllMocks())
+
+test('every provider that is described is known, once', async () => {
+  const files = readdirSync(new URL('built-in', import.meta.url)).map(name => name.replace('.ts', ''))
+  const described = await Promise.all(files.map(async file => Object.values(await import(`./built-in/${file}.ts`))))
+  expect(new Set(getAllProviders())).toEqual(new Set(described.flat()))
+  expect(getAllProviders()).toEqual(BUILT_IN_PROVIDERS)
+})
 
 test('a second definition of a provider takes the place of the first, with a warning', () => {
   const warn = vi.spyOn(console, 'warn').mockImplementation(() => {})
+  providerRegistry.clear()
   const [first, other, second] = ['a', 'b', 'a'].map((id, index) => ({
     id,
     name: `${id}${index}`,
     type: ModelProviderType.OpenAI,
-    createModel: () => {
-      throw new Error('No model is needed here')
-    },
+    curatedModelIds: ['m'],
   }))
   for (const definition of [first!, other!, second!]) expect(defineProvider(definition)).toBe(definition)
 
   expect(getAllProviders()).toEqual([second, other])
   expect(getProviderDefinition('a')).toBe(second)
   expect(getSystemProviders().map(({ name }) => name)).toEqual(['a2', 'b1'])
-  expect(getSystemProviders()[0]).not.toHaveProperty('createModel')
+  expect(getSystemProviders()[0]).not.toHaveProperty('curatedModelIds')
   expect(warn.mock.calls).toEqual([['Provider "a" is already registered. Overwriting.']])
 })
 

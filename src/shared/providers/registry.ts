@@ -1,15 +1,11 @@
+import { BUILT_IN_PROVIDERS } from './built-in'
+import type { ProviderDefinition } from './provider-definition'
 import type { ProviderBaseInfo } from './provider-records'
 
-/**
- * All that the program knows about one built-in provider. The registry itself reads only the fields named here;
- * the model layer adds its own members to this interface from its own file.
- */
-export interface ProviderDefinition extends Omit<ProviderBaseInfo, 'isCustom' | 'iconUrl'> {
-  readonly id: string
-}
-
-/** One registry per process, filled while the provider modules load. */
+/** What each process knows of the built-in providers, from its start on. */
 export const providerRegistry = new Map<string, ProviderDefinition>()
+
+for (const definition of BUILT_IN_PROVIDERS) defineProvider(definition)
 
 /** Registers a definition under its id. A second one of the same id takes the place of the first in the order. */
 export function defineProvider<T extends ProviderDefinition>(definition: T): T {
@@ -28,7 +24,7 @@ export function getAllProviders(): ProviderDefinition[] {
   return [...providerRegistry.values()]
 }
 
-/** The descriptive half of every definition, for screens that list them beside the user's own providers. */
+/** The part of every definition that the user's own providers have, too, for screens that list them together. */
 export function getSystemProviders(): ProviderBaseInfo[] {
   return getAllProviders().map(({ id, name, type, description, urls, defaultSettings }) => ({
     id,

@@ -2,7 +2,7 @@
 import type { ModelMessage, ToolSet } from 'ai'
 import type { ChatCallOptions } from '../../../shared/models/call/model-call'
 import type { ModelDependencies } from '../../../shared/models/call/model-dependencies'
-import type { ModelObject } from '../../../shared/models/providers/definition'
+import type { ModelObject } from '../../../shared/models/providers/model-object'
 import type { Message, MessageContentPart } from '../../../shared/session/message'
 import type { CompactionPoint, Session, SessionType } from '../../../shared/session/session'
 import type {

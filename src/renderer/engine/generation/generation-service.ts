@@ -1,6 +1,6 @@
 import type { ChatCallOptions, ChatStreamPart } from '../../../shared/models/call/model-call'
 import type { ModelDependencies } from '../../../shared/models/call/model-dependencies'
-import type { ModelObject } from '../../../shared/models/providers/definition'
+import type { ModelObject } from '../../../shared/models/providers/model-object'
 import { resolveReasoningProviderOptions } from '../../../shared/models/reasoning/stored-options'
 import type { Message } from '../../../shared/session/message'
 import type { Session } from '../../../shared/session/session'

@@ -1,5 +1,5 @@
 import type { ModelDependencies } from '../../../shared/models/call/model-dependencies'
-import type { ModelObject } from '../../../shared/models/providers/definition'
+import type { ModelObject } from '../../../shared/models/providers/model-object'
 import type { SessionSettings } from '../../../shared/settings/session-settings'
 import { ModelFactory } from '../../core/model-factory'
 import { rendererApplication } from '../../platform/application'

@@ -1,4 +1,4 @@
-import type { ModelObject } from '../../../shared/models/providers/definition'
+import type { ModelObject } from '../../../shared/models/providers/model-object'
 import type { SessionSettings } from '../../../shared/settings/session-settings'
 
 /** What this needs of a sandbox; the providers themselves stand higher up. */

@@ -1,11 +1,11 @@
 import { afterEach, beforeEach, describe, expect, test } from 'vitest'
 import { type ModelService, startModelService } from '../../../../tests/services/model-service'
 import type { ModelDependencies } from '../../../shared/models/call/model-dependencies'
-import type { ModelObject } from '../../../shared/models/providers/definition'
 import { type ModelMetadata, setRuntimeRegistry } from '../../../shared/models/registry/model-registry'
+import { claude } from '../../../shared/providers/built-in/claude'
 import { ORVENNA_PROVIDER_SETTINGS } from '../../../shared/providers/orvenna'
 import type { ProviderModelInfo, ProviderSettings } from '../../../shared/providers/provider-records'
-import { defineProvider, providerRegistry } from '../../../shared/providers/registry'
+import { providerRegistry } from '../../../shared/providers/registry'
 import type { ModelSources } from './base-config'
 import { getModelDisplayName } from './model-display-name'
 import { getModelSettingUtil } from './model-setting-util'
@@ -31,23 +31,19 @@ const ids = (models: ProviderModelInfo[]) => models.map(({ modelId }) => modelId
 const infos = (...modelIds: string[]): ProviderModelInfo[] => modelIds.map(modelId => ({ modelId }))
 
 afterEach(() => {
-  providerRegistry.clear()
+  providerRegistry.set('claude', claude)
   setRuntimeRegistry(undefined)
 })
 
-/** A built-in provider that lists the given models, or fails to. */
-function defineTestProvider(listed: ProviderModelInfo[] | Error) {
-  defineProvider({
-    id: 'claude',
-    name: 'Claude',
-    type: 'claude',
-    modelsDevProviderId: 'anthropic',
-    curatedModelIds: ['Seer-1'],
-    createModel: () =>
-      ({
-        listModels: async () => (listed instanceof Error ? Promise.reject(listed) : listed),
-      }) as unknown as ModelObject,
-  })
+/** Anthropic's service with a catalogue of our own, which lists the given models or fails to. */
+function answerAsClaude(listed: string[] | Error): ModelSources {
+  providerRegistry.set('claude', { ...claude, curatedModelIds: ['Seer-1'] })
+  const apiRequest = async () => {
+    if (listed instanceof Error) throw listed
+    return Response.json({ data: listed.map(id => ({ type: 'model', id })) })
+  }
+  const request = { ...dependencies.request, apiRequest }
+  return { ...sources, createModelDependencies: async () => ({ ...dependencies, request }) }
 }
 
 describe('the models to choose from in the settings', () => {
@@ -71,9 +67,8 @@ describe('the models to choose from in the settings', () => {
   }
 
   test('come from the user, the hosted service and the provider, each once and in this order', async () => {
-    defineTestProvider([{ modelId: 'c' }, { modelId: 'd' }, { modelId: 'b', nickname: 'theirs' }])
     const util = getModelSettingUtil('claude', undefined, {
-      ...sources,
+      ...answerAsClaude(['c', 'd', 'b']),
       getModelManifest: async () => ({ models: infos('b', 'c') }),
     })
     const models = await util.getMergeOptionGroups({ models: [{ modelId: 'a' }, { modelId: 'b', nickname: 'mine' }] })
@@ -82,9 +77,8 @@ describe('the models to choose from in the settings', () => {
   })
 
   test('gain what came out lately', async () => {
-    defineTestProvider(infos('seer-1'))
     setRuntimeRegistry(registry)
-    const models = await getModelSettingUtil('claude', undefined, sources).getMergeOptionGroups({})
+    const models = await getModelSettingUtil('claude', undefined, answerAsClaude(['seer-1'])).getMergeOptionGroups({})
     expect(models.map(({ modelId, nickname, labels }) => [modelId, nickname, labels])).toEqual([
       ['seer-1', 'SEER-1', undefined],
       ['seer-2', 'SEER-2', ['new']],
@@ -92,9 +86,9 @@ describe('the models to choose from in the settings', () => {
   })
 
   test('are those that the program knows when the provider does not answer', async () => {
-    defineTestProvider(new Error('refused'))
     setRuntimeRegistry(registry)
-    const util = getModelSettingUtil('claude', undefined, { ...sources, getModelManifest: unused })
+    const refusing = answerAsClaude(new Error('refused'))
+    const util = getModelSettingUtil('claude', undefined, { ...refusing, getModelManifest: unused })
     expect(ids(await util.getMergeOptionGroups({ models: infos('mine') }))).toEqual(['mine', 'seer-1'])
   })
 })
@@ -141,20 +135,14 @@ describe('the name of a model', () => {
     ],
     ['of one that is gone', { provider: 'my-service', modelId: 'a' }, { providers }, 'Custom API (Ace)'],
     ['of one without settings', { provider: 'gone', modelId: 'b' }, {}, 'Custom API (b)'],
-    ['of a built-in provider', { provider: 'claude', modelId: 'b' }, {}, 'Claude (b)'],
+    ['of a built-in provider', { provider: 'claude', modelId: 'b' }, {}, 'Claude API (b)'],
   ])('%s', async (_, sessionSettings, settings, name) => {
-    defineTestProvider([])
     expect(await getModelDisplayName(sessionSettings, settings, 'chat')).toBe(name)
   })
 
   test('is the provider’s own where it has one', async () => {
-    defineProvider({
-      id: 'parlane-ai',
-      name: 'ParlaneAI',
-      type: 'parlane-ai',
-      createModel: () => ({}) as ModelObject,
-      getDisplayName: (modelId, _, sessionType) => `${modelId} for ${sessionType}`,
-    })
-    expect(await getModelDisplayName({ modelId: 'a' }, {}, 'picture')).toBe('a for picture')
+    const getDisplayName = (modelId: string, _: unknown, sessionType?: string) => `${modelId} for ${sessionType}`
+    providerRegistry.set('claude', { ...claude, getDisplayName })
+    expect(await getModelDisplayName({ provider: 'claude', modelId: 'a' }, {}, 'picture')).toBe('a for picture')
   })
 })

@@ -11,7 +11,7 @@ export class RegistrySettingUtil extends BaseConfig {
   ): Promise<string> {
     const definition = getProviderDefinition(this.provider)
     if (definition?.getDisplayName) return definition.getDisplayName(modelId, settings, sessionType)
-    return `${definition?.name || this.provider} (${getModelName(modelId, settings)})`
+    return `${definition?.label || definition?.name || this.provider} (${getModelName(modelId, settings)})`
   }
 
   async listProviderModels(settings: ProviderSettings): Promise<ProviderModelInfo[]> {

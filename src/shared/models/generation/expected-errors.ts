@@ -1,4 +1,3 @@
-import { APICallError } from '@ai-sdk/provider'
 import { AIProviderNoImplementedPaintError, ApiError, BaseError, NetworkError, OCRError } from '../../errors/errors'
 import { ParlaneAIAPIError } from '../../errors/hosted-service-errors'
 
@@ -7,5 +6,7 @@ const EXPECTED = [ApiError, NetworkError, ParlaneAIAPIError, AIProviderNoImpleme
 /** Failures of services and settings rather than of this program: they are shown, not reported as crashes. */
 export function isExpectedGenerationError(error: unknown): boolean {
   if (error instanceof OCRError) return error.cause instanceof BaseError
-  return APICallError.isInstance(error) || EXPECTED.some(expected => error instanceof expected)
+  // The SDK's own error is known by its name: the page asks this at its start, without the SDK.
+  if (error instanceof Error && error.name === 'AI_APICallError') return true
+  return EXPECTED.some(expected => error instanceof expected)
 }

@@ -1,28 +1,18 @@
 import { ModelProviderType } from '../../providers/provider-records'
-import type { ModelDependencies } from '../call/model-dependencies'
 import { CustomClaude } from './custom-claude'
 import { CustomGemini } from './custom-gemini'
 import { CustomOpenAI } from './custom-openai'
 import { CustomOpenAIResponses } from './custom-openai-responses'
-import type { ModelCreationContext, ModelObject } from './definition'
-
-type CustomProviderContext = Omit<ModelCreationContext, 'globalSettings' | 'config' | 'dependencies'>
+import { type ModelCreationContext, type ModelObject, readSessionOptions } from './model-object'
 
 /** The type says which format the user's service speaks; most speak OpenAI's chat completions. */
-export function createCustomProviderModel(
-  { settings, providerSetting, formattedApiHost, formattedApiPath, model, effectiveApiKey }: CustomProviderContext,
-  type: ModelProviderType,
-  dependencies: ModelDependencies,
-): ModelObject {
+export function createCustomProviderModel(context: ModelCreationContext, type: ModelProviderType): ModelObject {
+  const { providerSetting, formattedApiHost, formattedApiPath, effectiveApiKey, dependencies } = context
   const options = {
+    ...readSessionOptions(context),
     apiKey: effectiveApiKey,
     apiHost: formattedApiHost,
     apiPath: formattedApiPath,
-    model,
-    temperature: settings.temperature,
-    topP: settings.topP,
-    maxOutputTokens: settings.maxTokens,
-    stream: settings.stream,
     useProxy: providerSetting.useProxy,
   }
   switch (type) {

@@ -2,13 +2,12 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { createTestDependencies } from '../../../../tests/services/model-dependencies'
 import { type ModelService, startModelService } from '../../../../tests/services/model-service'
+import type { BuiltInProviderId } from '../../providers/built-in'
 import { ORVENNA_PROVIDER_SETTINGS } from '../../providers/orvenna'
 import type { ModelProviderType, ProviderModelInfo, ProviderSettings } from '../../providers/provider-records'
-import type { ProviderOptions } from '../../settings/session-settings'
+import type { ProviderOptions, SessionSettings } from '../../settings/session-settings'
 import type { ApiRequest } from '../call/model-dependencies'
 import { getModel } from '../get-model'
-import { Claude } from './claude'
-import { Gemini } from './gemini'
 
 let service: ModelService
 beforeAll(async () => {
@@ -172,16 +171,15 @@ test("a stored host never gets the key of the program's own service", async () =
   expect(sent.map(({ url }) => url)).toEqual([`${apiHost}${apiPath}`, `${apiHost}/models`])
 })
 
+/** A model of a built-in provider, whose address the user has moved to this machine. */
+function createBuiltInModel(settings: Partial<SessionSettings> & { provider: BuiltInProviderId }, apiHost: string) {
+  const providers = { [settings.provider]: { apiKey: 'k', apiHost } }
+  return getModel(settings, { providers }, { uuid: 'test' }, dependencies)
+}
+
 test('Claude shows how it thinks', async () => {
-  const model = new Claude(
-    {
-      claudeApiKey: 'k',
-      claudeApiHost: `${service.origin}/v1/`,
-      promptCacheTTL: '1h',
-      model: { modelId: 'claude-opus-5', capabilities: ['reasoning'] },
-    },
-    dependencies,
-  )
+  const settings = { provider: 'claude', modelId: 'claude-opus-5', claudePromptCacheTTL: '1h' } as const
+  const model = createBuiltInModel(settings, `${service.origin}/v1/`)
   await model.chat(question, { providerOptions: { claude: { effort: 'high' } } })
   const request = service.requests.at(-1)
   expect(request?.path).toBe('/v1/messages')
@@ -193,8 +191,7 @@ test('Claude shows how it thinks', async () => {
 })
 
 test('Gemini paints one picture after the other', async () => {
-  const options = { geminiAPIKey: 'k', geminiAPIHost: `${service.origin}/`, model: { modelId: 'gemini-3-image' } }
-  const model = new Gemini(options, dependencies)
+  const model = createBuiltInModel({ provider: 'gemini', modelId: 'gemini-3-pro-image' }, `${service.origin}/`)
   service.script([{ picture: 'QQ==' }])
   service.script([{ picture: 'Qg==' }, { picture: 'Qw==', mediaType: 'image/jpeg' }])
   const shown: string[] = []

@@ -1,4 +1,4 @@
-// What the definition of a built-in provider says beyond its name and settings, and what a model object is to its callers.
+// What a model object is made from, and what it is to its callers.
 import type { EmbeddingModelV3 } from '@ai-sdk/provider'
 import type { ModelMessage } from 'ai'
 import type { ModelApiStyle, ProviderModelInfo, ProviderSettings } from '../../providers/provider-records'
@@ -6,25 +6,8 @@ import type { MessageContentPart } from '../../session/message'
 import type { ToolUseScope } from '../../session/model-call-result'
 import type { SessionSettings } from '../../settings/session-settings'
 import type { Settings } from '../../settings/settings'
-import type { ChatCallOptions, ChatResult, ChatStreamPart, PaintRequest } from '../call/model-call'
+import type { ChatCallOptions, ChatResult, ChatStreamPart, ModelOptions, PaintRequest } from '../call/model-call'
 import type { ModelDependencies } from '../call/model-dependencies'
-
-declare module '../../providers/registry' {
-  interface ProviderDefinition {
-    /** Only builds the object: nothing is sent, and missing settings show when the first request fails. */
-    createModel: (context: ModelCreationContext) => ModelObject
-    /** The text that names a model of this provider to the user. */
-    getDisplayName?: (
-      modelId: string,
-      settings: ProviderSettings | undefined,
-      sessionType: string | undefined,
-    ) => string | Promise<string>
-    /** The provider's key in the public catalogue of models. */
-    modelsDevProviderId?: string
-    /** Models of that catalogue which the program offers when the provider lists none itself. */
-    curatedModelIds?: readonly string[]
-  }
-}
 
 /** To list a provider's models, `settings` needs only provider and model, and `globalSettings` only `providers`. */
 export interface ModelCreationContext {
@@ -68,4 +51,10 @@ export interface ModelObject {
   getTextEmbeddingModel: (options: ChatCallOptions) => EmbeddingModelV3 | undefined
   /** Absent where the service has no list of its models. */
   listModels?: () => Promise<ProviderModelInfo[]>
+}
+
+/** What every model takes from its session, whoever serves it. */
+export function readSessionOptions({ settings, model }: ModelCreationContext): ModelOptions {
+  const { temperature, topP, maxTokens: maxOutputTokens, stream } = settings
+  return { model, temperature, topP, maxOutputTokens, stream }
 }
