@@ -2,20 +2,22 @@
 import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { afterEach, beforeEach, expect, test } from 'vitest'
 import { type ModelService, startModelService } from '../services/model-service'
 import { type Program, startProgram } from './program'
 
 let service: ModelService
 let program: Program
-const userData = mkdtempSync(join(tmpdir(), 'parlane-test-'))
+let userData: string
 const start = () => startProgram({ userData, env: { PARLANE_ORVENNA_ORIGIN: service.origin } })
 
-beforeAll(async () => {
-  service = await startModelService({ key: 'or-demo-demo-demo-demo-demo' })
+/** Each test begins as a new user, also when it is tried again. */
+beforeEach(async () => {
+  userData = mkdtempSync(join(tmpdir(), 'parlane-test-'))
+  service = await startModelService()
   program = await start()
 })
-afterAll(async () => {
+afterEach(async () => {
   await program?.stop()
   await service?.close()
   rmSync(userData, { recursive: true, force: true, maxRetries: 5 })
@@ -24,11 +26,19 @@ afterAll(async () => {
 const find = (testId: string) => program.page.getByTestId(testId)
 const field = () => find('message-input')
 const focused = () => program.page.evaluate(() => document.activeElement?.tagName)
-const answer = () => find('message-content').last()
+const answer = () => program.page.locator('[data-message-role=assistant]').last().getByTestId('message-content')
 
 async function goHome() {
   await find('new-chat-button').click()
   await program.page.getByText('What can I help you with today?').waitFor()
+}
+
+/** A chat with one answered question. */
+async function chat(question = 'Is there life on Mars?') {
+  await field().fill(question)
+  await field().press('Enter')
+  await expect.poll(() => answer().innerText()).toContain(question)
+  await find('message-send').waitFor()
 }
 
 test('from a fresh profile to the first answer', async () => {
@@ -46,7 +56,9 @@ test('from a fresh profile to the first answer', async () => {
   await field().fill('What is **new**?')
   await field().press('Enter')
   await expect.poll(() => answer().innerText()).toContain('What is new?')
-  expect(service.requests.at(-1)?.asked?.modelId).toBe('claude-opus-5')
+  const question = service.requests.find(({ asked }) => asked)
+  expect(question?.asked?.modelId).toBe('claude-opus-5')
+  expect(JSON.stringify(question?.headers)).toContain('or-demo-demo-demo-demo-demo')
   await find('message-send').waitFor()
   expect(await field().inputValue()).toBe('')
   expect(await page.evaluate(() => localStorage.getItem('new-chat'))).toBeNull()
@@ -66,6 +78,8 @@ test('a reply can be stopped, and what is written meanwhile waits', async () => 
 })
 
 test('what was written in each chat is there again after leaving it, and after a restart', async () => {
+  await chat()
+  await field().fill('And then?')
   await goHome()
   await field().fill('A new idea')
   await find('session-item').first().click()
@@ -80,7 +94,7 @@ test('what was written in each chat is there again after leaving it, and after a
 
 test('a first message that can not be stored is told about, and waits in its chat', async () => {
   const { page } = program
-  await goHome()
+  await field().fill('A new idea')
   await page.evaluate(() => {
     const { postMessage } = Worker.prototype
     Worker.prototype.postMessage = function (...message: unknown[]) {
@@ -102,6 +116,10 @@ test('a first message that can not be stored is told about, and waits in its cha
 
 test('a chat that is deleted takes its draft along, and its address says that it is gone', async () => {
   const { page } = program
+  await chat()
+  await field().fill('And then?')
+  await goHome()
+  await chat('And on Venus?')
   await field().fill('A last thought')
   const address = page.url()
   await find('session-header-menu-trigger').click()
