@@ -1,16 +1,15 @@
-import { Button } from '@mantine/core'
-import { memo } from 'react'
+import { memo, useCallback } from 'react'
 import type { Message as MessageRecord } from '../../../../shared/session/message'
 import type { MessageFork, SessionType } from '../../../../shared/session/session'
 import type { SessionLockState } from '../../../core/session/lock-state'
 import type { SessionMode } from '../../../engine/actions/session-mode'
 import { removeMessage } from '../../../engine/messages/remove-message'
-import { useTranslate } from '../../../locales/translate'
 import { ErrorBoundary, type ErrorFallbackProps } from '../../render/frame/error-boundary'
 import { ForkGroup } from '../forks/fork-group'
 import { ForkMarkerMessage } from '../forks/fork-marker-message'
 import { SummaryMessage } from '../forks/summary-message'
 import { Message } from '../message/message'
+import { FailedMessage } from './failed-message'
 
 /** Where people would have to unfold it, a system prompt is hardly worth reading. */
 const SYSTEM_PROMPT_THRESHOLD = 150
@@ -33,13 +32,14 @@ interface ListMessageProps {
 /** A message in the form that suits it, and below it the branches that start there. */
 export const ListMessage = memo((props: ListMessageProps) => {
   const { msg, fork, sessionId, sessionType, sessionLocks, sessionMode, isHidden } = props
+  const Failure = useCallback((failure: ErrorFallbackProps) => <FailedMessage msg={msg} {...failure} />, [msg])
   return (
     <>
       {/* The list counts on every row having a height. */}
       {isHidden ? (
         <div className="h-px" />
       ) : (
-        <ErrorBoundary name="message-item" fallback={FailedMessage}>
+        <ErrorBoundary name="message-item" fallback={Failure}>
           <ShownMessage {...props} />
         </ErrorBoundary>
       )}
@@ -87,20 +87,5 @@ function ShownMessage(props: ListMessageProps) {
       readOnly={isPictureChat}
       allowGeneratingStop
     />
-  )
-}
-
-/** A message that can't be drawn leaves the others alone. */
-function FailedMessage({ error, retry }: ErrorFallbackProps) {
-  const t = useTranslate()
-  return (
-    <div role="alert" className="my-2 flex items-center gap-3 rounded-md bg-wash-error px-3 py-2 text-sm">
-      <span className="min-w-0 flex-1 wrap-anywhere">
-        {t('Something went wrong!')} {error.message}
-      </span>
-      <Button size="compact-sm" variant="default" onClick={retry}>
-        {t('Try Again')}
-      </Button>
-    </div>
   )
 }
