@@ -1,24 +1,33 @@
+import { z } from 'zod'
+import { jsonText } from '../../shared/json-text'
+import { checked } from '../startup/door'
 import type { Service, ServiceParts } from '../startup/services'
 import { getConfig } from '../store/store'
-import { readRecord } from './read-record'
 
-export function createStoreService({ handle, store }: ServiceParts): Service {
-  handle('getStoreValue', (_, key) => store.get(key))
-  handle('setStoreValue', (_, key, json) => store.set(key, JSON.parse(json)))
-  handle('delStoreValue', (_, key) => store.delete(key))
-  handle('getAllStoreValues', () => JSON.stringify(store.getAll()))
-  handle('getAllStoreKeys', () => Object.keys(store.getAll()))
-  handle('setAllStoreValues', (_, json) => store.assign(readRecord(json)))
-  handle('getConfig', () => getConfig())
-  // Brings the whole settings schema with it, which the first window need not wait for.
-  handle('getSettings', async () => (await import('../store/settings')).getSettings())
+const text = z.string()
+const entries = jsonText(z.record(z.string(), z.unknown()))
 
-  handle('getStoreBlob', (_, key) => store.blobs.getStoreBlob(key))
-  handle('setStoreBlob', (_, key, text) => store.blobs.setStoreBlob(key, text))
-  handle('delStoreBlob', (_, key) => store.blobs.delStoreBlob(key))
-  handle('listStoreBlobKeys', () => store.blobs.listStoreBlobKeys())
+export function createStoreService({ store }: ServiceParts): Service {
+  return {
+    name: 'Store',
+    answers: {
+      getStoreValue: checked(text, (_, key) => store.get(key)),
+      setStoreValue: checked(text, jsonText(z.unknown()), (_, key, value) => store.set(key, value)),
+      delStoreValue: checked(text, (_, key) => store.delete(key)),
+      getAllStoreValues: () => JSON.stringify(store.getAll()),
+      getAllStoreKeys: () => Object.keys(store.getAll()),
+      setAllStoreValues: checked(entries, (_, values) => store.assign(values)),
+      getConfig: () => getConfig(),
+      // Brings the whole settings schema with it, which the first window need not wait for.
+      getSettings: async () => (await import('../store/settings')).getSettings(),
 
-  handle('encryptSecret', (_, secret) => store.secrets.seal(secret))
-  handle('decryptSecret', (_, encrypted) => store.secrets.open(encrypted))
-  return { name: 'Store' }
+      getStoreBlob: checked(text, (_, key) => store.blobs.getStoreBlob(key)),
+      setStoreBlob: checked(text, text, (_, key, content) => store.blobs.setStoreBlob(key, content)),
+      delStoreBlob: checked(text, (_, key) => store.blobs.delStoreBlob(key)),
+      listStoreBlobKeys: () => store.blobs.listStoreBlobKeys(),
+
+      encryptSecret: checked(text, (_, secret) => store.secrets.seal(secret)),
+      decryptSecret: checked(text, (_, encrypted) => store.secrets.open(encrypted)),
+    },
+  }
 }

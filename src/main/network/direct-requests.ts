@@ -1,8 +1,15 @@
 // Web requests that the main process makes for the page, whose answers the page reads piece by piece.
 import type { ReadableStreamDefaultReader } from 'node:stream/web'
-import type { DirectRequest, DirectRequestChunk, DirectResponse } from '../../shared/requests/direct-request'
-import type { Shell, ShellWindow } from '../shell/shell'
-import type { Service, ServiceParts } from '../startup/services'
+import { z } from 'zod'
+import {
+  type DirectRequest,
+  type DirectRequestChunk,
+  DirectRequestSchema,
+  type DirectResponse,
+} from '../../shared/requests/direct-request'
+import type { ShellWindow } from '../shell/shell'
+import { checked } from '../startup/door'
+import type { Service } from '../startup/services'
 import { assertHttpUrl, request } from './network'
 
 interface RunningRequest {
@@ -84,15 +91,8 @@ export class DesktopDirectRequestManager {
   }
 }
 
-export function createDirectRequestService({ handle }: ServiceParts): Service {
-  registerDesktopDirectRequestHandlers(handle)
-  return { name: 'Direct requests' }
-}
-
-export function registerDesktopDirectRequestHandlers(
-  handle: Shell['handle'],
-  manager = new DesktopDirectRequestManager(),
-): void {
+export function createDirectRequestService(): Service {
+  const manager = new DesktopDirectRequestManager()
   // Each page that a window loads is an owner of its own.
   const owners = new WeakMap<ShellWindow, number>()
   let pages = 0
@@ -110,7 +110,15 @@ export function registerDesktopDirectRequestHandlers(
     return pages
   }
 
-  handle('desktop-direct-request:start', (window, start) => manager.start(ownerOf(window), start))
-  handle('desktop-direct-request:read', (window, requestId) => manager.read(ownerOf(window), requestId))
-  handle('desktop-direct-request:cancel', (window, requestId) => manager.cancel(ownerOf(window), requestId))
+  const id = z.string()
+  return {
+    name: 'Direct requests',
+    answers: {
+      'desktop-direct-request:start': checked(DirectRequestSchema, (window, start) =>
+        manager.start(ownerOf(window), start),
+      ),
+      'desktop-direct-request:read': checked(id, (window, requestId) => manager.read(ownerOf(window), requestId)),
+      'desktop-direct-request:cancel': checked(id, (window, requestId) => manager.cancel(ownerOf(window), requestId)),
+    },
+  }
 }

@@ -2,7 +2,8 @@ import { EventEmitter, once } from 'node:events'
 import { createServer, type IncomingMessage, type RequestListener } from 'node:http'
 import { type AddressInfo, connect } from 'node:net'
 import { describe, expect, onTestFinished, test } from 'vitest'
-import { DesktopDirectRequestManager, registerDesktopDirectRequestHandlers } from './direct-requests'
+import { openChannels } from '../startup/door'
+import { createDirectRequestService, DesktopDirectRequestManager } from './direct-requests'
 import { request, setProxy } from './network'
 
 async function serve(answer: RequestListener) {
@@ -73,7 +74,8 @@ describe('a direct request', () => {
       answer.write('a beginning')
     })
     const handlers = new Map<string, (window: unknown, value: unknown) => Promise<unknown>>()
-    registerDesktopDirectRequestHandlers(((name: string, run: any) => handlers.set(name, run)) as any)
+    const shell = { handle: (name: string, run: any) => handlers.set(name, run) }
+    openChannels(shell as any, createDirectRequestService().answers ?? {})
     const window = new EventEmitter()
     const ask = async (channel: string, value: unknown) =>
       handlers.get(`desktop-direct-request:${channel}`)?.(window, value)

@@ -7,26 +7,19 @@ test('a handler waits for its service, fails with it, and troubles no other', as
   const stopped: string[] = []
   let open = () => {}
   const services: CreateService[] = [
-    ({ handle }) => {
-      handle('getVersion', () => 'answer')
-      return {
-        name: 'slow',
-        start: () => new Promise(resolve => (open = resolve)),
-        stop: () => Promise.reject(new Error('stuck')),
-      }
-    },
-    ({ handle }) => {
-      handle('getLocale', () => 'answer')
-      return {
-        name: 'broken',
-        start: () => Promise.reject(new Error('no database')),
-        stop: () => void stopped.push('broken'),
-      }
-    },
-    ({ handle }) => {
-      handle('getArch', () => 'answer')
-      return { name: 'plain' }
-    },
+    () => ({
+      name: 'slow',
+      answers: { getVersion: () => 'answer' },
+      start: () => new Promise(resolve => (open = resolve)),
+      stop: () => Promise.reject(new Error('stuck')),
+    }),
+    () => ({
+      name: 'broken',
+      answers: { getLocale: () => 'answer' },
+      start: () => Promise.reject(new Error('no database')),
+      stop: () => void stopped.push('broken'),
+    }),
+    () => ({ name: 'plain', answers: { getArch: () => 'answer' } }),
   ]
   const stop = startServices(services, { shell } as any)
   const answers: string[] = []

@@ -1,28 +1,22 @@
-import type { ChannelName, Handlers } from '../../shared/channels/channels'
 import { log } from '../logging/logger'
 import type { Shell, ShellWindow } from '../shell/shell'
 import type { Store } from '../store/store'
 import type { GlobalShortcuts } from '../window/global-shortcuts'
+import { type Answers, openChannels } from './door'
 
-/** One part of the main process. It answers its channels as soon as it is made, but only once `start` is done. */
+/** One part of the main process. */
 export interface Service {
   name: string
-  /** Opens what it needs, beside the window. When it fails, its handlers fail with the same error. */
+  /** What it answers to the page, but only once `start` is done. */
+  answers?: Answers
+  /** Opens what it needs, beside the window. When it fails, the service answers with the same error. */
   start?(): Promise<void>
   /** Runs when the program ends. */
   stop?(): Promise<void> | void
 }
 
-/** Makes a service of the parts that it needs; what can fail belongs into its `start`. */
-export type CreateService = (parts: ServiceParts) => Service
-
-export interface ServiceParts extends ProgramParts {
-  /** Answers a channel of the page. */
-  handle: Shell['handle']
-}
-
-/** What the start-up sequence has built when the services come. */
-export interface ProgramParts {
+/** What a service is made of; each takes what it needs. */
+export interface ServiceParts {
   shell: Shell
   store: Store
   shortcuts: GlobalShortcuts
@@ -35,20 +29,15 @@ export interface ProgramParts {
   setProxy(rules: string | null): Promise<void>
 }
 
+export type CreateService = (parts: ServiceParts) => Service
+
 /** Makes and starts all services, before the page loads; gives the way to stop them. */
-export function startServices(services: readonly CreateService[], parts: ProgramParts): () => Promise<void> {
+export function startServices(services: readonly CreateService[], parts: ServiceParts): () => Promise<void> {
   const running = services.map(create => {
-    let started: Promise<void> | undefined
-    const service = create({
-      ...parts,
-      handle: (name, run) =>
-        parts.shell.handle(
-          name,
-          afterwards(() => started, run),
-        ),
-    })
-    started = service.start?.()
+    const service = create(parts)
+    const started = service.start?.()
     started?.catch(error => log.error(`${service.name} could not start:`, error))
+    openChannels(parts.shell, service.answers ?? {}, started)
     return service
   })
   return async () => {
@@ -62,13 +51,4 @@ export function startServices(services: readonly CreateService[], parts: Program
       }),
     )
   }
-}
-
-function afterwards<Name extends ChannelName>(
-  started: () => Promise<void> | undefined,
-  run: Handlers<ShellWindow>[Name],
-): Handlers<ShellWindow>[Name] {
-  const answer = run as (...args: unknown[]) => unknown
-  const waiting = (...args: unknown[]) => started()?.then(() => answer(...args)) ?? answer(...args)
-  return waiting as Handlers<ShellWindow>[Name]
 }

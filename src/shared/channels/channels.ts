@@ -8,7 +8,7 @@ import { requestChannels } from './request-channels'
 import { storeChannels } from './store-channels'
 import { type WindowEvents, windowChannels } from './window-channels'
 
-const channels = {
+export const channels = {
   ...applicationChannels,
   ...frameChannels,
   ...requestChannels,
@@ -23,6 +23,8 @@ export type EventName = keyof Events
 /** What the page can ask of the main process: channel name → function. */
 export type Channels = { [Name in ChannelName]: (typeof channels)[Name] extends Channel<infer Call> ? Call : never }
 export type ChannelName = keyof typeof channels
+/** What these are told can harm nothing, so nobody checks it. */
+export type HarmlessChannel = keyof typeof frameChannels | keyof typeof windowChannels
 
 /** The main process answers these channels and no other. */
 export function isChannelName(name: unknown): name is ChannelName {

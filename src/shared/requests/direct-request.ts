@@ -1,5 +1,6 @@
 // A direct request is one that the main process makes for the page, whose own requests are slow with large bodies and
 // must follow the browser's rules. The page starts it, then reads the answer's body piece by piece.
+import { z } from 'zod'
 
 export const DESKTOP_DIRECT_REQUEST_CHANNELS = {
   start: 'desktop-direct-request:start',
@@ -7,14 +8,15 @@ export const DESKTOP_DIRECT_REQUEST_CHANNELS = {
   cancel: 'desktop-direct-request:cancel',
 } as const
 
-export interface DirectRequest {
+export const DirectRequestSchema = z.object({
   /** Chosen by the page; no two running requests share one. */
-  requestId: string
-  url: string
-  method: string
-  headers: Record<string, string>
-  body?: string | Uint8Array
-}
+  requestId: z.string(),
+  url: z.string(),
+  method: z.string(),
+  headers: z.record(z.string(), z.string()),
+  body: z.union([z.string(), z.custom<Uint8Array>(value => value instanceof Uint8Array)]).optional(),
+})
+export type DirectRequest = z.infer<typeof DirectRequestSchema>
 
 export interface DirectResponse {
   status: number
