@@ -50,12 +50,18 @@ export type ExtensionSettings = z.infer<typeof ExtensionSettingsSchema>
 
 // MCP servers
 
+/** Files written by hand or by other programs hold ports and switches as such: `"args": ["--port", 8080]`. */
+const WordSchema = z.preprocess(
+  value => (typeof value === 'number' || typeof value === 'boolean' ? String(value) : value),
+  z.string(),
+)
+
 export const MCPTransportConfigSchema = z.discriminatedUnion('type', [
   z.object({
     type: z.literal('stdio'),
     command: z.string(),
-    args: z.array(z.string()),
-    env: z.record(z.string(), z.string()).optional(),
+    args: z.array(WordSchema),
+    env: z.record(z.string(), WordSchema).optional(),
   }),
   z.object({
     type: z.literal('http'),

@@ -45,6 +45,23 @@ test('stored settings load once, and are written only after a change', async () 
   expect(storage.value).toEqual({ ...defaults, fontSize: 21, __version: 6 })
 })
 
+test('a change with one bad entry is refused, and takes no good ones with it', () => {
+  const { service } = createService(createStorage())
+  service.updateSettings({ providers: { openai: { apiKey: 'a' }, claude: { apiKey: 'b' } } })
+  const before = service.getSettings()
+  const bad: unknown[] = [
+    { providers: { ...before.providers, claude: 'b' } },
+    { providers: { ...before.providers, claude: { apiKey: 'b', models: [{ modelId: 'm' }, {}] } } },
+    { favoritedModels: [{ provider: 'openai', model: 'm' }, { provider: 'openai' }] },
+    { loftwellSlugs: { a: 'a', b: 1 } },
+  ]
+  for (const change of bad as Partial<Settings>[]) {
+    expect(() => service.updateSettings(change), JSON.stringify(change)).toThrow()
+    expect(() => createSettingsUpdate(before, { ...before, ...change }), JSON.stringify(change)).toThrow()
+  }
+  expect(service.getSettings()).toBe(before)
+})
+
 test('a change that does not fit changes nothing', async () => {
   const storage = createStorage()
   const { service } = createService(storage)

@@ -123,6 +123,45 @@ test('a repair takes out what is wrong, names it and keeps the rest', () => {
   expect(settings.mcp.servers[1]?.transport).toEqual({ ...http, headers: { good: 'h' } })
 })
 
+test.each<[string, object, string, object]>([
+  [
+    'sign-in of an MCP server',
+    { mcp: { oauth: { bad: { tokens: 1 }, good: { codeVerifier: 'v' } } } },
+    'mcp.oauth.bad.tokens',
+    { mcp: { oauth: { bad: {}, good: { codeVerifier: 'v' } } } },
+  ],
+  [
+    'model of an own provider',
+    { customProviders: [{ id: 'a', name: 'A', isCustom: true, defaultSettings: { models: [{}, { modelId: 'm' }] } }] },
+    'customProviders.0.defaultSettings.models.0',
+    { customProviders: [{ defaultSettings: { models: [{ modelId: 'm' }] } }] },
+  ],
+  [
+    'hidden model',
+    { providers: { a: { excludedModels: ['m', 1, 'n'] } } },
+    'providers.a.excludedModels.1',
+    { providers: { a: { excludedModels: ['m', 'n'] } } },
+  ],
+])('a bad %s goes without its neighbours, and is named', (_, stored, place, expected) => {
+  const { settings, dropped } = repairSettings({ ...stored }, mergeSettingsWithDefaults)
+  expect(dropped).toEqual([place])
+  expect(settings).toMatchObject(expected)
+})
+
+test('a command line is repaired as a whole or not at all', () => {
+  const server = (id: string, args: unknown[], env?: object) => {
+    return { id, name: id, enabled: true, transport: { type: 'stdio', command: 'rsync', args, env } }
+  }
+  const servers = [
+    server('number', ['--exclude', 5, '/a'], { PORT: 80, DRY: true }),
+    server('gap', ['--exclude', null, '/a']),
+    server('variable', ['/a'], { DRY: null }),
+  ]
+  const { settings, dropped } = repairSettings({ mcp: { servers } }, mergeSettingsWithDefaults)
+  expect(settings.mcp.servers).toEqual([server('number', ['--exclude', '5', '/a'], { PORT: '80', DRY: 'true' })])
+  expect([...dropped].sort()).toEqual(['mcp.servers.1', 'mcp.servers.2'])
+})
+
 test('whatever stands in a field, the settings load', () => {
   const wrong = [null, 0, '', 'x', [], [null], {}, { x: null }, true]
   for (const field of Object.keys(defaults)) {

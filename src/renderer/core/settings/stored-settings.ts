@@ -1,16 +1,14 @@
 // From what is stored to a valid settings record, whatever build wrote it and whatever has happened to it since.
 import { isPlainObject, mergeWith } from 'es-toolkit'
 import { z } from 'zod'
-import { CustomProviderBaseInfoSchema, ProviderModelInfoSchema } from '../../../shared/providers/provider-records'
 import { createDefaultSettings } from '../../../shared/settings/default-settings'
 import {
   createDefaultSkillSettings,
   type DocumentParserConfig,
-  LoftwellPublicationSchema,
-  ModelSelectionSchema,
   type Settings,
   SettingsSchema,
 } from '../../../shared/settings/settings'
+import { SettingsEntriesSchema } from './settings-update'
 
 /** Raise it together with a new step in `migrateSettings`. */
 export const SETTINGS_PERSIST_VERSION = 6
@@ -85,18 +83,6 @@ export interface RepairedSettings {
 }
 
 /**
- * Collections that the settings' own schema drops whole over one bad entry. Here only that entry goes: the others
- * hold keys and model lists that people typed in.
- */
-const CollectionsSchema = z.object({
-  providers: z.record(z.string(), z.object({ models: z.array(ProviderModelInfoSchema).nullish() })).nullish(),
-  customProviders: z.array(CustomProviderBaseInfoSchema).nullish(),
-  favoritedModels: z.array(ModelSelectionSchema).nullish(),
-  loftwellSlugs: z.record(z.string(), z.string()).nullish(),
-  loftwellSessionPublications: z.record(z.string(), z.array(LoftwellPublicationSchema)).nullish(),
-})
-
-/**
  * Brings a stored record forward and, as long as validation refuses it, drops just the field or list entry at fault.
  * `bringForward` is one of the two functions above.
  */
@@ -108,7 +94,7 @@ export function repairSettings(
   let dropped: string[] = []
   for (;;) {
     try {
-      CollectionsSchema.parse(record)
+      SettingsEntriesSchema.parse(record)
       return { settings: SettingsSchema.parse(bringForward(record)), dropped }
     } catch (error) {
       // The last fault first: what goes from a list then leaves the places before it as they were.
@@ -122,8 +108,12 @@ export function repairSettings(
   }
 }
 
-/** The part of a path that exists: where a field is missing, the entry that should hold it is at fault. */
+/**
+ * The part of a path that exists: where a field is missing, the entry that should hold it is at fault. So is an MCP
+ * server with a bad word in its command line, which would do something else without it.
+ */
 function findStoredPath(record: StoredRecord, path: readonly PropertyKey[]): string[] {
+  if (path[0] === 'mcp' && ['args', 'env'].includes(String(path[4]))) return path.slice(0, 3).map(String)
   const found: string[] = []
   let place: unknown = record
   for (const key of path.map(String)) {
