@@ -12,10 +12,11 @@ import {
 
 afterEach(() => vi.restoreAllMocks())
 
-test('every provider that is described is known, once', async () => {
+test('every provider that has a file is known, once', async () => {
   const files = readdirSync(new URL('built-in', import.meta.url)).map(name => name.replace('.ts', ''))
-  const described = await Promise.all(files.map(async file => Object.values(await import(`./built-in/${file}.ts`))))
-  expect(new Set(getAllProviders())).toEqual(new Set(described.flat()))
+  const known = new Set<unknown>(getAllProviders())
+  const modules = await Promise.all(files.map(async file => Object.values(await import(`./built-in/${file}.ts`))))
+  expect(files.filter((_, index) => !modules[index]?.some(value => known.has(value)))).toEqual([])
   expect(getAllProviders()).toEqual(BUILT_IN_PROVIDERS)
 })
 

@@ -12,8 +12,8 @@ export type ReasoningModel = Pick<ProviderModelInfo, 'modelId' | 'apiStyle'>
 
 const GITHUB_COPILOT = 'github-copilot'
 
-/** The hosted service has no entry: its models tell their style themselves. */
-const API_STYLE_BY_PROVIDER_TYPE: Partial<Record<ModelProviderType, ModelApiStyle>> = {
+const API_STYLE_BY_PROVIDER_TYPE: Record<ModelProviderType, ModelApiStyle | undefined> = {
+  'parlane-ai': undefined, // Its models tell their style themselves.
   claude: 'anthropic',
   gemini: 'google',
   'openai-responses': 'openai-responses',
