@@ -1,8 +1,9 @@
 import type { Reporter, TestModule } from 'vitest/node'
 
-/** Ends a run with one plain line, such as "Tests: 15 passed, 0 failed, 0 skipped". */
+/** Ends a run with the tests that needed a second try, and one plain line: "Tests: 15 passed, 0 failed, 0 skipped". */
 export default class ClosingLine implements Reporter {
   onTestRunEnd(modules: readonly TestModule[], unhandled: readonly unknown[]) {
+    const triedAgain: string[] = []
     const count = { passed: 0, failed: 0, skipped: 0 }
     for (const module of modules) {
       const tests = [...module.children.allTests()]
@@ -11,9 +12,12 @@ export default class ClosingLine implements Reporter {
       for (const test of tests) {
         const { state } = test.result()
         if (state !== 'pending') count[state]++
+        const tries = (test.diagnostic()?.retryCount ?? 0) + 1
+        if (state === 'passed' && tries > 1) triedAgain.push(`${module.relativeModuleId}: ${test.fullName} (${tries})`)
       }
     }
     count.failed += unhandled.length
+    if (triedAgain.length) console.log(`\nPassed only when tried again, and how often:\n${triedAgain.join('\n')}`)
     console.log(`\nTests: ${count.passed} passed, ${count.failed} failed, ${count.skipped} skipped`)
   }
 }
