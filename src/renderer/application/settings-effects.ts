@@ -1,6 +1,6 @@
 import type { Settings } from '../../shared/settings/settings'
 import type { SettingsService } from '../core/settings/settings-service'
-import type { Platform } from '../platform/desktop/platform-interface'
+import type { Platform } from '../platform/desktop/create-platform'
 import { getLogger } from '../platform/logging/logger'
 
 export type SettingsEffectsHost = Pick<Platform, 'ensureShortcutConfig' | 'ensureProxyConfig' | 'ensureAutoLaunch'>

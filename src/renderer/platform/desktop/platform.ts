@@ -1,12 +1,11 @@
 import { createBridge } from '../../../bridge/bridge'
 import { setLogSink } from '../logging/logger'
-import { DesktopPlatform } from './desktop-platform'
-import type { Platform } from './platform-interface'
+import { createPlatform } from './create-platform'
 
 const bridge = globalThis.parlaneBridge
 
 /** The page's one platform. In a test, or in a plain browser for now, whatever asks the main process fails. */
-export const platform: Platform = new DesktopPlatform(
+export const platform = createPlatform(
   bridge ??
     createBridge({
       invoke: () => Promise.reject(new Error('There is no main process')),

@@ -1,7 +1,7 @@
 import { deleteDB } from 'idb'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { createBridge } from '../../../bridge/bridge'
-import { DesktopPlatform } from '../desktop/desktop-platform'
+import { createPlatform } from '../desktop/create-platform'
 import { beforeClosing, saveOnClosing } from './closing'
 import { LocalValues } from './local-values/local-values'
 import { StoreStorage } from './store-storage'
@@ -28,7 +28,7 @@ test('the window closes when tasks and storage have written everything, and in s
     },
   })
   const values = new LocalValues(name)
-  const storage = new StoreStorage(new DesktopPlatform(bridge, values))
+  const storage = new StoreStorage(createPlatform(bridge, values))
   const stops = [
     saveOnClosing(storage, bridge),
     beforeClosing(async () => {
@@ -50,14 +50,14 @@ test('the window closes when tasks and storage have written everything, and in s
 /** Leaves a chat half handed over, a draft that waits, and a task that has something to add. */
 const page = `<script type="module">
   import { createBridge } from '/src/bridge/bridge.ts'
-  import { DesktopPlatform } from '/src/renderer/platform/desktop/desktop-platform.ts'
+  import { createPlatform } from '/src/renderer/platform/desktop/create-platform.ts'
   import { beforeClosing, saveOnClosing } from '/src/renderer/platform/storage/closing.ts'
   import { LocalValues } from '/src/renderer/platform/storage/local-values/local-values.ts'
   import { StoreStorage } from '/src/renderer/platform/storage/store-storage.ts'
 
   const invoke = async (...call) => void parent.calls.push(call)
   const bridge = createBridge({ invoke, on: () => () => {} })
-  const storage = new StoreStorage(new DesktopPlatform(bridge, new LocalValues(frameElement.name)))
+  const storage = new StoreStorage(createPlatform(bridge, new LocalValues(frameElement.name)))
   saveOnClosing(storage, bridge)
   beforeClosing(() => storage.setItem('reply', 'last words'))
   await storage.setItemNow('old', 1)

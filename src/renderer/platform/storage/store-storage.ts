@@ -1,4 +1,4 @@
-import type { StorePlatform } from '../desktop/platform-interface'
+import type { StorePlatform } from '../desktop/store-platform'
 import { getLogger } from '../logging/logger'
 import { StorageKey } from './storage-keys'
 

@@ -4,7 +4,7 @@ import { createBridge } from '../../../bridge/bridge'
 import { LocalValues } from '../storage/local-values/local-values'
 import { isBlobRecentlyWritten } from '../storage/recent-blob-writes'
 import { StorageKeyGenerator } from '../storage/storage-keys'
-import { DesktopPlatform } from './desktop-platform'
+import { createPlatform, type Platform } from './create-platform'
 import { getOS } from './operating-system'
 
 /** Stands in for the main process: a store file, and fixed answers to the rest. */
@@ -31,11 +31,11 @@ const bridge = createBridge({
 
 let name: string
 let values: LocalValues
-let platform: DesktopPlatform
+let platform: Platform
 beforeEach(() => {
   name = crypto.randomUUID()
   values = new LocalValues(name)
-  platform = new DesktopPlatform(bridge, values)
+  platform = createPlatform(bridge, values)
   file.clear()
   calls.length = 0
 })

@@ -1,0 +1,39 @@
+import type { Bridge } from '../../../bridge/bridge'
+import { IndexedDBImageGenerationStorage } from '../databases/image-generation-storage'
+import { IndexedDBSessionMetaStorage } from '../databases/session-meta-storage'
+import { LocalValues } from '../storage/local-values/local-values'
+import { applicationPlatform } from './application-platform'
+import { storePlatform } from './store-platform'
+import { updaterPlatform } from './updater-platform'
+import { windowPlatform } from './window-platform'
+
+/** Everything that the page asks of the machine, of the window and of the main process. */
+export type Platform = ReturnType<typeof createPlatform>
+
+/** One record for each family of channels. */
+export function createPlatform(
+  ipc: Bridge,
+  values = new LocalValues('parlanestore', () => ipc.invoke('storage:made-anew').catch(() => {})),
+) {
+  let sessionMetaStorage: IndexedDBSessionMetaStorage | undefined
+  let imageGenerationStorage: IndexedDBImageGenerationStorage | undefined
+  return {
+    type: 'desktop' as const,
+    /** There is a main process with its file, sandbox and retrieval services. */
+    isDesktopLike: true,
+    ipc,
+    ...applicationPlatform(ipc),
+    ...windowPlatform(ipc),
+    ...updaterPlatform(ipc),
+    ...storePlatform(ipc, values),
+
+    getSessionMetaStorage() {
+      sessionMetaStorage ??= new IndexedDBSessionMetaStorage()
+      return sessionMetaStorage
+    },
+    getImageGenerationStorage() {
+      imageGenerationStorage ??= new IndexedDBImageGenerationStorage()
+      return imageGenerationStorage
+    },
+  }
+}

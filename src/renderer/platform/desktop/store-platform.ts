@@ -1,0 +1,83 @@
+import type { Bridge } from '../../../bridge/bridge'
+import type { LocalValues } from '../storage/local-values/local-values'
+import { trackBlobWrite } from '../storage/recent-blob-writes'
+import { serialize } from '../storage/serialize'
+import { StorageKey } from '../storage/storage-keys'
+
+/** The main process reads these itself, so they live in its settings file; all other values live in the page. */
+const FILE_KEYS: ReadonlySet<string> = new Set([
+  StorageKey.Configs,
+  StorageKey.Settings,
+  StorageKey.KeptSettings,
+  StorageKey.ConfigVersion,
+])
+
+export type StorePlatform = ReturnType<typeof storePlatform>
+
+/** Where values and blobs physically are; the storage facade stands on it. */
+export function storePlatform(ipc: Bridge, values: LocalValues) {
+  /** Counts the changes of each key in the settings file. */
+  const fileChanges = new Map<string, number>()
+  const countFileChange = (key: string) => fileChanges.set(key, (fileChanges.get(key) ?? 0) + 1)
+
+  /** Null is never stored: it would read like nothing here, but not in the main process. */
+  async function setStoreValue(key: string, value: unknown): Promise<void> {
+    if (value === null || value === undefined) return delStoreValue(key)
+    if (!FILE_KEYS.has(key)) return values.set(key, value)
+    countFileChange(key)
+    const json = serialize(key, () => JSON.stringify(value))
+    await ipc.invoke('setStoreValue', key, json)
+  }
+
+  async function delStoreValue(key: string): Promise<void> {
+    if (!FILE_KEYS.has(key)) return values.delete(key)
+    countFileChange(key)
+    await ipc.invoke('delStoreValue', key)
+  }
+
+  return {
+    getStorageType: () => 'INDEXEDDB',
+    needStoreInFile: (key: string) => FILE_KEYS.has(key),
+
+    setStoreValue,
+    delStoreValue,
+    /** Stores a default, but never over a value. */
+    async setStoreValueIfMissing(key: string, value: unknown): Promise<void> {
+      if (!FILE_KEYS.has(key)) return values.setIfMissing(key, value)
+      const changes = fileChanges.get(key)
+      const stored = await ipc.invoke('getStoreValue', key)
+      const isMissing = stored === null || stored === undefined
+      if (isMissing && fileChanges.get(key) === changes) await setStoreValue(key, value)
+    },
+    /** Null when there is none, or none that can be read. */
+    getStoreValue: (key: string): Promise<unknown> =>
+      FILE_KEYS.has(key) ? ipc.invoke('getStoreValue', key) : values.get(key),
+    async getAllStoreValues(): Promise<Record<string, unknown>> {
+      const [inPage, json] = await Promise.all([values.getAll(), ipc.invoke('getAllStoreValues')])
+      const inFile = Object.entries(JSON.parse(json)).filter(([key]) => FILE_KEYS.has(key))
+      return { ...inPage, ...Object.fromEntries(inFile) }
+    },
+    async getAllStoreKeys(): Promise<string[]> {
+      const keys = await Promise.all([values.getAllKeys(), ipc.invoke('getAllStoreKeys')])
+      return keys.flat()
+    },
+    async setAllStoreValues(entries: Readonly<Record<string, unknown>>): Promise<void> {
+      for (const [key, value] of Object.entries(entries)) await setStoreValue(key, value)
+    },
+    /** Writes at once what would come too late in any other way: the page is being left. */
+    writeWhileLeaving(entries: ReadonlyMap<string, unknown>): void {
+      values.writeWhileLeaving(new Map([...entries].filter(([key]) => !FILE_KEYS.has(key))))
+      for (const [key, value] of entries) {
+        if (FILE_KEYS.has(key)) setStoreValue(key, value).catch(() => {}) // Nobody is left to tell.
+      }
+    },
+
+    getStoreBlob: (key: string) => ipc.invoke('getStoreBlob', key),
+    setStoreBlob(key: string, text: string) {
+      trackBlobWrite(key)
+      return ipc.invoke('setStoreBlob', key, text)
+    },
+    delStoreBlob: (key: string) => ipc.invoke('delStoreBlob', key),
+    listStoreBlobKeys: () => ipc.invoke('listStoreBlobKeys'),
+  }
+}

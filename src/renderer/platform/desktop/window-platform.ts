@@ -1,0 +1,27 @@
+import type { Bridge } from '../../../bridge/bridge'
+
+/** The program's window, its theme and the system's dialogs. */
+export const windowPlatform = (ipc: Bridge) => ({
+  shouldUseDarkColors: () => ipc.invoke('shouldUseDarkColors'),
+  switchTheme: (theme: string) => ipc.invoke('switch-theme', theme),
+  onSystemThemeChange: (callback: () => void) => ipc.onSystemThemeChange(() => callback()),
+
+  minimize: () => ipc.invoke('window:minimize'),
+  maximize: () => ipc.invoke('window:maximize'),
+  unmaximize: () => ipc.invoke('window:unmaximize'),
+  closeWindow: () => ipc.invoke('window:close'),
+  isMaximized: () => ipc.invoke('window:is-maximized'),
+  isWindowFocused: () => ipc.invoke('window:is-focused'),
+  isFullscreen: () => ipc.invoke('isFullscreen'),
+  setFullscreen: (on: boolean) => ipc.invoke('setFullscreen', on),
+  onMaximizedChange: (callback: (maximized: boolean) => void) =>
+    ipc.onWindowMaximizedChanged((_event, maximized) => callback(maximized)),
+  onWindowShow: (callback: () => void) => ipc.onWindowShow(() => callback()),
+  onWindowFocused: (callback: () => void) => ipc.onWindowFocused(() => callback()),
+  /** Routes that links from outside lead to. A new callback takes the place of the old one. */
+  onNavigate: ipc.onNavigate,
+
+  openDirectoryDialog: () => ipc.invoke('dialog:openDirectory'),
+  /** What became of a damaged database since the program started. */
+  getMendedStorage: () => ipc.invoke('storage:mended'),
+})
