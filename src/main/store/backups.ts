@@ -1,4 +1,5 @@
-// Dated copies of the settings file: one an hour for two days, one a day for thirty.
+// Dated copies of the settings file: one an hour for two days, one a day for thirty. Clocks jump, so the last few stay
+// whatever their age, and a copy from the future stands back behind all others.
 import { copyFileSync, existsSync, readdirSync, readFileSync, renameSync } from 'node:fs'
 import { lstat, readFile, rm } from 'node:fs/promises'
 import { join } from 'node:path'
@@ -10,6 +11,7 @@ const BACKUP_PREFIX = 'config-backup-'
 const configBackupFilenamePattern = /^config-backup-\d{4}-\d{2}-\d{2}T\d{2}_\d{2}_\d{2}\.\d{3}Z\.json$/
 const INTERVAL = 600_000
 const HOUR = 3_600_000
+const KEPT_ALWAYS = 3
 
 export interface Backup {
   filename: string
@@ -35,7 +37,10 @@ export class Backups {
   restoreIfNeeded(): void {
     if (!existsSync(this.configPath) || checkConfigValid(this.configPath)) return
     log.error('config.json is invalid.')
-    const usable = this.getBackups().findLast(({ filepath }) => checkConfigValid(filepath))
+    const now = Date.now()
+    const isFuture = ({ dateMs }: Backup) => Number(dateMs > now)
+    const backups = this.getBackups().sort((a, b) => isFuture(b) - isFuture(a))
+    const usable = backups.findLast(({ filepath }) => checkConfigValid(filepath))
     if (!usable) {
       renameSync(this.configPath, join(this.folder, 'config-unreadable.json'))
       return
@@ -70,7 +75,7 @@ export class Backups {
   }
 
   needBackup(now = new Date()): boolean {
-    const newest = this.getBackups().at(-1)
+    const newest = this.getBackups().findLast(({ dateMs }) => dateMs <= now.getTime())
     return !newest || now.getTime() - newest.dateMs > INTERVAL
   }
 
@@ -116,9 +121,10 @@ export class Backups {
     const oldest = today - 720 * HOUR
     const newestOf = new Map<string, Backup>()
     const obsolete: Backup[] = []
-    for (const backup of this.getBackups()) {
+    const backups = this.getBackups()
+    for (const [index, backup] of backups.entries()) {
       if (backup.dateMs < oldest) {
-        obsolete.push(backup)
+        if (index < backups.length - KEPT_ALWAYS) obsolete.push(backup)
         continue
       }
       const time = new Date(backup.dateMs).toISOString()

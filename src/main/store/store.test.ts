@@ -192,6 +192,46 @@ describe('copies of the settings file', () => {
   })
 })
 
+describe('copies of the settings file after the clock has jumped', () => {
+  const now = new Date('2026-03-10T12:00:00Z')
+  const days = (count: number) => new Date(now.getTime() + count * 86_400_000)
+  const copy = (time: Date, content: object) =>
+    writeFileSync(
+      join(folder, `config-backup-${time.toISOString().replaceAll(':', '_')}.json`),
+      JSON.stringify(content),
+    )
+  const dates = (store: Store) => store.backups.getBackups().map(({ dateMs }) => new Date(dateMs))
+
+  test('ahead: none of the last few goes, and back again new ones are made', async () => {
+    writeFileSync(join(folder, 'config.json'), '{}')
+    for (const day of [-4, -3, -2, -1]) copy(days(day), {})
+    const store = open()
+    await store.backups.clearBackups(days(1000))
+    expect(dates(store)).toEqual([days(-3), days(-2), days(-1)])
+
+    await store.backups.runAutomaticPass(days(1000))
+    await store.backups.runAutomaticPass(now)
+    expect(dates(store)).toContainEqual(now)
+  })
+
+  test('back: settings that can’t be read give way to the copy of today, not to one from the future', () => {
+    writeFileSync(join(folder, 'config.json'), '{"configVersion": 1')
+    copy(new Date(Date.now() + 1_000_000_000), { configVersion: 1 })
+    copy(new Date(Date.now() - 1000), { configVersion: 2 })
+    expect(open().get('configVersion')).toBe(2)
+  })
+})
+
+test('a fresh installation has a copy of its first settings at once', async () => {
+  const store = openStore(folder, [key])
+  onTestFinished(() => store.backups.stop())
+  await store.set('configs', { uuid: '1' })
+  await store.set('settings', { theme: 1 })
+  const copies = () => readdirSync(folder).filter(name => name.startsWith('config-backup-'))
+  await expect.poll(copies).toHaveLength(1)
+  expect(JSON.parse(readFileSync(join(folder, copies()[0] ?? ''), 'utf8'))).toHaveProperty('settings')
+})
+
 describe('blobs', () => {
   test('any key reaches its own file, and the list gives the keys', async () => {
     const { blobs } = open()

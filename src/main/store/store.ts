@@ -23,8 +23,19 @@ export function openStore(folder: string, keys: readonly Uint8Array[]): Store {
   log.info('init store, config path:', store.path)
   void store.removeUnfinishedFiles()
   void store.encryptOldFiles().then(() => store.backups.runAutomaticPass())
+  if (store.get('settings') === undefined) copyFirstSettings(store)
   store.backups.start()
   return store
+}
+
+/** A fresh installation has nothing to copy yet, and would have no copy for ten minutes. */
+function copyFirstSettings(store: Store): void {
+  const stop = store.onChange(async ({ settings }) => {
+    if (settings === undefined) return
+    stop()
+    await store.settled()
+    await store.backups.runAutomaticPass()
+  })
 }
 
 /** The record that identifies this installation. */
