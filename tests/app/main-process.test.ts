@@ -2,7 +2,7 @@ import { execFileSync } from 'node:child_process'
 import { mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { chromium } from 'playwright'
+import { chromium, type Page } from 'playwright'
 import { beforeEach, expect, onTestFinished, test } from 'vitest'
 import { freePort, launch, PAGE_READY, startProgram } from './program'
 
@@ -30,6 +30,33 @@ test('no secret stands in clear text in any file of the program, its log and its
   expect(files.map(({ name }) => name)).toEqual(expect.arrayContaining(['config.json', 'main.log']))
   const clear = files.filter(({ parentPath, name }) => readFileSync(join(parentPath, name)).includes(key))
   expect(clear.map(({ name }) => name)).toEqual([])
+})
+
+test('a damaged key of all secrets is told, and they are back once it is mended', async () => {
+  const apiKey = async (page: Page) => {
+    const read = () => (globalThis as any).parlaneBridge.invoke('getStoreValue', 'settings')
+    return (await page.evaluate(read)).providers?.orvenna?.apiKey
+  }
+  const first = await startProgram({ userData })
+  await first.page.evaluate(() => {
+    const settings = { providers: { orvenna: { apiKey: 'or-1' } } }
+    return (globalThis as any).parlaneBridge.invoke('setStoreValue', 'settings', JSON.stringify(settings))
+  })
+  await first.stop()
+  const file = join(userData, 'secret.key')
+  const sound = readFileSync(file)
+  writeFileSync(file, '')
+
+  const damaged = await startProgram({ userData })
+  const notice = damaged.page.getByText('The file that unlocks your saved keys and passwords is damaged')
+  const [, aside] = /in the place of (.*) and restart/.exec((await notice.textContent()) ?? '') ?? []
+  expect(await apiKey(damaged.page)).toBeUndefined()
+  await damaged.stop()
+  writeFileSync(aside ?? '', sound)
+
+  const mended = await startProgram({ userData })
+  expect(await apiKey(mended.page)).toBe('or-1')
+  await mended.stop()
 })
 
 test('Ctrl+C in a terminal reaches the browser too, and still the page writes what waits', async () => {

@@ -2,6 +2,7 @@ import { z } from 'zod'
 import { jsonText } from '../../shared/json-text'
 import { checked } from '../startup/door'
 import type { Service, ServiceParts } from '../startup/services'
+import { damagedKeyFile } from '../store/secret-key'
 import { getConfig } from '../store/store'
 
 const text = z.string()
@@ -28,6 +29,7 @@ export function createStoreService({ store }: ServiceParts): Service {
 
       encryptSecret: checked(text, (_, secret) => store.secrets.seal(secret)),
       decryptSecret: checked(text, (_, encrypted) => store.secrets.open(encrypted)),
+      'secrets:damaged-key': () => damagedKeyFile,
     },
   }
 }

@@ -1,6 +1,6 @@
 // The key that encrypts secrets lives in the system's key store, else in a file that only its owner can read.
 import { randomBytes } from 'node:crypto'
-import { readFile } from 'node:fs/promises'
+import { readdir, readFile, rename } from 'node:fs/promises'
 import { join } from 'node:path'
 import { getLogger } from '../logging/logger'
 import { FileWriter } from './file-writer'
@@ -9,13 +9,24 @@ const KEY_LENGTH = 32
 /** A locked key store asks for its password meanwhile. */
 const KEY_STORE_TIME_LIMIT = 20_000
 
+const KEY_FILE = 'secret.key'
+const DAMAGED_PREFIX = 'secret-damaged-'
+
 const log = getLogger('secret-key')
+
+/** The damaged key file that this start has put aside: a sound one in its place counts at the next start. */
+export let damagedKeyFile: string | null = null
 
 /** The keys of this folder's secrets: the first one encrypts, the others only open what they once encrypted. */
 export async function loadSecretKeys(folder: string, useKeyStore: boolean): Promise<Uint8Array[]> {
-  const [stored, filed] = await Promise.all([useKeyStore ? keyFromStore() : null, keyFromFile(folder)])
+  const [stored, filed, mended] = await Promise.all([
+    useKeyStore ? keyFromStore() : null,
+    keyFromFile(folder),
+    mendedKeys(folder),
+  ])
   const keys = [stored, filed].filter(key => key !== null)
-  return keys.length ? keys : [await createKeyFile(folder)]
+  if (!keys.length) keys.push(await createKeyFile(folder))
+  return [...keys, ...mended]
 }
 
 async function keyFromStore(): Promise<Uint8Array | null> {
@@ -36,21 +47,37 @@ async function keyFromStore(): Promise<Uint8Array | null> {
 }
 
 async function keyFromFile(folder: string): Promise<Uint8Array | null> {
+  damagedKeyFile = null
+  const file = join(folder, KEY_FILE)
+  let text: string
   try {
-    return decodeKey(await readFile(keyFile(folder), 'utf8'))
+    text = await readFile(file, 'utf8')
   } catch (error) {
     if (error instanceof Error && 'code' in error && error.code === 'ENOENT') return null
     throw error // a new key would hide every secret
   }
+  const key = decodeKey(text)
+  if (key) return key
+  const aside = join(folder, `${DAMAGED_PREFIX}${new Date().toISOString().replaceAll(':', '_')}.key`)
+  await rename(file, aside)
+  damagedKeyFile = aside
+  log.error('The key of the stored secrets is damaged. A sound one counts at the next start, in the place of', aside)
+  return null
+}
+
+/** The keys of files that were damaged once and are sound again. */
+async function mendedKeys(folder: string): Promise<Uint8Array[]> {
+  const names = await readdir(folder).catch(() => []) // a fresh installation has no folder yet
+  const aside = names.filter(name => name.startsWith(DAMAGED_PREFIX))
+  const texts = await Promise.all(aside.map(name => readFile(join(folder, name), 'utf8').catch(() => null))) // still bad
+  return texts.map(decodeKey).filter(key => key !== null)
 }
 
 async function createKeyFile(folder: string): Promise<Uint8Array> {
   const key = randomBytes(KEY_LENGTH)
-  await new FileWriter().write(keyFile(folder), () => key.toString('base64'))
+  await new FileWriter().write(join(folder, KEY_FILE), () => key.toString('base64'))
   return key
 }
-
-const keyFile = (folder: string) => join(folder, 'secret.key')
 
 function decodeKey(text: string | null): Uint8Array | null {
   const key = Buffer.from(text ?? '', 'base64')

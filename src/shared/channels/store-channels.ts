@@ -23,4 +23,6 @@ export const storeChannels = {
   encryptSecret: channel<(secret: string) => string>(),
   /** Null when the text was encrypted with a key that is no longer there. */
   decryptSecret: channel<(encrypted: string) => string | null>(),
+  /** Where this start has put the damaged key of all secrets; null when it was sound. */
+  'secrets:damaged-key': channel<() => string | null>(),
 }

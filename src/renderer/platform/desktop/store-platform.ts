@@ -79,5 +79,7 @@ export function storePlatform(ipc: Bridge, values: LocalValues) {
     },
     delStoreBlob: (key: string) => ipc.invoke('delStoreBlob', key),
     listStoreBlobKeys: () => ipc.invoke('listStoreBlobKeys'),
+
+    getDamagedKeyFile: () => ipc.invoke('secrets:damaged-key'),
   }
 }
