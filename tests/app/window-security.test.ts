@@ -1,4 +1,5 @@
 // Who may do what: the page talks to the main process and to any service, nobody else to anything of ours.
+import { once } from 'node:events'
 import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { createServer, request, type Server } from 'node:http'
 import type { AddressInfo } from 'node:net'
@@ -158,6 +159,29 @@ function call(headers: Record<string, string>): Promise<number | undefined> {
   })
 }
 
+test('a picture that a model names takes the cookie to no other port of the page’s host', async () => {
+  const heard: string[] = []
+  const listener = createServer(({ headers }, response) => {
+    heard.push(headers.cookie ?? '')
+    response.end()
+  }).listen(0, '127.0.0.1')
+  await once(listener, 'listening')
+  const { port } = listener.address() as AddressInfo
+  const show = (host: string) =>
+    program.page.evaluate(
+      src =>
+        new Promise(done => {
+          Object.assign(new Image(), { src, onload: done, onerror: done })
+        }).then(() => {}),
+      `http://${host}:${port}/picture.png`,
+    )
+  await show('parlane.localhost')
+  await show('127.0.0.1')
+  listener.close()
+  listener.closeAllConnections()
+  expect(heard).toEqual(['']) // of the second picture
+})
+
 test.each(['no such channel', 'constructor', 'updater:check'])(
   'the main process refuses the channel "%s"',
   async channel => {
@@ -178,14 +202,12 @@ test('a failure reaches the page with its name and message', async () => {
   expect(failure).toEqual([true, 'SyntaxError'])
 })
 
+const BLANK_LINK = "Object.assign(document.createElement('a'), { href: URL, target: '_blank' }).click()"
+
 test.each([
   ['an address that the page would move to', 'location.href = URL', 'https://outside.example/moved'],
   ['a window that the page opens', 'window.open(URL)', 'https://outside.example/popup'],
-  [
-    'a link that is clicked by a script',
-    "Object.assign(document.createElement('a'), { href: URL, target: '_blank' }).click()",
-    'https://outside.example/link',
-  ],
+  ['a link that is clicked by a script', BLANK_LINK, 'https://outside.example/link'],
   [
     'a link in the page',
     "document.body.append(Object.assign(document.createElement('a'), { href: URL, id: 'link' })); link.click(); link.remove()",
@@ -193,6 +215,8 @@ test.each([
   ],
   ['nothing else, such as a file', 'location.href = URL', 'file:///etc/hostname'],
   ['nor a script', 'parlaneBridge.invoke("openLink", URL)', 'javascript:alert(1)'],
+  ['nor a relative link in a reply', BLANK_LINK, 'src/main.ts'],
+  ['nor an address of the program', 'location.href = URL', '/src/main.ts'],
 ])('the system’s browser gets %s', async (_, script, url) => {
   writeFileSync(opened, '')
   const home = program.page.url()

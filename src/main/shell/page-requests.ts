@@ -30,9 +30,9 @@ export class PageRequests {
    */
   judge(paused: PausedRequest, fromMainFrame: boolean): Verdict {
     const { url } = paused.request
-    const own = url === ORIGIN || url.startsWith(`${ORIGIN}/`)
-    if (own || !fromMainFrame) return { kind: 'pass' }
-    if (paused.resourceType === 'Document') return { kind: 'leave' }
+    if (!fromMainFrame) return { kind: 'pass' }
+    if (paused.resourceType === 'Document') return { kind: new URL(url).href === `${ORIGIN}/` ? 'pass' : 'leave' }
+    if (url.startsWith(`${ORIGIN}/`)) return { kind: 'pass' }
     if (paused.responseErrorReason || !paused.responseStatusCode) return { kind: 'pass' }
 
     const status = paused.responseStatusCode
