@@ -1,0 +1,48 @@
+import { existsSync, mkdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+
+interface Preferences {
+  [name: string]: boolean | number | string | Preferences
+}
+
+/** What the program wants of its browser and no command line can say. */
+const WANTED: Preferences = {
+  // "Save password?" would cover the window's buttons, and put people's keys into a store of the browser's own.
+  credentials_enable_service: false,
+  profile: { password_manager_enabled: false },
+}
+
+/** Puts the wanted values beside what stands in the profile. Only before the browser starts, which writes the file too. */
+export function setPreferences(profile: string, wanted = WANTED): void {
+  const file = join(profile, 'Default', 'Preferences')
+  const found = read(file)
+  const merged = merge(found, wanted)
+  if (JSON.stringify(merged) === JSON.stringify(found)) return
+  mkdirSync(join(profile, 'Default'), { recursive: true, mode: 0o700 })
+  writeFileSync(`${file}.new`, JSON.stringify(merged), { mode: 0o600 })
+  renameSync(`${file}.new`, file)
+}
+
+/** A damaged file counts as none, as it does for the browser. */
+function read(file: string): object {
+  if (!existsSync(file)) return {}
+  try {
+    const found: unknown = JSON.parse(readFileSync(file, 'utf8'))
+    return isRecord(found) ? found : {}
+  } catch {
+    return {}
+  }
+}
+
+function merge(found: object, wanted: Preferences): object {
+  const merged: Record<string, unknown> = { ...found }
+  for (const [name, value] of Object.entries(wanted)) {
+    const before = merged[name]
+    merged[name] = isRecord(value) ? merge(isRecord(before) ? before : {}, value) : value
+  }
+  return merged
+}
+
+function isRecord<Value>(value: Value): value is Value & object {
+  return typeof value === 'object' && value !== null && !Array.isArray(value)
+}
