@@ -3,7 +3,9 @@ import type { Locator, Page } from 'playwright'
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
 import { TestId } from '../../src/renderer/ui/test-ids'
 import { type ModelService, startModelService } from '../services/model-service'
+import { ChatPage } from './chat-page'
 import { type Program, startProgram } from './program'
+import { storeChats } from './stored-chats'
 
 const { message: ids } = TestId
 
@@ -150,3 +152,57 @@ test('a chat that can not be read says so, and opens as soon as it can', async (
   await page.getByRole('button', { name: 'Try Again' }).click()
   await reply('First answer').waitFor()
 })
+
+test.each([2, 2000])(
+  'in a chat of %i messages people may turn to another branch at any moment after Enter',
+  async size => {
+    const chat = new ChatPage(page)
+    const words = (text: string) => ({ timestamp: 1, contentParts: [{ type: 'text' as const, text }] })
+    const earlier = Array.from({ length: size - 2 }, (_, index) => {
+      return {
+        id: `m${index}`,
+        role: index % 2 ? ('assistant' as const) : ('user' as const),
+        ...words('And so on. '.repeat(40)),
+      }
+    })
+    const branches = [
+      { id: 'first', messages: [{ id: 'a1', role: 'assistant', ...words('Lisbon') }] },
+      { id: 'second', messages: [] },
+    ]
+    const stored = {
+      name: 'Where to?',
+      settings: { provider: 'orvenna', modelId: 'gpt-6-luna' },
+      messages: [
+        ...earlier,
+        { id: 'u1', role: 'user' as const, ...words('Where to?') },
+        { id: 'a2', role: 'assistant' as const, ...words('Oslo') },
+      ],
+      messageForksHash: { u1: { position: 1, createdAt: 1, lists: branches } },
+    }
+    for (const delay of [0, 20, 100]) {
+      await storeChats(page, [stored])
+      await chat.open('#/session/chat-0')
+      await chat.see(messages => messages.at(-1)?.text === 'Oslo')
+      service.script('By train')
+      await page.getByTestId(TestId.chat.messageInput).fill('How?')
+      await page.getByTestId(TestId.chat.messageInput).evaluate(
+        async (box, [previous, delay]) => {
+          box.dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter', bubbles: true, cancelable: true }))
+          await new Promise(resolve => setTimeout(resolve, delay))
+          document.querySelector<HTMLElement>(`[data-testid="${previous}"]`)?.click()
+        },
+        [ids.forkPrevious, delay] as const,
+      )
+      await button(ids.forkCounter).getByText('1 / 2').waitFor()
+      await chat.see(messages => messages.at(-1)?.text === 'Lisbon')
+      await button(ids.forkNext).click()
+      await chat.see(
+        messages =>
+          messages
+            .slice(-3)
+            .map(({ text }) => text)
+            .join() === 'Oslo,How?,By train',
+      )
+    }
+  },
+)

@@ -1,10 +1,10 @@
 // Replies through the program's own services and real storage, with a model that says what the test scripts.
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import type { ChatCallOptions, ChatStreamPart } from '../../shared/models/call/model-call'
-import { createMessage, type Message } from '../../shared/session/message'
+import { createMessage, type Message, type MessageContentPart } from '../../shared/session/message'
 import { getMessageText } from '../core/session/message-text'
 import { currentGenerationService } from '../engine/generation/current-service'
-import { switchFork } from '../engine/messages/branches'
+import { switchFork, switchForkTo } from '../engine/messages/branches'
 import { generate } from '../engine/messages/generate'
 import { generateMore, regenerateInNewFork } from '../engine/messages/regenerate'
 import { removeMessage } from '../engine/messages/remove-message'
@@ -174,6 +174,70 @@ test('a reply is written anew beside the old one, and an edit sent again beside 
   await saveAndResendMessage(sessionId, { ...more, contentParts: [{ type: 'text', text: 'Less' }] })
   expect(describeAll(await readShown())).toEqual(['u:Hi', 'a:Hello there', 'u:Less', 'a:Second'])
   expect(describeAll((await readStored()).messages)).toEqual(['u:Hi', 'a:Hello there', 'u:Less', 'a:Second'])
+})
+
+describe('while people turn to another branch', () => {
+  let question: Message
+
+  /** "Hi" has two answers, the second of which is shown and goes on with "More". */
+  beforeEach(async () => {
+    const answers = ['One', 'Two', 'Sure', 'New']
+    speak = async function* () {
+      yield* [text(answers.shift() ?? ''), finish]
+    }
+    await send()
+    question = (await readShown())[0]!
+    await regenerateInNewFork(sessionId, (await readShown())[1]!)
+    await send('More')
+  })
+
+  const readBranches = async () => {
+    const { messages, messageForksHash } = await readStored()
+    const { lists, position } = messageForksHash![question.id]!
+    const branches = lists.map((list, index) => (index === position ? messages.slice(1) : list.messages))
+    return branches.map(branch => describeAll(branch).join(' '))
+  }
+
+  const edited: MessageContentPart[] = [{ type: 'text', text: 'Less' }]
+  test.each<[string, (shown: Message[]) => Promise<void>, string[]]>([
+    ['a message is answered where it was sent', () => send('Why?'), ['a:One', 'a:Two u:More a:Sure u:Why? a:New']],
+    [
+      'a reply written anew stands beside the old one',
+      ([, reply]) => regenerateInNewFork(sessionId, reply!),
+      ['a:One', 'a:Two u:More a:Sure', 'a:New'],
+    ],
+    [
+      'an edited question is answered below itself',
+      shown => saveAndResendMessage(sessionId, { ...shown[2]!, contentParts: edited }),
+      ['a:One', 'a:Two u:Less a:New'],
+    ],
+    [
+      'one more reply stands where it was asked for',
+      shown => generateMore(sessionId, shown[2]!.id),
+      ['a:One', 'a:Two u:More a:New a:Sure'],
+    ],
+  ])('%s', async (_, act, branches) => {
+    const shown = await readShown()
+    let switching: Promise<void> | undefined
+    const unsubscribe = application.sessionEvents.subscribe(() => {
+      switching ??= switchFork(sessionId, question.id, 'next')
+    })
+    await act(shown)
+    await switching
+    unsubscribe()
+    expect(await readBranches()).toEqual(branches)
+
+    // The other way round: what they click on has just gone from the chat, but not yet from the screen.
+    await switchForkTo(sessionId, question.id, 1)
+    speak = async function* () {
+      yield* [text('Last'), finish]
+    }
+    const [, reply] = await readShown()
+    switching = switchForkTo(sessionId, question.id, 0)
+    await regenerateInNewFork(sessionId, reply!)
+    await switching
+    expect(await readBranches()).toEqual([...branches, 'a:Last'])
+  })
 })
 
 test('replies run beside each other, and one stop ends them all', async () => {

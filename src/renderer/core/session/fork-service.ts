@@ -5,37 +5,57 @@ import {
   buildDeleteForkPatch,
   buildExpandForkPatch,
   buildSaveAndResendForkPatch,
+  buildShowMessagePatch,
   buildSwitchForkPatch,
   buildSwitchForkToPatch,
   randomForkIdentity,
 } from './forks'
+import { applyMessageInsert } from './insert-message'
 import type { SessionMessagesPatch } from './lookup'
 import { getReachableSessionMessages } from './reachable-messages'
 import type { SessionMessagesWriter } from './session-writer'
+import { applyMessageUpdate } from './update-message'
 
-/** Changes the forks of stored sessions. */
+export interface BranchBeginning {
+  /** What the anchor says from now on. */
+  anchor?: Message
+  reply?: Message
+}
+
+/** Changes the forks of stored sessions, each time in one update. */
 export class ForkService {
   constructor(
     private readonly sessions: SessionMessagesWriter,
     private readonly identity = randomForkIdentity,
   ) {}
 
-  create(sessionId: string, anchorId: string): Promise<void> {
-    return this.change(sessionId, session => buildCreateForkPatch(session, anchorId, this.identity))
+  /** Saves what follows the anchor as a branch and opens one that is empty, or begins with the reply. */
+  create(sessionId: string, anchorId: string, { anchor, reply }: BranchBeginning = {}): Promise<void> {
+    return this.change(sessionId, session => {
+      const changed = anchor ? applyMessageUpdate(session, sessionId, anchorId, anchor) : session
+      const patch = buildCreateForkPatch(changed, anchorId, this.identity)
+      const opened = patch ? { ...changed, ...patch } : changed
+      return reply ? applyMessageInsert(opened, sessionId, reply, anchorId) : opened
+    })
   }
 
-  /** Tells, once it is stored, whether there is a new branch: a message that none precedes can't begin one. */
+  /**
+   * Opens a branch beside the message that begins with other ones. Tells, once it is stored, whether there is a new
+   * branch: a message that none precedes can't begin one.
+   */
   createEdited(
     sessionId: string,
     messageId: string,
-    edited: Message,
+    messages: Message | Message[],
     onStored: (isCreated: boolean) => void,
   ): Promise<void> {
     let isCreated = false
     const build = (session: Session) => {
-      const patch = buildSaveAndResendForkPatch(session, messageId, edited, this.identity)
+      // Meanwhile people may have gone on to another branch.
+      const shown = buildShowMessagePatch(session, messageId)
+      const patch = buildSaveAndResendForkPatch({ ...session, ...shown }, messageId, messages, this.identity)
       isCreated = patch !== null
-      return patch
+      return patch && { ...shown, ...patch }
     }
     return this.change(sessionId, build, () => onStored(isCreated))
   }
@@ -72,7 +92,7 @@ export class ForkService {
     const update = (session: Session | null | undefined) => {
       if (!session) throw new Error('Session not found')
       const patch = build(session)
-      return patch ? { ...session, ...patch } : session
+      return patch && patch !== session ? { ...session, ...patch } : session
     }
     await this.sessions.updateSessionWithMessages(sessionId, update, { onFullSessionPersisted })
   }

@@ -73,6 +73,19 @@ export function buildSwitchForkTargetPatch(
   return { ...patch, messageForksHash: computeNextMessageForksHash(forks, anchorId, change.fork) }
 }
 
+/** Shows the branches that lead to the message. Changes nothing when it stands in a thread or on screen. */
+export function buildShowMessagePatch(session: Session, messageId: string): SessionMessagesPatch {
+  let patch: SessionMessagesPatch = {}
+  const visitedAnchorIds = new Set<string>()
+  for (;;) {
+    const shown = { ...session, ...patch }
+    const place = findMessagePlace(shown, messageId)?.place
+    if (place?.kind !== 'branch' || visitedAnchorIds.has(place.anchorId)) return patch
+    visitedAnchorIds.add(place.anchorId)
+    patch = { ...patch, ...buildSwitchForkToPatch(shown, place.anchorId, place.index) }
+  }
+}
+
 /** Shows another branch. One that is left without a message is dropped, and with it a fork that has no other choice. */
 export function switchForkInMessages(
   list: Message[],

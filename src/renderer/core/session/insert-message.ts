@@ -1,5 +1,6 @@
 import type { Message } from '../../../shared/session/message'
 import type { Session } from '../../../shared/session/session'
+import { buildShowMessagePatch } from './forks'
 import { findMessagePlace, patchMessageList } from './lookup'
 import { insertMessageAt } from './message-list'
 import { forkTailStartIndex } from './reachable-messages'
@@ -8,6 +9,8 @@ import { MessageAnchorNotFoundError, requireSession } from './session-errors'
 export interface MessageInsertOptions {
   /** Fail rather than add the message to the end when the anchor is gone. */
   requireAnchor?: boolean
+  /** Show the branch that holds the anchor first, should it be another one. */
+  showAnchor?: boolean
 }
 
 /**
@@ -19,9 +22,10 @@ export function applyMessageInsert(
   sessionId: string,
   message: Message,
   anchorId?: string,
-  { requireAnchor = false }: MessageInsertOptions = {},
+  { requireAnchor = false, showAnchor = false }: MessageInsertOptions = {},
 ): Session {
-  const current = requireSession(session, sessionId)
+  const stored = requireSession(session, sessionId)
+  const current = anchorId && showAnchor ? { ...stored, ...buildShowMessagePatch(stored, anchorId) } : stored
   const anchor = anchorId ? findMessagePlace(current, anchorId) : null
   if (anchor && anchor.place.kind !== 'branch') {
     const messages = insertMessageAt(anchor.list, forkTailStartIndex(anchor.list, anchor.index), message)

@@ -12,7 +12,7 @@ import type {
   SessionSettings,
 } from '../../../shared/settings/session-settings'
 import type { Settings } from '../../../shared/settings/settings'
-import type { GenerationRuntimeStore } from './runtime-store'
+import type { GenerationEntry, GenerationRuntimeStore } from './runtime-store'
 
 export interface GenerationOptions {
   /** "send_message" for a new user turn, "regenerate" for every other start. */
@@ -21,6 +21,8 @@ export interface GenerationOptions {
   appendToMessage?: boolean
   /** Taken in place of the session's own messages when the reply stands in it. */
   contextMessages?: Message[]
+  /** The run, where it has been started together with the message; a stop since then is meant for it. */
+  entry?: GenerationEntry
   /** Also stops this run. */
   externalAbortSignal?: AbortSignal
   /** For the usage statistics. */

@@ -58,7 +58,7 @@ export class GenerationService {
 
   async orchestrateExistingSession(sessionId: string, target: Message, options: GenerationOptions = {}): Promise<void> {
     const { runtime } = this.dependencies
-    const entry = runtime.start(sessionId, target.id)
+    const entry = options.entry ?? runtime.start(sessionId, target.id)
     const unfollow = followAbort(options.externalAbortSignal, entry.abortController)
     try {
       const run = await this.begin(entry, target, options)

@@ -1,6 +1,6 @@
 // The branches of a conversation: opening, showing and deleting them.
 import type { Message } from '../../../shared/session/message'
-import { ForkService } from '../../core/session/fork-service'
+import { type BranchBeginning, ForkService } from '../../core/session/fork-service'
 import { rendererApplication } from '../../platform/application'
 import { getLogger } from '../../platform/logging/logger'
 import { guardSessionAction } from './session-guard'
@@ -16,16 +16,20 @@ const forks = new ForkService({
     }),
 })
 
-/** Saves what follows the message as a branch and opens an empty one. */
-export function createNewFork(sessionId: string, anchorId: string): Promise<void> {
-  return forks.create(sessionId, anchorId)
+/** Saves what follows the message as a branch and opens one that is empty, or begins with the reply. */
+export function createNewFork(sessionId: string, anchorId: string, beginning?: BranchBeginning): Promise<void> {
+  return forks.create(sessionId, anchorId, beginning)
 }
 
-/** Opens a branch that begins with the edited copy of a message; false where the message has none before it. */
-export async function createSaveAndResendFork(sessionId: string, messageId: string, copy: Message): Promise<boolean> {
+/** Opens a branch with other messages beside the message and what follows it; false where it has none before it. */
+export async function createSaveAndResendFork(
+  sessionId: string,
+  messageId: string,
+  messages: Message | Message[],
+): Promise<boolean> {
   let isCreated: boolean | undefined
   try {
-    await forks.createEdited(sessionId, messageId, copy, created => {
+    await forks.createEdited(sessionId, messageId, messages, created => {
       isCreated = created
     })
   } catch (error) {

@@ -1,15 +1,24 @@
 // Adding and changing single messages of a stored chat.
 import type { Message } from '../../../shared/session/message'
-import type { MessageInsertOptions } from '../../core/session/insert-message'
+import type { Session } from '../../../shared/session/session'
+import { applyMessageInsert, type MessageInsertOptions } from '../../core/session/insert-message'
 import { countMessageWords } from '../../core/session/message-text'
 import { rendererApplication } from '../../platform/application'
 import { countAnew } from './streaming-persistence'
 
 /** Adds the message at the end of the current thread; nothing happens when the chat is gone. */
-export async function insertMessage(sessionId: string, message: Message): Promise<void> {
+export function insertMessage(sessionId: string, message: Message): Promise<void> {
+  return insertMessages(sessionId, [message])
+}
+
+/** The same for several, in one update. */
+export async function insertMessages(sessionId: string, messages: readonly Message[]): Promise<void> {
   const { sessions, sessionQueryBridge } = rendererApplication
   if (!(await sessionQueryBridge.getSession(sessionId))) return
-  await sessions.insertMessage(sessionId, { ...message, wordCount: countMessageWords(message) })
+  const counted = messages.map(message => ({ ...message, wordCount: countMessageWords(message) }))
+  const insert = (session: Session) =>
+    counted.reduce((changed, message) => applyMessageInsert(changed, sessionId, message), session)
+  await sessions.updateSessionWithMessages(sessionId, insert, { preserveCachedGeneratingMessages: true })
 }
 
 export async function insertMessageAfter(

@@ -26,6 +26,30 @@ export async function _generateWithoutSessionLock(
   }
 }
 
+/**
+ * Writes a reply that is new to the chat. `store` adds it, in one update with all else that the same click changes:
+ * between two updates people could turn to another branch. It gives false when there is nothing to be written.
+ */
+export async function generateNewReplyWithoutSessionLock(
+  sessionId: string,
+  reply: Message,
+  store: () => Promise<boolean>,
+  options: GenerationOptions,
+): Promise<void> {
+  const { generationRuntime } = rendererApplication
+  const entry = generationRuntime.start(sessionId, reply.id)
+  let isStored = false
+  try {
+    isStored = await store()
+  } finally {
+    if (!isStored) {
+      generationRuntime.finishActive(sessionId, reply.id, entry)
+      await closeAbandonedReply(sessionId, reply.id)
+    }
+  }
+  if (isStored) await _generateWithoutSessionLock(sessionId, reply, { ...options, entry })
+}
+
 /** The conversation that leads to the message, whichever thread or branch it is in. */
 export async function getMessageThreadContext(sessionId: string, messageId: string): Promise<Message[]> {
   const session = await rendererApplication.sessionQueryBridge.getSession(sessionId)

@@ -5,25 +5,15 @@ import { rendererApplication } from '../../platform/application'
 import { getSessionAgentModeEntry } from '../actions/agent-mode-entry'
 import { isActionAvailableInMode, resolveSessionMode } from '../actions/session-mode'
 import { withSessionGenerationLock } from '../generation/session-lock'
-import {
-  generateReplyBelowWithoutSessionLock,
-  type RegenerateOptions,
-  regenerateInNewForkWithoutSessionLock,
-} from './regenerate-unlocked'
+import { generateReplyBelowWithoutSessionLock, regenerateInNewForkWithoutSessionLock } from './regenerate-unlocked'
 import { guardSessionAction } from './session-guard'
 
 /** Writes a reply anew; the old one stays as a branch. */
-export async function regenerateInNewFork(
-  sessionId: string,
-  reply: Message,
-  options?: RegenerateOptions,
-): Promise<void> {
+export async function regenerateInNewFork(sessionId: string, reply: Message): Promise<void> {
   // Before anything waits, since a stop from now on is meant for the new run.
   rendererApplication.generationRuntime.forgetPendingAbort(sessionId, reply.id)
   await withSessionGenerationLock(sessionId, async () => {
-    if (await guardSessionAction(sessionId, 'regenerate')) {
-      await regenerateInNewForkWithoutSessionLock(sessionId, reply, options)
-    }
+    if (await guardSessionAction(sessionId, 'regenerate')) await regenerateInNewForkWithoutSessionLock(sessionId, reply)
   })
 }
 

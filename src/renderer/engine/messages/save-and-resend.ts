@@ -9,7 +9,7 @@ import { toastActions } from '../../platform/ui-state/toasts'
 import { withSessionGenerationLock } from '../generation/session-lock'
 import { createNewFork, createSaveAndResendFork } from './branches'
 import { modifyMessage } from './change-messages'
-import { generateReplyBelowWithoutSessionLock, type RegenerateOptions } from './regenerate-unlocked'
+import { generateReplyWithoutSessionLock } from './regenerate-unlocked'
 import { guardSessionAction } from './session-guard'
 import { countAnew } from './streaming-persistence'
 
@@ -21,40 +21,34 @@ const LONG_NOTICE_MILLISECONDS = 60_000
  * Sends an edited message again; the conversation as it was stays as a branch. The edit is never lost: where it can't
  * be sent, it is saved in place, and where that fails too, the user can copy it.
  */
-export function saveAndResendMessage(
-  sessionId: string,
-  edited: Message,
-  { runGenerateMore = generateReplyBelowWithoutSessionLock }: RegenerateOptions = {},
-): Promise<void> {
+export function saveAndResendMessage(sessionId: string, edited: Message): Promise<void> {
   return withSessionGenerationLock(sessionId, async () => {
-    const anchorId = await storeEdit(sessionId, edited)
-    if (anchorId) await runGenerateMore(sessionId, anchorId)
+    let isStored = false
+    const store = async (reply: Message) => {
+      await storeEdit(sessionId, edited, reply)
+      isStored = true
+      return isStored
+    }
+    try {
+      const session = await rendererApplication.sessionQueryBridge.getSession(sessionId)
+      const stored = session && findMessage(session, edited.id)
+      if (!stored || !supportsSessionGeneration(session.type)) return
+      const options = { messageGenerating: stored.generating }
+      const isAllowed = await guardSessionAction(sessionId, 'save-and-resend', options)
+      if (isAllowed) await generateReplyWithoutSessionLock(sessionId, store)
+    } catch (error) {
+      if (isStored) throw error
+      log.warn('The edited message could not be sent again:', error)
+    }
+    if (!isStored) await saveEditWithoutResend(sessionId, edited)
   })
 }
 
-/** The message that the new reply goes below; nothing when there shall be none. */
-async function storeEdit(sessionId: string, edited: Message): Promise<string | undefined> {
-  try {
-    const session = await rendererApplication.sessionQueryBridge.getSession(sessionId)
-    const stored = session && findMessage(session, edited.id)
-    if (!stored || !supportsSessionGeneration(session.type)) return undefined
-
-    const options = { messageGenerating: stored.generating }
-    if (!(await guardSessionAction(sessionId, 'save-and-resend', options))) {
-      await saveEditWithoutResend(sessionId, edited)
-      return undefined
-    }
-    const copy = { ...copyMessage(edited), ...countAnew(edited), timestamp: Date.now() }
-    if (await createSaveAndResendFork(sessionId, edited.id, copy)) return copy.id
-    // No branch can start before the first message, so it is overwritten.
-    await modifyMessage(sessionId, edited, { refreshCounting: true })
-    await createNewFork(sessionId, edited.id)
-    return edited.id
-  } catch (error) {
-    log.warn('The edited message could not be sent again:', error)
-    await saveEditWithoutResend(sessionId, edited)
-    return undefined
-  }
+async function storeEdit(sessionId: string, edited: Message, reply: Message): Promise<void> {
+  const message = { ...edited, ...countAnew(edited), timestamp: Date.now() }
+  const isBeside = await createSaveAndResendFork(sessionId, edited.id, [copyMessage(message), reply])
+  // No branch can start before the first message, so it is overwritten.
+  if (!isBeside) await createNewFork(sessionId, edited.id, { anchor: message, reply })
 }
 
 async function saveEditWithoutResend(sessionId: string, edited: Message): Promise<void> {

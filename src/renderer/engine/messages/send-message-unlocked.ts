@@ -11,8 +11,8 @@ import { rendererApplication } from '../../platform/application'
 import { reportError } from '../../platform/crash-reports/report-error'
 import { getLogger } from '../../platform/logging/logger'
 import { getSessionSettings } from '../sessions/session-settings'
-import { insertMessage, modifyMessage } from './change-messages'
-import { _generateWithoutSessionLock, closeAbandonedReply } from './generate-unlocked'
+import { insertMessage, insertMessages, modifyMessage } from './change-messages'
+import { generateNewReplyWithoutSessionLock } from './generate-unlocked'
 import { attachLargeFileRagMetadata } from './stand-ins/attachments'
 import { runCompactionWithUIState } from './stand-ins/compaction'
 
@@ -37,26 +37,23 @@ export async function submitNewUserMessageUnlocked(
   const compaction = await runCompactionWithUIState(sessionId, { pendingMessage: newUserMsg })
   if (!compaction.success) throw new Error(compaction.error ?? 'Compaction failed')
 
-  await insertMessage(sessionId, newUserMsg)
-  onUserMessageReady?.()
-  const userMessage = await attachLargeFileRagMetadata(sessionId, newUserMsg)
-  warnOfMissingTexts(userMessage)
-
-  const reply = createReplyPlaceholder(userMessage, needGenerating)
-  if (needGenerating) await insertMessage(sessionId, reply)
-  try {
-    // Shows at once when no model can be asked, before anything else is prepared.
-    await createModel(sessionSettings)
-  } catch (error) {
-    const failed = await describeFailedStart(error, reply, sessionSettings)
-    if (!needGenerating) return insertMessage(sessionId, failed)
+  const reply = createReplyPlaceholder(newUserMsg, needGenerating)
+  const store = async () => {
+    await insertMessages(sessionId, needGenerating ? [newUserMsg, reply] : [newUserMsg])
+    onUserMessageReady?.()
+    warnOfMissingTexts(await attachLargeFileRagMetadata(sessionId, newUserMsg))
     try {
-      return await modifyMessage(sessionId, failed)
-    } finally {
-      await closeAbandonedReply(sessionId, reply.id)
+      // Shows at once when no model can be asked, before anything else is prepared.
+      await createModel(sessionSettings)
+      return true
+    } catch (error) {
+      const failed = await describeFailedStart(error, reply, sessionSettings)
+      await (needGenerating ? modifyMessage(sessionId, failed) : insertMessage(sessionId, failed))
+      return false
     }
   }
-  if (needGenerating) await _generateWithoutSessionLock(sessionId, reply, { operationType: 'send_message' })
+  if (!needGenerating) await store()
+  else await generateNewReplyWithoutSessionLock(sessionId, reply, store, { operationType: 'send_message' })
 }
 
 function createReplyPlaceholder({ files, links }: Message, generating: boolean): Message {

@@ -1,6 +1,5 @@
 // What the buttons of a message do. Where the chat is busy, a notice says so and nothing happens.
 import type { Message } from '../../../../shared/session/message'
-import { modifyMessage } from '../../../engine/messages/change-messages'
 import { regenerateInNewFork } from '../../../engine/messages/regenerate'
 import { removeMessage } from '../../../engine/messages/remove-message'
 import { guardSessionAction } from '../../../engine/messages/session-guard'
@@ -18,7 +17,6 @@ import { getCopiedText, getQuote } from './copied-text'
 export async function replyAgain(sessionId: string, message: Message): Promise<void> {
   if (!(await guardSessionAction(sessionId, 'regenerate'))) return
   if (message.generating) await stopAndWait(sessionId, message)
-  else await modifyMessage(sessionId, { ...message, generating: false }, { refreshCounting: true })
   await regenerateInNewFork(sessionId, message)
 }
 
