@@ -1,5 +1,11 @@
 // Needs a browser of its own: the browser remembers for a while how much room it has last found.
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { execFileSync } from 'node:child_process'
+import { mkdtempSync, rmdirSync, rmSync, statfsSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { chromium } from 'playwright'
+import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest'
+import { findChromium } from '../../scripts/chromium.mjs'
 import type { LocalValues } from '../../src/renderer/platform/storage/local-values/local-values'
 import { type ModulePage, openModulePage } from './module-page'
 
@@ -32,4 +38,41 @@ test('a write without room says so, and leaves the chat as it was until there is
   ])
   await setQuota()
   expect(await write(3_000_000)).toEqual([undefined, 3_000_000])
+})
+
+/** Only the administrator of a Linux machine may make a small disk. */
+const canMakeDisk = process.platform === 'linux' && process.getuid?.() === 0
+
+test.runIf(canMakeDisk)('a full disk is named, and what waits for it is stored when there is room again', async () => {
+  const disk = mkdtempSync(join(tmpdir(), 'parlane-disk-'))
+  execFileSync('mount', ['-t', 'tmpfs', '-o', 'size=100m', 'tmpfs', disk])
+  onTestFinished(() => {
+    execFileSync('umount', [disk])
+    rmdirSync(disk)
+  })
+  const browser = await chromium.launchPersistentContext(join(disk, 'profile'), { executablePath: findChromium() })
+  const page = await browser.newPage()
+  await page.goto(opened.page.url())
+  const write = (length: number) =>
+    page.evaluate(size => {
+      const text = Array.from({ length: size }, () => Math.random().toString(36)[3]).join('') // can't be compressed
+      return values.set('text', text).catch(error => error.message)
+    }, length)
+  const fill = (room: number) => {
+    const { bavail, bsize } = statfsSync(disk)
+    writeFileSync(join(disk, 'fill'), Buffer.alloc(bavail * bsize - room))
+  }
+  try {
+    expect(await write(10_000)).toBeUndefined()
+    fill(1_000_000)
+    expect(await write(3_000_000)).toMatch(/^Parlane cannot save to your disk. Free up some space/)
+    rmSync(join(disk, 'fill'))
+    fill(0)
+    expect(await write(50_000)).toMatch(/^Storage is full/)
+    expect(await write(50_000)).toMatch(/^Storage is full/)
+    rmSync(join(disk, 'fill'))
+    expect(await write(50_000)).toBeUndefined()
+  } finally {
+    await browser.close()
+  }
 })

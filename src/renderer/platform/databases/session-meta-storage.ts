@@ -4,6 +4,7 @@ import type { SessionMetaPage, SessionMetaRecord } from '../../../shared/session
 import { DatabaseConnection } from './database-connection'
 import type { OrderedRecords } from './ordered-records'
 import { SessionList } from './session-list'
+import { explainStorageError, finishWrites } from './storage-errors'
 
 export const DEFAULT_PAGE_SIZE = 50
 
@@ -159,11 +160,10 @@ export class IndexedDBSessionMetaStorage {
     const database = await this.connection.open()
     const transaction = database.transaction('records', 'readwrite', { durability: 'strict' })
     try {
-      const [result] = await Promise.all([change(transaction.store), transaction.done])
-      return { result, list }
+      return { result: await finishWrites(change(transaction.store), transaction.done), list }
     } catch (error) {
       undo(transaction)
-      throw error
+      throw explainStorageError(error)
     }
   }
 }

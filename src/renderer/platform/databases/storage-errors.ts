@@ -22,8 +22,35 @@ export class StorageUnreadableError extends Error {
   }
 }
 
+/** The browser could not write, and does not say why. What was stored before is as it was. */
+export class StorageWriteError extends Error {
+  override readonly name = 'StorageWriteError'
+
+  constructor(cause: unknown) {
+    super('Parlane cannot save to your disk. Free up some space, then try again; if this goes on, check the disk.', {
+      cause,
+    })
+  }
+}
+
 /** The same failure with a message that tells a person what to do, where there is one. */
 export function explainStorageError(error: unknown): unknown {
-  const full = error instanceof Error && error.name === 'QuotaExceededError' && !(error instanceof StorageFullError)
-  return full ? new StorageFullError(error) : error
+  if (!(error instanceof Error) || error instanceof StorageFullError) return error
+  if (error.name === 'QuotaExceededError' || error.message.includes('NO_SPACE')) return new StorageFullError(error)
+  return FAILED_BY_THE_DISK.test(`${error.name}: ${error.message}`) ? new StorageWriteError(error) : error
+}
+
+/** A value of more than 64 KB is a file of its own, and says less when it fails. */
+const FAILED_BY_THE_DISK = /^UnknownError|^AbortError|IO ?Error|connection is clos/
+
+/** Resolves when all that the writes of a transaction have changed is on disk, and fails with the reason. */
+export async function finishWrites<Result>(writes: Promise<Result>, done: Promise<void>): Promise<Result> {
+  try {
+    const [result] = await Promise.all([writes, done])
+    return result
+  } catch (error) {
+    // The write itself knows only that its transaction was aborted.
+    const isAborted = error instanceof DOMException && error.name === 'AbortError'
+    throw isAborted ? await done.then(() => error).catch(reason => reason) : error
+  }
 }

@@ -1,6 +1,7 @@
 // Owns the database of the page's values, so that a large chat never holds up the page. It keeps the text of each
 // chat's messages and is sent only the new ones.
 import { openDB } from 'idb'
+import { finishWrites } from '../../databases/storage-errors'
 import {
   keepPiece,
   lengthOf,
@@ -70,7 +71,7 @@ async function run(key: string, task: StorageTask, send: SendPieces): Promise<St
 
   kept.delete(key)
   const { store, done } = opened.transaction('values', 'readwrite', { durability: 'strict' })
-  await Promise.all([store.delete(key), done])
+  await finishWrites(store.delete(key), done)
   return {}
 }
 
@@ -114,8 +115,11 @@ async function write(key: string, record: PieceText, onlyIfMissing: boolean): Pr
   const text = takeText(key, record)
   if (text === null) return { lacksPieces: true }
   const { store, done } = (await open()).transaction('values', 'readwrite', { durability: 'strict' })
-  const isThere = onlyIfMissing && (await store.getKey(key)) !== undefined
-  await Promise.all([isThere || store.put(text, key), done])
+  const put = async () => {
+    const isThere = onlyIfMissing && (await store.getKey(key)) !== undefined
+    if (!isThere) await store.put(text, key)
+  }
+  await finishWrites(put(), done)
   return {}
 }
 
