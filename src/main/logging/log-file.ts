@@ -11,17 +11,19 @@ export class LogFile {
     readonly path: string,
     private readonly maxSize = MAX_SIZE,
   ) {
-    mkdirSync(dirname(path), { recursive: true, mode: 0o700 })
+    this.makeFolder()
     this.size = statSync(path, { throwIfNoEntry: false })?.size ?? 0
   }
 
   append(line: string): void {
-    if (this.size > this.maxSize) {
-      renameSync(this.path, this.path.replace(/(\.log)?$/, '.old.log'))
-      this.size = 0
-    }
     const text = Buffer.from(`${line}\n`)
-    appendFileSync(this.path, text, { mode: 0o600 })
+    this.write(() => {
+      if (this.size > this.maxSize) {
+        renameSync(this.path, this.path.replace(/(\.log)?$/, '.old.log'))
+        this.size = 0
+      }
+      appendFileSync(this.path, text, { mode: 0o600 })
+    })
     this.size += text.length
   }
 
@@ -30,7 +32,23 @@ export class LogFile {
   }
 
   clear(): void {
-    writeFileSync(this.path, '', { mode: 0o600 })
+    this.write(() => writeFileSync(this.path, '', { mode: 0o600 }))
     this.size = 0
+  }
+
+  /** People may remove the folder while the program runs. */
+  private write(run: () => void): void {
+    try {
+      run()
+    } catch (error) {
+      if ((error as NodeJS.ErrnoException).code !== 'ENOENT') throw error
+      this.makeFolder()
+      this.size = 0
+      run()
+    }
+  }
+
+  private makeFolder(): void {
+    mkdirSync(dirname(this.path), { recursive: true, mode: 0o700 })
   }
 }

@@ -77,6 +77,20 @@ test('in the QA run mode each line names the task', async () => {
   for (const line of lines()) expect(line).toMatch(/^\[QA:task-1\] \[/)
 })
 
+test('it comes back after somebody has removed its folder', async () => {
+  const { clearLogs, exportLogs, log, openLog } = await import('./logger')
+  const folder = join(path, '..')
+  openLog(path)
+  rmSync(folder, { recursive: true })
+  log.info('one')
+  expect(lines()).toHaveLength(1)
+  rmSync(folder, { recursive: true })
+  clearLogs()
+  expect(exportLogs()).toBe('')
+  log.info('two')
+  expect(lines()).toHaveLength(1)
+})
+
 test('a full file moves aside, the one before it goes', () => {
   const file = new LogFile(path, 10)
   for (const line of ['the first file', 'the second file', 'the third file']) file.append(line)

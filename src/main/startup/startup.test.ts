@@ -87,6 +87,15 @@ describe('the knowledge-base database of earlier versions', () => {
     expect(existsSync(join(folder, 'databases/parlane_kb.db'))).toBe(true)
   })
 
+  test('never gets the log that an earlier, failed move has left', async () => {
+    const folder = prepare({
+      'databases/parlane_kb.db': 'of today, closed well, without a log',
+      'parlane-databases/parlane_kb.db-wal': 'log of last week',
+    })
+    await migrateLegacyKnowledgeBaseDatabase(folder)
+    expect(readdirSync(join(folder, 'parlane-databases'))).toEqual(['parlane_kb.db', 'parlane_kb_migration_debug.txt'])
+  })
+
   test('stays when the new one is there; a copy that fails leaves no main file', async () => {
     const done = prepare({ 'databases/parlane_kb.db': 'old', 'parlane-databases/parlane_kb.db': 'new' })
     await migrateLegacyKnowledgeBaseDatabase(done)
