@@ -24,8 +24,11 @@ beforeAll(async () => {
   vi.stubEnv('PARLANE_CRASH_REPORTS', `http://${'a'.repeat(32)}@${host}/1`)
   vi.stubEnv('PARLANE_ANALYTICS_ORIGIN', `http://${host}`)
 })
-afterAll(() => {
+afterAll(async () => {
   service.close()
+  const { store } = await import('../store/store')
+  await store.backups.stop()
+  await store.settled() // a write would come into the folder while it is removed
   rmSync(folder, { recursive: true, force: true, maxRetries: 5 })
 })
 
@@ -33,7 +36,6 @@ test('reports leave the machine only while people allow it, with their tags and 
   const { openStore } = await import('../store/store')
   const { reportMainProcessError, sentry } = await import('./crash-reports')
   const store = openStore(folder, [randomBytes(32)])
-  store.backups.stop()
   const stop = sentry.followConsent(store)
   const report = async (message: string) => {
     reportMainProcessError(new Error(message), {

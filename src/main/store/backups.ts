@@ -25,6 +25,7 @@ const log = getLogger('store-node')
 export class Backups {
   readonly configPath: string
   private timer: NodeJS.Timeout | undefined
+  private passes: Promise<void> = Promise.resolve()
 
   constructor(
     private readonly folder: string,
@@ -53,16 +54,24 @@ export class Backups {
 
   /** Makes copies from now on. Stopped while the machine sleeps. */
   start(): void {
-    this.stop()
+    clearInterval(this.timer)
     this.timer = setInterval(() => void this.runAutomaticPass(), INTERVAL)
     this.timer.unref()
   }
 
-  stop(): void {
+  /** Resolves when the copies that were under way are done. */
+  stop(): Promise<void> {
     clearInterval(this.timer)
+    return this.passes
   }
 
-  async runAutomaticPass(now = new Date()): Promise<void> {
+  /** One pass after the other, as each looks at what the earlier one has made. */
+  runAutomaticPass(now = new Date()): Promise<void> {
+    this.passes = this.passes.then(() => this.pass(now))
+    return this.passes
+  }
+
+  private async pass(now: Date): Promise<void> {
     try {
       if (this.needBackup(now)) {
         const path = await this.backup(now)
