@@ -14,3 +14,14 @@ export function scrollToIndex(
 export function scrollToBottom(behavior?: Place['behavior']): void {
   scrollToIndex('LAST', 'end', behavior)
 }
+
+/** False while that chat, or the message in it, is not on screen. */
+export function scrollToMessage(
+  sessionId: string,
+  messageId: string,
+  align: Place['align'] = 'start',
+  behavior: Place['behavior'] = 'auto',
+): boolean {
+  const scroller = uiStore.getState().messageScrolling
+  return scroller?.scrollToMessage(sessionId, { messageId, align, behavior }) ?? false
+}

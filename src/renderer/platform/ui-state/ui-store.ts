@@ -65,13 +65,17 @@ export interface PictureShow {
   extraButtons?: { icon: React.ReactNode; onClick(): void }[]
 }
 
+/** Where in the view something comes to stand, and whether it glides there. */
+interface ScrollPlace {
+  align?: 'start' | 'center' | 'end'
+  behavior?: 'auto' | 'smooth'
+}
+
 /** The part of the message list's scroller that others use. */
 export interface MessageScroller {
-  scrollToIndex(place: {
-    index: number | 'LAST'
-    align?: 'start' | 'center' | 'end'
-    behavior?: 'auto' | 'smooth'
-  }): void
+  scrollToIndex(place: ScrollPlace & { index: number | 'LAST' }): void
+  /** False when the list is that of another chat, or has no such message. */
+  scrollToMessage(sessionId: string, place: ScrollPlace & { messageId: string }): boolean
 }
 
 interface Fields {
