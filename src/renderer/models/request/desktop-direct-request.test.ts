@@ -1,8 +1,11 @@
 // The page's half of a direct request against that of the main process.
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { once } from 'node:events'
+import { type AddressInfo, createServer } from 'node:net'
+import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest'
 import { type ModelService, startModelService } from '../../../../tests/services/model-service'
 import type { Bridge } from '../../../bridge/bridge'
 import { DesktopDirectRequestManager } from '../../../main/network/direct-requests'
+import { openConnection } from '../../../shared/models/connection'
 import { desktopDirectRequest } from './desktop-direct-request'
 import { serializeRequestBody } from './request-body'
 
@@ -73,6 +76,20 @@ test('a connection that breaks in mid-answer fails the reader', async () => {
   service.script([{ text: ['Well'] }, { pause: 20 }, 'break'])
   const response = await desktopDirectRequest(bridge, chat())
   await expect(response.text()).rejects.toThrow()
+})
+
+test.each<[string, (url: string) => Promise<Response>]>([
+  ['for the page', url => desktopDirectRequest(connect().bridge, { url, method: 'GET', headers: {} })],
+  ['for the main process itself', url => openConnection({ url }, init => fetch(url, init))],
+])('an answer counts whatever words stand beside its status, %s', async (_, ask) => {
+  const server = createServer(socket => {
+    socket.once('data', () => socket.end('HTTP/1.1 200 ОК\r\nContent-Length: 4\r\nConnection: close\r\n\r\nYes.'))
+  })
+  server.listen(0, '127.0.0.1')
+  onTestFinished(() => void server.close())
+  await once(server, 'listening')
+  const response = await ask(`http://127.0.0.1:${(server.address() as AddressInfo).port}`)
+  expect([response.status, await response.text()]).toEqual([200, 'Yes.'])
 })
 
 const bytes = new Uint8Array([1, 2, 3, 4])

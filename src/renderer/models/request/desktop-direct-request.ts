@@ -1,4 +1,4 @@
-// Requests that the main process makes for the page: past the browser's rules, and without their cost for large bodies.
+// Requests that the main process makes for the page, past the browser's rules.
 import type { Bridge } from '../../../bridge/bridge'
 import { createAbortError } from '../../../shared/requests/abort-error'
 import { DESKTOP_DIRECT_REQUEST_CHANNELS as channels } from '../../../shared/requests/direct-request'
@@ -33,10 +33,10 @@ export async function desktopDirectRequest(
   signal?.addEventListener('abort', stop, { once: true })
 
   try {
-    const { hasBody, ...head } = await bridge.invoke(channels.start, request)
+    const { hasBody, status, headers } = await bridge.invoke(channels.start, request)
     if (signal?.aborted) throw createAbortError()
     if (!hasBody) finish()
-    return new Response(hasBody ? createBody() : null, head)
+    return new Response(hasBody ? createBody() : null, { status, headers })
   } catch (error) {
     if (signal?.aborted) throw createAbortError()
     leave()

@@ -73,8 +73,8 @@ async function* readFrames(
 
 /** The same answer with another body. */
 export function withBody(response: Response, body: ReadableStream<Uint8Array>): Response {
-  const { status, statusText, headers } = response
-  return new Response(body, { status, statusText, headers })
+  const { status, headers } = response // The words beside a status may be in an alphabet that `Response` refuses.
+  return new Response(body, { status, headers })
 }
 
 /** A frame can hold a whole picture, so text that was searched once is not searched again. */
