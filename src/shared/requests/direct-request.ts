@@ -1,5 +1,5 @@
-// A direct request is one that the main process makes for the page, whose own requests are slow with large bodies and
-// must follow the browser's rules. The page starts it, then reads the answer's body piece by piece.
+// A direct request is one that the main process makes for the page, whose own must follow the browser's rules. The page
+// starts it, then reads the answer's body piece by piece.
 import { z } from 'zod'
 
 export const DESKTOP_DIRECT_REQUEST_CHANNELS = {

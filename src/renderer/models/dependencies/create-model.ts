@@ -4,7 +4,6 @@ import type { SessionSettings } from '../../../shared/settings/session-settings'
 import { ModelFactory } from '../../core/model-factory'
 import { rendererApplication } from '../../platform/application'
 import { platform } from '../../platform/desktop/platform'
-import '../../platform/settings/current-settings'
 import { createModelDependencies } from './page-model-dependencies'
 
 export const currentModelFactory = new ModelFactory({

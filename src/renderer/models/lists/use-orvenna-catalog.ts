@@ -3,7 +3,6 @@ import { isEqual, pick } from 'es-toolkit'
 import { ORVENNA_PROVIDER_ID } from '../../../shared/providers/orvenna'
 import type { ProviderModelInfo } from '../../../shared/providers/provider-records'
 import { rendererApplication } from '../../platform/application'
-import type {} from '../../platform/settings/current-settings'
 import { mergeProviderSettings } from '../../platform/settings/provider-settings'
 import { fetchOrvennaCatalog } from './orvenna-catalog'
 

@@ -5,12 +5,8 @@ import { openConnection } from '../../../shared/models/connection'
 import { isLocalHost } from '../../../shared/requests/local-host'
 import { platform } from '../../platform/desktop/platform'
 import { desktopDirectRequest } from './desktop-direct-request'
-import { sizeOfBody } from './request-body'
 
 const RETRY_DELAY_MS = 500
-
-/** A page pays about a tenth of a second for each MB that it sends to another origin; the main process doesn't. */
-const LARGE_BODY = 1_000_000
 
 type RequestOptions = Pick<ApiRequest, 'signal' | 'retry' | 'useProxy'>
 
@@ -35,14 +31,14 @@ export async function doRequest(
   { method = 'GET', headers, body, signal, retry = 3, useProxy = false }: Omit<ApiRequest, 'url'>,
 ): Promise<Response> {
   const request = { method, headers: buildHeaders(headers), body }
-  const isDirect = platform.isDesktopLike && ((useProxy && !isLocalHost(url)) || sizeOfBody(body) > LARGE_BODY)
+  const isDirect = platform.isDesktopLike && useProxy && !isLocalHost(url)
   const response = await retryRequest(retry, signal, () =>
     openConnection({ url, signal, headers: request.headers }, init =>
       isDirect ? desktopDirectRequest(platform.ipc, { url, ...request, ...init }) : fetch(url, { ...request, ...init }),
     ),
   )
   if (response.ok) return response
-  throw new ApiError(`Status Code ${response.status}`, await response.text().catch(() => ''))
+  throw new ApiError(`Status Code ${response.status}`, await response.text().catch(() => ''), response.status)
 }
 
 export function buildHeaders(headers: Record<string, string> = {}): Record<string, string> {

@@ -8,10 +8,3 @@ export async function serializeRequestBody(body: RequestInit['body']): Promise<s
   if (ArrayBuffer.isView(body)) return new Uint8Array(body.buffer, body.byteOffset, body.byteLength).slice()
   throw new Error(`Unsupported desktop direct request body: ${body.constructor.name}`)
 }
-
-/** Counted in characters for text, which is near enough to tell large from small. */
-export function sizeOfBody(body: RequestInit['body']): number {
-  if (typeof body === 'string') return body.length
-  if (body instanceof Blob) return body.size
-  return body instanceof ArrayBuffer || ArrayBuffer.isView(body) ? body.byteLength : 0
-}

@@ -1,5 +1,4 @@
 import { rendererApplication } from '../../platform/application'
-import type {} from '../../platform/settings/current-settings'
 import { createModelDependencies } from '../dependencies/page-model-dependencies'
 import type { ModelSources } from './base-config'
 

@@ -64,10 +64,6 @@ export function hideSecrets(text: string, secrets: readonly (string | undefined)
 function readStatus(error: unknown): number | undefined {
   if (typeof error !== 'object' || error === null) return undefined
   if ('statusCode' in error && typeof error.statusCode === 'number') return error.statusCode
-  if (error instanceof ApiError) {
-    const status = /Status Code (\d+)/.exec(error.message)?.[1]
-    return status ? Number(status) : undefined
-  }
   // An error record that came as an event of the stream has its status as `code`, sometimes as text.
   if (error instanceof Error || !('code' in error)) return undefined
   return /^\d{3}$/.test(String(error.code)) ? Number(error.code) : undefined

@@ -10,7 +10,7 @@ afterEach(() => void vi.useRealTimers())
 test('five attempts, each wait twice as long as the one before', async () => {
   const startedAt = Date.now()
   const attempts: number[] = []
-  const failure = new ApiError('Status Code 503')
+  const failure = new ApiError('busy', '', 503)
   const doGenerate = () => {
     attempts.push(Date.now() - startedAt)
     return Promise.reject(failure)
@@ -33,8 +33,8 @@ test.each<[string, unknown, boolean]>([
   ['too many requests', callError(429), true],
   ['a refusal', callError(400), false],
   ['a call without a status', callError(), false],
-  ['a status in the message', new ApiError('Status Code 503'), true],
-  ['a final status in the message', new ApiError('Status Code 404'), false],
+  ['a busy service', new ApiError('busy', '', 503), true],
+  ['an address that does not exist', new ApiError('not found', '', 404), false],
   ['a failure in mid-reply', new MidStreamApiError('', '', 503), false],
   ['an error event of the stream', { message: 'busy', code: '529' }, true],
   ['an error event with a word for a code', { message: 'no', code: 'invalid' }, false],

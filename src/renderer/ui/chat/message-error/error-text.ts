@@ -1,4 +1,5 @@
 // What a failed reply says of its failure.
+import { isHtmlResponse } from '../../../../shared/models/wire/error-bodies'
 import type { Message } from '../../../../shared/session/message'
 import { translate } from '../../../locales/translate'
 
@@ -13,7 +14,7 @@ export function resolveErrorMessage({ error, errorExtra }: FailedMessage): strin
   const body = errorExtra?.responseBody
   if (!body) return error ?? ''
   const text = typeof body === 'string' ? body : JSON.stringify(body)
-  if (isHtmlContent(text)) {
+  if (isHtmlResponse(text)) {
     return error || translate('The server returned an error page. Please try again later.')
   }
   try {
@@ -21,10 +22,6 @@ export function resolveErrorMessage({ error, errorExtra }: FailedMessage): strin
   } catch {
     return text
   }
-}
-
-export function isHtmlContent(text: string): boolean {
-  return /^\s*<(!doctype|html)/i.test(text)
 }
 
 /** One failure may have gone through several requests. */

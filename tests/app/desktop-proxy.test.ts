@@ -1,0 +1,71 @@
+// An office, where the proxy that the desktop names is the only way out.
+import { once } from 'node:events'
+import { mkdtempSync, rmSync } from 'node:fs'
+import { createServer, request } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import type { Page } from 'playwright'
+import { expect, onTestFinished, test } from 'vitest'
+import { startModelService } from '../services/model-service'
+import { ChatPage } from './chat-page'
+import { startProgram } from './program'
+import { setSystemProxy } from './system-proxy'
+
+test('a picture of more than 1 MB reaches the model like a short text', async () => {
+  const service = await startModelService({ reply: () => 'I got it.' })
+  onTestFinished(() => service.close())
+  const userData = mkdtempSync(join(tmpdir(), 'parlane-test-'))
+  onTestFinished(() => rmSync(userData, { recursive: true, force: true, maxRetries: 5 }))
+  const desktop = setSystemProxy(join(userData, 'home'), await startProxy(service.origin))
+  // Nobody but the proxy can find a host of this name.
+  const program = await startProgram({ userData, env: { ...desktop, PARLANE_ORVENNA_ORIGIN: 'http://models.example' } })
+  onTestFinished(() => program.stop())
+  const chat = new ChatPage(program.page)
+  const see = (...texts: string[]) =>
+    expect.poll(async () => (await chat.read()).slice(-texts.length).map(({ text }) => text)).toEqual(texts)
+
+  await chat.send('A text')
+  await see('A text', 'I got it.')
+  await attachNoise(program.page)
+  await chat.send('A picture')
+  await see('A picture', 'I got it.')
+  const question = service.requests.find(({ asked }) => asked?.messages.at(-1)?.pictures)
+  expect(JSON.stringify(question?.body).length).toBeGreaterThan(1_000_000)
+})
+
+/** A picture that can't be made small. */
+async function attachNoise(page: Page): Promise<void> {
+  await page.getByTestId('attachment-image-input').evaluate(async input => {
+    const canvas = new OffscreenCanvas(600, 600)
+    const noise = Uint8ClampedArray.from({ length: 4 * 600 * 600 }, (_, at) =>
+      at % 4 === 3 ? 255 : Math.random() * 256,
+    )
+    canvas.getContext('2d')?.putImageData(new ImageData(noise, 600), 0, 0)
+    const files = new DataTransfer()
+    files.items.add(new File([await canvas.convertToBlob()], 'noise.png', { type: 'image/png' }))
+    Object.assign(input, { files: files.files })
+    input.dispatchEvent(new Event('change', { bubbles: true }))
+  })
+  await page.getByRole('img', { name: 'Image' }).waitFor()
+}
+
+/** Hands every plain request to the service, whatever host it names. */
+async function startProxy(origin: string): Promise<string> {
+  const proxy = createServer((incoming, response) => {
+    const { url = '', method, headers } = incoming
+    const { pathname, search } = new URL(url)
+    const onward = request(`${origin}${pathname}${search}`, { method, headers }, answer => {
+      response.writeHead(answer.statusCode ?? 502, answer.headers)
+      answer.pipe(response)
+    })
+    incoming.pipe(onward)
+  })
+  onTestFinished(() => {
+    proxy.closeAllConnections()
+    proxy.close()
+  })
+  proxy.listen(0, '127.0.0.1')
+  await once(proxy, 'listening')
+  return `127.0.0.1:${(proxy.address() as AddressInfo).port}`
+}
