@@ -62,6 +62,7 @@ export function createChatApplication(parts: ChatApplicationParts): RendererAppl
   })
   const sessions = new SessionService(sessionRepository, sessionWrites, sessionEvents, {
     getLastUsedModels: () => lastUsedModelStore.getState(),
+    isReplyRunning: (sessionId, messageId) => generationRuntime.get(sessionId, messageId) !== undefined,
   })
   const sessionQueryBridge = new SessionQueryBridge(queryClient, sessions, sessionEvents)
   const sessionHooks = createSessionHooks(sessionQueryBridge.queries)

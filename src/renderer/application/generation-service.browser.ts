@@ -146,7 +146,7 @@ describe('at every step of a reply', () => {
       let found: Promise<string[]> | undefined
       const isReached = await sendAndActAt(step, () => {
         found = readStored().then(session => {
-          const { messages } = recoverSessionOnLoad(session, Date.now() + 1000)
+          const { messages } = recoverSessionOnLoad(session, () => false)
           expect(messages.filter(({ generating }) => generating)).toEqual([])
           return describeAll(messages)
         })
@@ -364,6 +364,16 @@ test('a reply that is stopped before its first word leaves no trace', async () =
   await application.sessions.insertMessage(sessionId, reply)
   await generate(sessionId, reply, { externalAbortSignal: AbortSignal.abort() })
   expect(describeAll((await readStored()).messages)).toEqual(['u:Hi'])
+})
+
+test('a reply was left behind when nobody writes it, whatever the clock said', async () => {
+  const { sending } = await beginEndlessReply()
+  const left: Message = { ...createMessage('assistant', 'Half'), generating: true, timestamp: Date.now() + 1e9 }
+  await application.sessions.insertMessage(sessionId, left)
+  application.sessionQueryBridge.discardSessionCache(sessionId)
+  expect((await readShown()).slice(1).map(({ generating }) => generating)).toEqual([true, false])
+  await stopAllMessageGenerations(sessionId)
+  await sending
 })
 
 test('a reply ends with its message, and leaves no trace', async () => {

@@ -7,6 +7,7 @@ import {
   type MessageToolCallPart,
   type ToolCallPauseReason,
 } from '../../../shared/session/message'
+import { getToolTraits } from '../tools/tools'
 
 export type ApprovalPauseReason = Exclude<ToolCallPauseReason, { type: 'tool_call_limit' }>
 
@@ -32,8 +33,7 @@ export function isApprovalPauseReason(reason: ToolCallPauseReason | undefined): 
 export function getApprovalTrackingTarget(part: MessageToolCallPart): 'user_exec' | 'file_write' | 'file_edit' | null {
   if (part.pauseReason?.type === 'user_exec_approval') return 'user_exec'
   if (part.pauseReason?.type !== 'file_mutation_approval') return null
-  if (part.toolName === 'write_file') return 'file_write'
-  return part.toolName === 'edit_file' ? 'file_edit' : null
+  return getToolTraits(part.toolName).approval ?? null
 }
 
 const APPROVAL_TYPES: ReadonlySet<string> = new Set<ApprovalPauseReason['type']>([

@@ -54,10 +54,6 @@ function awaitsApproval(part: MessageToolCallPart): boolean {
   return part.state === 'paused' && isApprovalPauseReason(part.pauseReason)
 }
 
-export function finishPausedToolCallContinuation(message: Message, finishReason: string | undefined): Message {
-  return { ...message, generating: false, finishReason }
-}
-
 /** What a tool is told when it runs after a pause. */
 export interface PausedToolCallExecutionContext {
   toolCallId: string

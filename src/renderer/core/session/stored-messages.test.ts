@@ -81,23 +81,23 @@ test('replies that a stopped program left behind are closed, or dropped when the
     stale('a2', { timestamp: 99, contentParts: [text('')] }),
     stale('a3', { contentParts: [] }),
     stale('a4', { contentParts: [], error: 'no connection' }),
-    stale('a5', { timestamp: 100 }),
+    stale('a5', { timestamp: 99 }),
   ]
-  const loaded = loadMessages(messages, 100)
+  const loaded = loadMessages(messages, id => id === 'a5')
   expect(writeMessages(loaded.messages)).toBe('u1 a1 a4 a5')
   expect(loaded.messages.map(message => message.generating)).toEqual([undefined, false, false, true])
   expect(loaded.recoveredStaleGeneration).toBe(true)
 
   const sound = readMessages('u1 a1')
-  expect(loadMessages(sound)).toEqual({ messages: sound, recoveredStaleGeneration: false })
-  expect(loadMessages(sound).messages).toBe(sound)
+  expect(loadMessages(sound, () => false)).toEqual({ messages: sound, recoveredStaleGeneration: false })
+  expect(loadMessages(sound, () => false).messages).toBe(sound)
 })
 
 test('a running tool call of a stale reply fails, one that waits for the user still waits', () => {
   const running: MessageContentPart = { ...call, state: 'call', startTime: 4000, resultStorageKey: 'old' }
   const waiting: MessageContentPart = { ...call, state: 'paused' }
   vi.useFakeTimers({ now: 9000 })
-  const closed = finalizeStaleGeneratingMessage(stale('a1', { contentParts: [running, waiting] }))
+  const closed = finalizeStaleGeneratingMessage(stale('a1', { contentParts: [running, waiting] }), () => false)
   expect(closed.contentParts).toEqual([
     {
       type: 'tool-call',

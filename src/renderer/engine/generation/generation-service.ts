@@ -85,11 +85,13 @@ export class GenerationService {
       message = await sessions.initializeTargetMessage(target, sessionSettings, settings, session.type)
     }
     if (!signal.aborted) await sessions.persistStreamingMessage(sessionId, message)
-    if (signal.aborted) {
-      const canceled = { ...message, generating: false, status: [], finishReason: 'canceled' }
+    const cancel = async () => {
+      const stoppedAt = getAbortStoppedAt(signal, host.now())
+      const canceled = finishAbortedGeneration(message, message.contentParts, stoppedAt)
       await sessions.persistStreamingMessage(sessionId, canceled, { refreshCounting: true })
       return undefined
     }
+    if (signal.aborted) return cancel()
     analytics.trackGenerate(sessionId, sessionSettings, settings, session.type, options)
 
     const context =
@@ -102,10 +104,7 @@ export class GenerationService {
       try {
         await unlessAborted(signal, () => closing)
       } catch {
-        const stoppedAt = getAbortStoppedAt(signal, host.now())
-        const canceled = finishAbortedGeneration(message, message.contentParts, stoppedAt)
-        await sessions.persistStreamingMessage(sessionId, canceled, { refreshCounting: true })
-        return undefined
+        return cancel()
       }
     }
     return { entry, options, session, sessionSettings, settings, config, context, message }

@@ -3,13 +3,8 @@ import type { Message, MessageContentPart } from '../../../shared/session/messag
 import { getToolCallPause } from '../../core/pauses/pause-reasons'
 import { applyPersistentToolCallPause } from '../../core/pauses/paused-tool-calls'
 import { hasPausedToolCallPart } from '../../core/pauses/tool-call-parts'
-import { finishAbortedGeneration } from '../../core/session/ended-replies'
-import {
-  finalizeReasoningDuration,
-  finalizeToolCallDuration,
-  STREAM_PERSIST_INTERVAL_MS,
-  shouldPersistStreamingChunk,
-} from '../../core/session/streaming'
+import { finishAbortedGeneration, finishReply, type ReplyEnding } from '../../core/session/ended-replies'
+import { STREAM_PERSIST_INTERVAL_MS, shouldPersistStreamingChunk } from '../../core/session/streaming'
 import type { GenerationDependencies } from './generation-dependencies'
 import { createInitialState, processStreamChunk, type StreamCallbacks, type StreamState } from './stream-chunks'
 
@@ -82,8 +77,8 @@ export class ReplyWriter {
 
   /** The model has said everything. */
   settle(normalize: (parts: MessageContentPart[], finishReason?: string) => MessageContentPart[]): void {
-    const parts = finalizePartDurations(this.stream.contentParts, this.needs.host.now())
-    this.stream = { ...this.stream, contentParts: normalize(parts, this.stream.finishReason) }
+    const { contentParts, finishReason } = this.stream
+    this.stream = { ...this.stream, contentParts: normalize(contentParts, finishReason) }
   }
 
   // Endings. Each stores the reply for good; nothing is written after it.
@@ -91,11 +86,11 @@ export class ReplyWriter {
   async complete(): Promise<Message> {
     const { finishReason, usage } = this.stream
     const generationDuration = this.needs.host.now() - this.startedAt
-    return this.end({ ...this.finished(), finishReason, usage, generationDuration })
+    return this.finish({ finishReason, usage, generationDuration })
   }
 
   async endPaused(): Promise<void> {
-    await this.end({ ...this.finished(), finishReason: 'tool-call-paused', usage: this.stream.usage })
+    await this.finish({ finishReason: 'tool-call-paused', usage: this.stream.usage })
   }
 
   async endAborted(stoppedAt: number): Promise<void> {
@@ -107,8 +102,9 @@ export class ReplyWriter {
     await this.end(describe(this.message))
   }
 
-  private finished(): Message {
-    return { ...this.message, generating: false, contentParts: this.getContentParts(), status: [] }
+  private finish(ending: ReplyEnding): Promise<Message> {
+    const message = { ...this.message, contentParts: this.getContentParts() }
+    return this.end(finishReply(message, ending, this.needs.host.now()))
   }
 
   private async end(message: Message): Promise<Message> {
@@ -164,15 +160,6 @@ export class ReplyWriter {
   private async findFreeKey(key: string): Promise<string> {
     return (await this.needs.blobs.get(key)) === null ? key : `${key}:${crypto.randomUUID()}`
   }
-}
-
-/** Ends what was started and has come to its end: a call that still runs or waits has no duration yet. */
-export function finalizePartDurations(parts: MessageContentPart[], now: number): MessageContentPart[] {
-  return parts.map(part => {
-    if (part.type === 'reasoning') return finalizeReasoningDuration(part, now)
-    const isOver = part.type === 'tool-call' && (part.state === 'result' || part.state === 'error')
-    return isOver ? finalizeToolCallDuration(part, now) : part
-  })
 }
 
 function saysSomething(part: MessageContentPart): boolean {

@@ -5,15 +5,7 @@ import {
   PREPARING_PROGRESS_MIN_SIZE_KB,
   type PreparingProgress,
 } from '../../core/session/streaming'
-
-/** Where the text stands that these tools write, of which the user sees the lines. All others show a size. */
-const LINE_SOURCES: Readonly<Record<string, 'code' | 'content' | 'edits'>> = {
-  code_execution: 'code',
-  write_file: 'content',
-  sandbox_write: 'content',
-  edit_file: 'edits',
-  sandbox_edit: 'edits',
-}
+import { getToolTraits, type ToolTraits } from '../../core/tools/tools'
 
 /**
  * Reads the JSON text of an input piece by piece and counts on the way. Parsing the whole text again for every piece
@@ -41,7 +33,7 @@ export class ToolInputProgress {
 
   getProgress(toolName: string | undefined, elapsedMs: number): PreparingProgress | undefined {
     if (this.bytes === 0 || elapsedMs < PREPARING_PROGRESS_MIN_DURATION_MS) return undefined
-    const lines = this.countLines(LINE_SOURCES[toolName ?? ''])
+    const lines = this.countLines(getToolTraits(toolName).progress)
     if (lines !== undefined) {
       return lines >= PREPARING_PROGRESS_MIN_LINES ? { kind: 'lines', value: lines } : undefined
     }
@@ -97,7 +89,7 @@ export class ToolInputProgress {
     return this.open === '{[{' && this.keys[0] === 'edits' ? `${this.edit}.${this.keys[2]}` : ''
   }
 
-  private countLines(source: 'code' | 'content' | 'edits' | undefined): number | undefined {
+  private countLines(source: ToolTraits['progress']): number | undefined {
     if (!source) return undefined
     if (source !== 'edits') return this.fields.get(source)?.total
     const edits: LineCounter[] = []

@@ -1,6 +1,7 @@
 // The ways into the generation service for code that holds the chat's generation lock.
 import type { Message } from '../../../shared/session/message'
 import { supportsSessionGeneration } from '../../../shared/session/supports-generation'
+import { closeLeftReply, isBlankGenerationPlaceholder } from '../../core/session/ended-replies'
 import { findMessage, findMessageContext } from '../../core/session/lookup'
 import { rendererApplication } from '../../platform/application'
 import { getLogger } from '../../platform/logging/logger'
@@ -66,12 +67,12 @@ export async function closeAbandonedReply(sessionId: string, messageId: string):
     const session = await sessionQueryBridge.getSession(sessionId)
     const message = session && findMessage(session, messageId)
     if (!message || generationRuntime.get(sessionId, messageId)) return
-    const isBlank = message.contentParts.length === 0
+    const isBlank = isBlankGenerationPlaceholder(message)
     if (!message.generating) {
       if (isBlank && message.finishReason === 'canceled') await removeMessage(sessionId, messageId)
       return
     }
-    const closed = { ...message, generating: false, status: [] }
+    const closed = closeLeftReply(message)
     // Should the storage fail, the user can go on all the same, and the next write stores it.
     await sessionQueryBridge.updateMessageCache(sessionId, messageId, closed)
     if (isBlank) await removeMessage(sessionId, messageId)

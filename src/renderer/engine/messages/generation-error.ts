@@ -7,6 +7,7 @@ import {
   resolveCommandApprovalMode,
   type SessionSettings,
 } from '../../../shared/settings/session-settings'
+import { failReply } from '../../core/session/ended-replies'
 import { captureAgentModeException } from '../../platform/crash-reports/report-agent-mode-error'
 import { reportError } from '../../platform/crash-reports/report-error'
 
@@ -23,14 +24,11 @@ export function handleGenerationError(
   operation: FailedOperation = {},
 ): Message {
   if (!isExpectedGenerationError(error)) report(error, sessionSettings, operation)
-  return {
-    ...message,
-    generating: false,
+  return failReply(message, {
     errorCode: error instanceof BaseError ? error.code : undefined,
     error: extractStreamErrorMessage(error),
     errorExtra: describeFailure(error, sessionSettings.provider),
-    status: [],
-  }
+  })
 }
 
 /** A failure to read a picture tells of the service that was to read it. */

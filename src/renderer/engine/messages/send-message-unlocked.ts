@@ -5,6 +5,7 @@ import { isExpectedGenerationError } from '../../../shared/models/generation/exp
 import { createMessage, type Message, type MessageStatusEntry } from '../../../shared/session/message'
 import { supportsSessionGeneration } from '../../../shared/session/supports-generation'
 import type { SessionSettings } from '../../../shared/settings/session-settings'
+import { failReply } from '../../core/session/ended-replies'
 import { createModel } from '../../models/dependencies/create-model'
 import { getModelDisplayName } from '../../models/settings/model-display-name'
 import { rendererApplication } from '../../platform/application'
@@ -67,15 +68,12 @@ async function describeFailedStart(error: unknown, reply: Message, settings: Ses
   if (!isExpectedGenerationError(error)) {
     reportError(error, { domain: 'session', operation: 'submit_message', priority: 'high' })
   }
-  return {
-    ...reply,
-    generating: false,
+  return failReply(reply, {
     model: await getModelDisplayName(settings, rendererApplication.settings.getSettings(), 'chat'),
     contentParts: [{ type: 'text', text: '' }],
     errorCode: error instanceof BaseError ? error.code : undefined,
     error: extractStreamErrorMessage(error),
-    status: [],
-  }
+  })
 }
 
 function warnOfMissingTexts({ files = [], links = [] }: Message): void {

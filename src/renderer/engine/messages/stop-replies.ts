@@ -6,7 +6,7 @@
  */
 import type { Message } from '../../../shared/session/message'
 import type { Session } from '../../../shared/session/session'
-import { finishAbortedGeneration } from '../../core/session/ended-replies'
+import { finishAbortedGeneration, isBlankGenerationPlaceholder } from '../../core/session/ended-replies'
 import { findMessage } from '../../core/session/lookup'
 import { getCurrentConversationMessages } from '../../core/session/reachable-messages'
 import { rendererApplication } from '../../platform/application'
@@ -92,7 +92,7 @@ function beginStops(runtime: GenerationRuntimeStore, sessionId: string, stoppedA
 async function finalizeMessages(session: Session, messageIds: readonly string[], stoppedAt: number): Promise<void> {
   const messages = messageIds.flatMap(id => findMessage(session, id) ?? []).filter(message => message.generating)
   const finishing = messages.map((message: Message) =>
-    message.contentParts.length === 0
+    isBlankGenerationPlaceholder(message)
       ? removeMessage(session.id, message.id)
       : persistStreamingMessage(session.id, finishAbortedGeneration(message, message.contentParts, stoppedAt), {
           refreshCounting: true,

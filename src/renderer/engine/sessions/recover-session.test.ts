@@ -4,11 +4,15 @@ import { type Notation, readConversation, writeConversation } from '../../core/s
 import { migrateSession, type StoredSession } from './migrate-session'
 import { recoverSessionOnLoad } from './recover-session'
 
+/** In the year 9999 as the clock then said. */
+const FUTURE = 253_370_764_800_000
+const nobody = () => false
+
 /** As the program left it when it was ended: of "b…" nothing had arrived yet, of "g…" some words. */
 function interrupt(session: Session): Session {
   return JSON.parse(JSON.stringify(session), (_, value) => {
     if (typeof value?.id !== 'string' || !/^[bg]\d/.test(value.id)) return value
-    return { ...value, generating: true, timestamp: 99, ...(value.id.startsWith('b') && { contentParts: [] }) }
+    return { ...value, generating: true, timestamp: FUTURE, ...(value.id.startsWith('b') && { contentParts: [] }) }
   })
 }
 
@@ -43,20 +47,22 @@ test.each<[string, Notation, Notation]>([
     { main: 'u1 u2', forks: { u1: ['a1', '*'] } },
   ],
 ])('a chat that was ended in %s', (_, before, after) => {
-  const recovered = recoverSessionOnLoad(interrupt(readConversation(before)), 100)
+  const recovered = recoverSessionOnLoad(interrupt(readConversation(before)), nobody)
   expect(writeConversation(recovered)).toEqual(after)
   expect(JSON.stringify(recovered)).not.toContain('"generating":true')
-  expect(recoverSessionOnLoad(recovered, 100)).toBe(recovered)
+  expect(recoverSessionOnLoad(recovered, nobody)).toBe(recovered)
 })
 
 test('a branch that was just opened stays empty', () => {
   const session = readConversation({ main: 'u1', forks: { u1: ['a1', '*'] } })
-  expect(recoverSessionOnLoad(session, 100)).toBe(session)
+  expect(recoverSessionOnLoad(session, nobody)).toBe(session)
 })
 
-test('a reply of this run goes on', () => {
-  const session = interrupt(readConversation({ main: 'u1 b1' }))
-  expect(recoverSessionOnLoad(session, 50)).toBe(session)
+test('a reply that is being written goes on, the one beside it was left', () => {
+  const session = interrupt(readConversation({ main: 'u1 b1 b2' }))
+  const recovered = recoverSessionOnLoad(session, id => id === 'b1')
+  expect(writeConversation(recovered)).toEqual({ main: 'u1 b1' })
+  expect(recovered.messages[1]).toBe(session.messages[1])
 })
 
 test('chats of every version can be read', () => {
@@ -100,7 +106,7 @@ test.each<[string, Notation]>([
   const stored = JSON.stringify({ ...sound, settings: {}, compactionPoints: [] }, (key, value) => {
     return key === damaged ? null : value
   })
-  const session = recoverSessionOnLoad(migrateSession(JSON.parse(stored)))
+  const session = recoverSessionOnLoad(migrateSession(JSON.parse(stored)), nobody)
   expect(writeConversation(session)).toEqual(remaining)
   expect(JSON.stringify(session)).not.toContain('null')
 })

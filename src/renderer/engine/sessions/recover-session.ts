@@ -3,25 +3,21 @@ import type { Message } from '../../../shared/session/message'
 import type { MessageFork, Session } from '../../../shared/session/session'
 import { backfillMissingThreadName } from '../../core/session/auto-title'
 import { changeItems } from '../../core/session/change-items'
+import { isBlankGenerationPlaceholder } from '../../core/session/ended-replies'
 import { buildSwitchForkToPatch, computeNextMessageForksHash } from '../../core/session/forks'
-import {
-  isBlankGenerationPlaceholder,
-  isStaleGeneratingMessage,
-  loadMessages,
-  MODULE_BOOT_TIME,
-} from '../../core/session/load-messages'
+import { type IsReplyRunning, isStaleGeneratingMessage, loadMessages } from '../../core/session/load-messages'
 import { findMessageLocation } from '../../core/session/lookup'
 import { forkTailStartIndex, getFork } from '../../core/session/reachable-messages'
 
 /** The session itself when there is nothing to repair. */
-export function repairSession(session: Session): Session {
-  return backfillMissingThreadName(recoverSessionOnLoad(session)).session
+export function repairSession(session: Session, isRunning: IsReplyRunning): Session {
+  return backfillMissingThreadName(recoverSessionOnLoad(session, isRunning)).session
 }
 
-/** Closes replies that can't be running any more, and drops those that had not begun. */
-export function recoverSessionOnLoad(session: Session, bootTime = MODULE_BOOT_TIME): Session {
+/** Closes replies that nobody writes any more, and drops those that had not begun. */
+export function recoverSessionOnLoad(session: Session, isRunning: IsReplyRunning): Session {
   const load = <List extends { messages: Message[] }>(list: List): List => {
-    const { messages } = loadMessages(list.messages, bootTime)
+    const { messages } = loadMessages(list.messages, isRunning)
     return messages === list.messages ? list : { ...list, messages }
   }
   const recovered = load(session)
@@ -34,7 +30,7 @@ export function recoverSessionOnLoad(session: Session, bootTime = MODULE_BOOT_TI
   const isUnchanged =
     recovered === session && threads === session.threads && messageForksHash === session.messageForksHash
   if (isUnchanged) return session
-  return showRemainingBranches(session, { ...recovered, threads, messageForksHash }, bootTime)
+  return showRemainingBranches(session, { ...recovered, threads, messageForksHash }, isRunning)
 }
 
 /** Without the branches, other than the shown one, that loading has emptied. Null when there is nothing left to choose. */
@@ -49,11 +45,11 @@ function dropEmptiedBranches(fork: MessageFork, loaded: MessageFork['lists']): M
 }
 
 /** Where the shown branch of a fork was nothing but a dropped reply, another branch takes its place. */
-function showRemainingBranches(before: Session, after: Session, bootTime: number): Session {
+function showRemainingBranches(before: Session, after: Session, isRunning: IsReplyRunning): Session {
   let session = after
   for (const anchorId of Object.keys(after.messageForksHash ?? {})) {
     const fork = getFork(session.messageForksHash, anchorId)
-    if (!fork || !hasLostShownBranch(before, session, anchorId, bootTime)) continue
+    if (!fork || !hasLostShownBranch(before, session, anchorId, isRunning)) continue
     const neighbour = fork.position < fork.lists.length - 1 ? fork.position + 1 : fork.position - 1
     const patch =
       fork.lists.length > 1
@@ -64,9 +60,9 @@ function showRemainingBranches(before: Session, after: Session, bootTime: number
   return session
 }
 
-function hasLostShownBranch(before: Session, after: Session, anchorId: string, bootTime: number): boolean {
+function hasLostShownBranch(before: Session, after: Session, anchorId: string, isRunning: IsReplyRunning): boolean {
   const lost = (message: Message) =>
-    isStaleGeneratingMessage(message, bootTime) && isBlankGenerationPlaceholder(message)
+    isStaleGeneratingMessage(message, isRunning) && isBlankGenerationPlaceholder(message)
   return getShownBranch(before, anchorId)?.some(lost) === true && getShownBranch(after, anchorId)?.length === 0
 }
 

@@ -32,6 +32,8 @@ export interface SessionServiceOptions {
   getLastUsedModels?(): { chat?: SessionSettings; picture?: SessionSettings }
   createId?(): string
   now?(): number
+  /** Whether this page writes the reply. A message that says so and has nobody who does was left behind. */
+  isReplyRunning?(sessionId: string, messageId: string): boolean
 }
 
 export interface SessionUpdateOptions {
@@ -313,10 +315,12 @@ export class SessionService {
 
   /** Null when the session is just being deleted. */
   private async repair(session: Session): Promise<Session | null> {
-    const repaired = repairSession(session)
+    const isRunning = (messageId: string) => this.options.isReplyRunning?.(session.id, messageId) ?? false
+    const repairLatest = (latest: Session) => repairSession(latest, isRunning)
+    const repaired = repairLatest(session)
     if (repaired === session) return session
     try {
-      const written = await this.writes.updateFromSnapshot(session, repairSession, { updateMeta: false })
+      const written = await this.writes.updateFromSnapshot(session, repairLatest, { updateMeta: false })
       await this.publishUpdate(written.session, null, true)
       return written.session
     } catch (error) {
