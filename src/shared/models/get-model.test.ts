@@ -100,6 +100,18 @@ describe.each(['openai', 'openai-responses', 'claude', 'gemini'] as const)('%s',
     expect(sent).toContain(address)
   })
 
+  test.each(['length', 'content-filter'] as const)(
+    'a reply that ends by its %s before any text says so',
+    async reason => {
+      const { model } = createModel(type)
+      service.script({ steps: [], ending: { reason } })
+      expect((await read(model.chatStream(question, {}))).at(-1)).toMatchObject({
+        type: 'finish',
+        finishReason: reason,
+      })
+    },
+  )
+
   test.each([
     ['an AbortError', undefined],
     ['a time', 1234],

@@ -109,7 +109,7 @@ export const anthropic: WireFormat = {
 const SIGNATURE = 'signed-by-the-stand-in'
 
 const stopReason = ({ reason }: Ending) =>
-  ({ stop: 'end_turn', 'tool-calls': 'tool_use', length: 'max_tokens' })[reason]
+  ({ stop: 'end_turn', 'tool-calls': 'tool_use', length: 'max_tokens', 'content-filter': 'refusal' })[reason]
 
 const usage = ({ inputTokens, outputTokens }: Ending) => ({ input_tokens: inputTokens, output_tokens: outputTokens })
 

@@ -48,13 +48,15 @@ function messageOf(role: AskedMessage['role'], content: unknown): AskedMessage {
   }
 }
 
+const FINISH_REASONS = { stop: 'STOP', 'tool-calls': 'STOP', length: 'MAX_TOKENS', 'content-filter': 'SAFETY' }
+
 const candidate = (modelVersion: string, parts: object[], ending?: Ending) => ({
   modelVersion,
   candidates: [
     {
       index: 0,
       content: { role: 'model', parts },
-      ...(ending && { finishReason: ending.reason === 'length' ? 'MAX_TOKENS' : 'STOP' }),
+      ...(ending && { finishReason: FINISH_REASONS[ending.reason] }),
     },
   ],
   ...(ending && {

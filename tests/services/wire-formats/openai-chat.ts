@@ -81,7 +81,7 @@ export const openAIChat: WireFormat = {
   error: (status, message) => ({ error: { message, type: 'error', code: status } }),
 }
 
-const finishReason = ({ reason }: Ending) => (reason === 'tool-calls' ? 'tool_calls' : reason)
+const finishReason = ({ reason }: Ending) => reason.replace('-', '_')
 
 const usage = ({ inputTokens, outputTokens }: Ending) => ({
   prompt_tokens: inputTokens,

@@ -80,7 +80,7 @@ export const openAIResponses: WireFormat = {
       end: ending =>
         close() +
         namedFrame({
-          type: ending.reason === 'length' ? 'response.incomplete' : 'response.completed',
+          type: endOf(ending).incomplete_details ? 'response.incomplete' : 'response.completed',
           response: endOf(ending),
         }),
     }
@@ -112,8 +112,13 @@ function readMessage({ type, role, content, output }: RequestBody): AskedMessage
   ]
 }
 
+const CUT_SHORT: Partial<Record<Ending['reason'], string>> = {
+  length: 'max_output_tokens',
+  'content-filter': 'content_filter',
+}
+
 const endOf = ({ reason, inputTokens, outputTokens }: Ending) => ({
-  incomplete_details: reason === 'length' ? { reason: 'max_output_tokens' } : null,
+  incomplete_details: CUT_SHORT[reason] ? { reason: CUT_SHORT[reason] } : null,
   usage: { input_tokens: inputTokens, output_tokens: outputTokens },
 })
 

@@ -31,7 +31,7 @@ export type AnswerPart =
   | { type: 'picture'; mediaType: string; base64: string }
 
 export interface Ending {
-  reason: 'stop' | 'tool-calls' | 'length'
+  reason: 'stop' | 'tool-calls' | 'length' | 'content-filter'
   inputTokens: number
   outputTokens: number
 }

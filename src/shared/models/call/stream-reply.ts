@@ -1,5 +1,12 @@
 import type { LanguageModelV3 } from '@ai-sdk/provider'
-import { type ModelMessage, type PrepareStepFunction, stepCountIs, streamText, type ToolSet } from 'ai'
+import {
+  type FinishReason,
+  type ModelMessage,
+  type PrepareStepFunction,
+  stepCountIs,
+  streamText,
+  type ToolSet,
+} from 'ai'
 import { ApiError } from '../../errors/errors'
 import { stopWhenPersistentToolCallPause } from '../generation/pause-errors'
 import { repairToolCallJson } from '../generation/repair-tool-call'
@@ -71,7 +78,7 @@ export async function* streamReply(request: ReplyRequest): AsyncGenerator<ChatSt
       }
       isEmpty &&= !hasContent(part)
       isFinished ||= part.type === 'finish'
-      if (part.type === 'finish' && isEmpty) {
+      if (part.type === 'finish' && isEmpty && !EXPLAINED_ENDINGS.has(part.finishReason)) {
         const reason = part.rawFinishReason ?? part.finishReason
         throw new ApiError(`Error from ${provider.name}: The reply is empty (${reason})`)
       }
@@ -84,6 +91,9 @@ export async function* streamReply(request: ReplyRequest): AsyncGenerator<ChatSt
     await parts.return?.().catch(() => {}) // How the rest ends matters to nobody.
   }
 }
+
+/** People are told what these mean and what helps, with or without a text before them. */
+const EXPLAINED_ENDINGS = new Set<FinishReason>(['length', 'content-filter'])
 
 /**
  * The SDK checks every message that it is given at the start, which holds the page for a tenth of a second in a chat of
