@@ -177,6 +177,25 @@ test('a reply that its service calls a web page is read all the same', async () 
   expect(textOf(await read(model.chatStream(question, {})), 'text-delta')).toBe('Yes.')
 })
 
+test.each([
+  ['the end marker', 'data: [DONE]\n\n'],
+  ['an end marker that no line follows', 'data: [DONE]'],
+])('an answer without a finish reason is whole after %s', async (_, marker) => {
+  const { model } = createModel('openai')
+  service.script([{ toolCall: 'look' }, { raw: marker }, 'end'])
+  service.script([{ text: 'A kite.' }, { raw: marker }, 'end'])
+  const look = { inputSchema: z.object({}), execute: async () => 'a kite' }
+  const parts = await read(model.chatStream(question, { tools: { look } }))
+  expect(textOf(parts, 'text-delta')).toBe('A kite.')
+  expect(parts.at(-1)).toMatchObject({ type: 'finish', finishReason: 'stop' })
+})
+
+test('an answer that ends without a finish reason or an end marker has failed', async () => {
+  const { model } = createModel('openai')
+  service.script([{ text: 'A kite' }, 'end'])
+  await expect(read(model.chatStream(question, {}))).rejects.toThrow('without a finish reason')
+})
+
 test.each<[string, Reply]>([
   ['before the reply', { status: 503 }],
   ['as its first event', [{ error: 'Overloaded', status: 503 }]],

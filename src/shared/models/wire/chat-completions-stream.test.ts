@@ -22,7 +22,7 @@ function createBody(text: string, size: number, { open = false } = {}) {
 }
 
 test.each([1, 2, 3, 5, 1000])('a stream ends at its end marker, also in pieces of %d bytes', async size => {
-  const frames = 'data: {"text":"Größe 😀"}\r\n\r\n: a comment\n\nevent: x\ndata: "[DONE]"\n\n'
+  const frames = 'data: {"text":"Größe 😀","finish_reason":"stop"}\r\n\r\n: a comment\n\nevent: x\ndata: "[DONE]"\n\n'
   const { body, state } = createBody(`${frames}data:[DONE]\r\n\r\ndata: {"cost":1}\n\n`, size, { open: true })
   expect(await new Response(wrapOpenAIChatCompletionSse(body)).text()).toBe(frames)
   expect(state.cancelled).toBe(true)
@@ -53,8 +53,9 @@ test.each([
   ['https://a.example/v1/chat/completions', { tools: [{ stream: true }] }, 200, false],
   ['https://a.example/v1/chat/completions', { stream: true }, 503, false],
 ])('%s with %j and status %d is cut: %s', async (url, body, status, cut) => {
-  const answer = async () => new Response('data: [DONE]\n\n', { status, headers: { 'x-request-id': 'r1' } })
+  const words = 'data: {"finish_reason":"stop"}\n\n'
+  const answer = async () => new Response(`${words}data: [DONE]\n\n`, { status, headers: { 'x-request-id': 'r1' } })
   const response = await createOpenAIChatCompletionSseFetch(answer)(url, { method: 'POST', body: JSON.stringify(body) })
-  expect(await response.text()).toBe(cut ? '' : 'data: [DONE]\n\n')
+  expect(await response.text()).toBe(cut ? words : `${words}data: [DONE]\n\n`)
   expect([response.status, response.headers.get('x-request-id')]).toEqual([status, 'r1'])
 })

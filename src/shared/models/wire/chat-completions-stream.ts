@@ -1,4 +1,5 @@
-// Some services go on sending after the end marker of a chat completion, which the SDK takes for a broken reply.
+// The SDK doesn't look at the end marker of a chat completion. But some services go on sending after it, and some name no
+// finish reason before it: both look like a broken reply.
 import { getSseEventData, watchFrames, withBody } from './event-frames'
 
 type Fetch = typeof globalThis.fetch
@@ -18,8 +19,15 @@ export function maybeWrapOpenAIChatCompletionSseResponse(
 }
 
 export function wrapOpenAIChatCompletionSse(body: ReadableStream<Uint8Array>): ReadableStream<Uint8Array> {
-  return watchFrames(body, (frame, complete) => complete && getSseEventData(frame) === '[DONE]')
+  let isFinished = false
+  return watchFrames(body, frame => {
+    if (getSseEventData(frame) === '[DONE]') return isFinished ? '' : FINISH
+    isFinished ||= /"finish_reason":\s*"/.test(frame)
+    return undefined
+  })
 }
+
+const FINISH = `data: ${JSON.stringify({ choices: [{ index: 0, delta: {}, finish_reason: 'stop' }] })}\n\n`
 
 export function isChatCompletionsUrl(url: string | URL | Request): boolean {
   const text = url instanceof Request ? url.url : String(url)

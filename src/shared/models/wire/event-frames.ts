@@ -21,15 +21,15 @@ export function getSseEventData(frame: string): string | undefined {
 }
 
 /**
- * Passes the stream on while `isLast` looks at each frame before it goes: true ends the stream in front of the frame,
- * an error fails it there. Text that no blank line ended comes last, with `complete` false.
+ * Passes the stream on while `endAt` looks at each frame before it goes: a text, also an empty one, ends the stream in
+ * the frame's place, and an error fails it there. The last frame may be one that no blank line ended.
  */
 export function watchFrames(
   body: ReadableStream<Uint8Array>,
-  isLast: (frame: string, complete: boolean) => boolean,
+  endAt: (frame: string) => string | undefined,
 ): ReadableStream<Uint8Array> {
   const reader = body.getReader()
-  const frames = readFrames(reader, isLast)
+  const frames = readFrames(reader, endAt)
   const encoder = new TextEncoder()
   return new ReadableStream<Uint8Array>({
     // Runs only when nothing waits to be read: a failure would drop it.
@@ -44,7 +44,7 @@ export function watchFrames(
 
 async function* readFrames(
   reader: ReadableStreamDefaultReader<Uint8Array>,
-  isLast: (frame: string, complete: boolean) => boolean,
+  endAt: (frame: string) => string | undefined,
 ): AsyncGenerator<string, void> {
   const decoder = new TextDecoder()
   const buffer = new FrameBuffer()
@@ -52,19 +52,24 @@ async function* readFrames(
     for (let chunk = await reader.read(); !chunk.done; chunk = await reader.read()) {
       const frames = buffer.add(decoder.decode(chunk.value, { stream: true }))
       // What came together goes on together: behind this every piece passes through many streams.
-      let passed = 0
+      let passed = ''
+      let end: string | undefined
       let failure: { error: unknown } | undefined
       try {
-        while (passed < frames.length && !isLast(frames[passed] ?? '', true)) passed++
+        for (const frame of frames) {
+          end = endAt(frame)
+          passed += end ?? frame
+          if (end !== undefined) break
+        }
       } catch (error) {
         failure = { error }
       }
-      if (passed > 0) yield frames.slice(0, passed).join('')
+      if (passed) yield passed
       if (failure) throw failure.error
-      if (passed < frames.length) return
+      if (end !== undefined) return
     }
     const rest = buffer.end(decoder.decode())
-    if (rest && !isLast(rest, false)) yield rest
+    if (rest) yield endAt(rest) ?? rest
   } finally {
     // The service may keep the connection open for as long as it likes. There is nobody left to tell of a failure.
     reader.cancel().catch(() => {})

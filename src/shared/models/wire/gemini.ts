@@ -39,7 +39,7 @@ export function wrapGeminiStreamDetectingError(body: ReadableStream<Uint8Array>)
       throw dataPassed ? new MidStreamApiError(message, text, status) : new ApiError(message, text, status)
     }
     dataPassed ||= data !== undefined
-    return false
+    return undefined
   })
 }
 
