@@ -193,13 +193,22 @@ test.each(['no such channel', 'constructor', 'updater:check'])(
   },
 )
 
-test('a failure reaches the page with its name and message', async () => {
-  const failure = await program.page.evaluate(() =>
-    (globalThis as any).parlaneBridge
-      .invoke('setStoreValue', 'x', '{')
-      .catch((error: Error) => [error instanceof Error, error.name]),
+test.each([
+  ['a failure reaches the page with its name', ['setStoreValue', 'x', '{'], /^true SyntaxError: /],
+  [
+    'the main process refuses wrong arguments, and says which',
+    ['setStoreBlob', 'x', { text: 'y' }],
+    /^true TypeError: setStoreBlob refuses argument 2: .*expected string/,
+  ],
+])('%s', async (_, call, expected) => {
+  const failure = await program.page.evaluate(
+    call =>
+      (globalThis as any).parlaneBridge
+        .invoke(...call)
+        .catch((error: Error) => `${error instanceof Error} ${error.name}: ${error.message}`),
+    call,
   )
-  expect(failure).toEqual([true, 'SyntaxError'])
+  expect(failure).toMatch(expected)
 })
 
 const BLANK_LINK = "Object.assign(document.createElement('a'), { href: URL, target: '_blank' }).click()"

@@ -10,7 +10,7 @@ export class SecretBox {
   private readonly keys: { id: string; key: Uint8Array }[]
 
   constructor(keys: readonly Uint8Array[]) {
-    this.keys = keys.map(key => ({ id: createHash('sha256').update(key).digest('hex').slice(0, 16), key }))
+    this.keys = keys.map(key => ({ id: keyId(key), key }))
   }
 
   seal(text: string): string {
@@ -37,6 +37,11 @@ export class SecretBox {
       return null
     }
   }
+}
+
+/** Names a key without telling it. */
+export function keyId(key: Uint8Array): string {
+  return createHash('sha256').update(key).digest('hex').slice(0, 16)
 }
 
 export function isSealed(value: unknown): value is string {

@@ -4,6 +4,7 @@ import { readdir, readFile, rename } from 'node:fs/promises'
 import { join } from 'node:path'
 import { getLogger } from '../logging/logger'
 import { FileWriter } from './file-writer'
+import { keyId } from './secret-box'
 
 const KEY_LENGTH = 32
 /** A locked key store asks for its password meanwhile. */
@@ -34,8 +35,12 @@ async function keyFromStore(): Promise<Uint8Array | null> {
     const { AsyncEntry } = await import('@napi-rs/keyring')
     // Any other Linux store forgets everything when the machine restarts.
     const entry = new AsyncEntry('Parlane', 'settings', { linux: { store: 'secret-service' } })
-    const known = decodeKey(await withinLimit(entry.getPassword()))
-    if (known) return known
+    const password = await withinLimit(entry.getPassword())
+    if (password) {
+      const known = decodeKey(password)
+      if (!known) throw new Error('the one that it has is damaged')
+      return known
+    }
     const created = randomBytes(KEY_LENGTH)
     await withinLimit(entry.setPassword(created.toString('base64')))
     // Another copy may have been first.
@@ -56,7 +61,7 @@ async function keyFromFile(folder: string): Promise<Uint8Array | null> {
     if (error instanceof Error && 'code' in error && error.code === 'ENOENT') return null
     throw error // a new key would hide every secret
   }
-  const key = decodeKey(text)
+  const key = decodeKeyFile(text)
   if (key) return key
   const aside = join(folder, `${DAMAGED_PREFIX}${new Date().toISOString().replaceAll(':', '_')}.key`)
   await rename(file, aside)
@@ -70,13 +75,20 @@ async function mendedKeys(folder: string): Promise<Uint8Array[]> {
   const names = await readdir(folder).catch(() => []) // a fresh installation has no folder yet
   const aside = names.filter(name => name.startsWith(DAMAGED_PREFIX))
   const texts = await Promise.all(aside.map(name => readFile(join(folder, name), 'utf8').catch(() => null))) // still bad
-  return texts.map(decodeKey).filter(key => key !== null)
+  return texts.map(decodeKeyFile).filter(key => key !== null)
 }
 
 async function createKeyFile(folder: string): Promise<Uint8Array> {
   const key = randomBytes(KEY_LENGTH)
-  await new FileWriter().write(join(folder, KEY_FILE), () => key.toString('base64'))
+  await new FileWriter().write(join(folder, KEY_FILE), () => `${key.toString('base64')} ${keyId(key)}`)
   return key
+}
+
+/** Beside the key stands its id, which tells whether the key is still the same. Earlier versions wrote none. */
+function decodeKeyFile(text: string | null): Uint8Array | null {
+  const [encoded = '', id] = text?.split(' ') ?? []
+  const key = decodeKey(encoded)
+  return key && (id === undefined || id.trim() === keyId(key)) ? key : null
 }
 
 function decodeKey(text: string | null): Uint8Array | null {

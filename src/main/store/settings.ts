@@ -3,7 +3,8 @@ import { createDefaultSettings } from '../../shared/settings/default-settings'
 import type { Settings } from '../../shared/settings/settings'
 import { store } from './store'
 
-/** The settings as the page stored them, or fresh ones. */
+/** The settings as the page stored them, with defaults for all that is missing: an old or damaged file may lack much. */
 export function getSettings(): Settings {
-  return (store.get('settings') as Settings | undefined) ?? createDefaultSettings()
+  const stored = store.get('settings')
+  return { ...createDefaultSettings(), ...(typeof stored === 'object' && stored) }
 }

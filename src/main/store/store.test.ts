@@ -3,7 +3,9 @@ import { mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'n
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { beforeEach, describe, expect, onTestFinished, test } from 'vitest'
+import { createDefaultSettings } from '../../shared/settings/default-settings'
 import { SecretBox } from './secret-box'
+import { getSettings } from './settings'
 import { openStore, Store } from './store'
 
 const key = randomBytes(32)
@@ -220,6 +222,15 @@ describe('copies of the settings file after the clock has jumped', () => {
     copy(new Date(Date.now() - 1000), { configVersion: 2 })
     expect(open().get('configVersion')).toBe(2)
   })
+})
+
+test('settings that lack what the main process reads have the defaults there', async () => {
+  const store = openStore(folder, [key])
+  onTestFinished(() => store.backups.stop())
+  await store.set('settings', { theme: 1 })
+  expect(getSettings()).toMatchObject({ theme: 1, shortcuts: { quickToggle: 'Alt+`' } })
+  await store.set('settings', 'damaged')
+  expect(getSettings()).toEqual(createDefaultSettings())
 })
 
 test('a fresh installation has a copy of its first settings at once', async () => {
