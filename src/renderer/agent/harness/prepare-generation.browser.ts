@@ -71,6 +71,10 @@ test('without tools earlier calls are told as text', async () => {
   const earlier = message('assistant', { ...call, state: 'result' }, { ...call, state: 'paused' })
   const { sent } = await prepare([question, earlier, question, reply])
   expect(sent).toContain('assistant: [tool look]\nresult: a kite')
+
+  const explained = { ...earlier, contentParts: [...earlier.contentParts, text('A kite.')] }
+  const completions = await prepare([question, explained, question, reply], {}, { apiStyle: 'openai' })
+  expect(completions.sent).toContain('assistant: [tool look]\nresult: a kite|\n\nA kite.')
 })
 
 test('a reply that goes on is part of what the model reads, though it is being written', async () => {

@@ -41,6 +41,7 @@ export async function prepareAgentGenerationHarness(request: PreparationRequest)
     modelSupportVision: model.isSupportVision(),
     preserveReasoning: disablesThinking ? false : replay.preserveReasoning,
     signedReasoningOnly,
+    hasOneText: model.apiStyle === 'openai',
     ensureGoogleFunctionCallSignatures: model.apiStyle === 'google',
     supportToolResultImages: supportsToolResultImages(model.apiStyle),
   })

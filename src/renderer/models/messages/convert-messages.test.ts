@@ -70,6 +70,21 @@ test.each<[string, MessageContentPart[], string[]]>([
   ['a reply of nothing but a paused call', [call('a', { state: 'paused' })], []],
 ])('%s', async (_, parts, expected) => expect(await outline(parts)).toEqual(expected))
 
+test('where a format has one text for each message, the texts of a reply stay apart', async () => {
+  const picture: MessageContentPart = { type: 'image', storageKey: 'photo' }
+  const thought: MessageContentPart = { type: 'reasoning', text: 'Hm.' }
+  const waiting = call('a', { state: 'paused' })
+  const parts = [text('There are 4'), picture, text('2 are blue'), thought, text('1 is red'), waiting, text('So')]
+  expect(await outline(parts, { hasOneText: true })).toEqual([
+    'assistant: There are 4, file, \n\n2 are blue, \n\n1 is red, \n\nSo',
+  ])
+  expect(await outline([text('One'), call('a'), text('Two')], { hasOneText: true })).toEqual([
+    'assistant: One, a',
+    'tool: a',
+    'assistant: Two',
+  ])
+})
+
 const cycle: Record<string, unknown> = { message: 'round' }
 cycle.self = cycle
 

@@ -33,6 +33,8 @@ export interface ConversionOptions {
   preserveReasoning?: unknown
   /** Only reasoning that its provider has signed. */
   signedReasoningOnly?: boolean
+  /** The format puts the texts of a reply together into one, as chat completions do. */
+  hasOneText?: boolean
   /** Google accepts no tool call without a thought signature. */
   ensureGoogleFunctionCallSignatures?: boolean
   /** Whether tool results can hold pictures, or a user message has to follow; absent sends none. */
@@ -116,7 +118,8 @@ export async function emitAssistantMessages(
     const isUnsigned = first && options.ensureGoogleFunctionCallSignatures && !hasGoogleThoughtSignature(first)
     const calls = isUnsigned ? [withGoogleThoughtSignatureBypass(first), ...others] : batch
     const before = parts.slice(cursor, first ? start : undefined)
-    const content = await convertAssistantContentParts([...before, ...calls], loadImage, options)
+    const converted = await convertAssistantContentParts([...before, ...calls], loadImage, options)
+    const content = options.hasOneText ? keepTextsApart(converted) : converted
     if (content.length) messages.push({ role: 'assistant', content })
     if (!first) return messages
 
@@ -199,6 +202,14 @@ export function collectRecentToolResultImagePositions(
     }
   }
   return positions
+}
+
+/** "There are 4" and "2 are blue" would be read as "There are 42 are blue". */
+function keepTextsApart(parts: AssistantParts): AssistantParts {
+  const first = parts.findIndex(part => part.type === 'text')
+  return parts.map((part, index) =>
+    part.type === 'text' && index > first ? { ...part, text: `\n\n${part.text}` } : part,
+  )
 }
 
 function takeBatch(parts: readonly MessageContentPart[], start: number): MessageToolCallPart[] {
