@@ -1,6 +1,7 @@
 // All lines of the main process, and those that the page hands over, end up in one file.
 import { format } from 'node:util'
 import { sanitizeText } from '../../shared/crash-reports/sanitize'
+import { cutText } from '../../shared/cut-text'
 import { getParlaneQaTaskId } from '../startup/qa-run-mode'
 import { LogFile } from './log-file'
 
@@ -87,7 +88,7 @@ function write(logId: string | null, level: Level, text: string): void {
 /** Errors tell their stack only: their other fields may hold whole requests. */
 function textOf(values: unknown[]): string {
   const text = format(...values.map(value => (value instanceof Error ? stackOf(value) : value)))
-  const short = text.length > MAX_LINE_LENGTH ? `${text.slice(0, MAX_LINE_LENGTH)} … (shortened)` : text
+  const short = text.length > MAX_LINE_LENGTH ? `${cutText(text, MAX_LINE_LENGTH)} … (shortened)` : text
   return sanitizeText(short)
 }
 

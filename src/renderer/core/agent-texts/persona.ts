@@ -1,4 +1,5 @@
 // Who the agent is: what stands at the top of its system prompt.
+import { cutText } from '../../../shared/cut-text'
 import { COPILOT_PROMPT_MAX_CHARS, SOUL_VIRTUAL_PATH } from '../../../shared/settings/session-settings'
 
 export const PLATFORM_LABELS: Readonly<Record<string, string>> = { desktop: 'Desktop', web: 'Web', mobile: 'Mobile' }
@@ -35,8 +36,7 @@ export function truncateWithMarker(text: string, limit: number, label: 'Soul' | 
   const marker = `\n[${label} truncated for context safety]`
   const content = text.endsWith(marker) ? text.slice(0, -marker.length) : text
   if (content.length <= limit) return text
-  // Half a character at the end would make the whole request unreadable for some services.
-  return content.slice(0, limit).replace(/[\uD800-\uDBFF]$/, '') + marker
+  return cutText(content, limit) + marker
 }
 
 /** The copilot's own instructions, if there are any. */

@@ -1,4 +1,5 @@
 // For requests to a model that is offered no tools: finished calls become text, the others are left out.
+import { cutText } from '../../../shared/cut-text'
 import type { Message, MessageToolCallPart } from '../../../shared/session/message'
 
 export const TOOL_FLATTEN_ARGS_PREVIEW_CHARS = 500
@@ -36,5 +37,5 @@ export function serializeForPreview(value: unknown): string {
 }
 
 export function truncatePreview(text: string, limit: number): string {
-  return text.length <= limit ? text : `${text.slice(0, limit)}…[truncated, ${text.length} chars total]`
+  return text.length <= limit ? text : `${cutText(text, limit)}…[truncated, ${text.length} chars total]`
 }

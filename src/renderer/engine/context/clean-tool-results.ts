@@ -1,4 +1,5 @@
 // Old tool results make room for newer messages: a model can call the tool again, or read the stored result.
+import { cutText } from '../../../shared/cut-text'
 import type { Message, MessageToolCallPart } from '../../../shared/session/message'
 import { changeItems } from '../../core/session/change-items'
 
@@ -53,7 +54,7 @@ export function stubToolResultPart({ resultStorageKey, ...part }: MessageToolCal
     args: isLong
       ? {
           _cleared: true,
-          preview: args.slice(0, STUB_ARGS_PREVIEW_CHARS),
+          preview: cutText(args, STUB_ARGS_PREVIEW_CHARS),
           note: 'Args truncated together with the cleared result.',
         }
       : part.args,

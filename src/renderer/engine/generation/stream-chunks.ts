@@ -1,5 +1,6 @@
 // Folds what a model sends, piece by piece, into the parts of its reply.
 
+import { cutText } from '../../../shared/cut-text'
 import { BaseError } from '../../../shared/errors/errors'
 import type { ChatStreamPart } from '../../../shared/models/call/model-call'
 import {
@@ -325,7 +326,7 @@ async function storeLargeResult(
   const text = store ? serializeResult(result) : ''
   if (!store || text.length <= TOOL_RESULT_SIZE_LIMIT) return { result }
   try {
-    return { resultStorageKey: await store(toolCallId, text), result: text.slice(0, TOOL_RESULT_PREVIEW_LENGTH) }
+    return { resultStorageKey: await store(toolCallId, text), result: cutText(text, TOOL_RESULT_PREVIEW_LENGTH) }
   } catch {
     return { result } // The reply keeps the whole result instead.
   }

@@ -1,4 +1,5 @@
 // What a failed reply says of its failure.
+import { cutText } from '../../../../shared/cut-text'
 import { isHtmlResponse } from '../../../../shared/models/wire/error-bodies'
 import type { Message } from '../../../../shared/session/message'
 import { translate } from '../../../locales/translate'
@@ -44,7 +45,7 @@ export function shouldTruncate(text: string): boolean {
 }
 
 export function getTruncatedText(text: string): string {
-  if (text.length > MAX_CHARS) return `${text.slice(0, MAX_CHARS)}...`
+  if (text.length > MAX_CHARS) return `${cutText(text, MAX_CHARS)}...`
   const lines = text.split('\n')
   return lines.length > MAX_LINES ? `${lines.slice(0, MAX_LINES).join('\n')}...` : text
 }

@@ -1,4 +1,5 @@
 import { Button } from '@mantine/core'
+import { cutText } from '../../../../shared/cut-text'
 import type { Message } from '../../../../shared/session/message'
 import { getMessageText } from '../../../core/session/message-text'
 import { useTranslate } from '../../../locales/translate'
@@ -24,7 +25,7 @@ export function FailedMessage({ msg, error, retry }: FailedMessageProps) {
       </p>
       {text && (
         <p className="message-plain-text">
-          {text.slice(0, MOST_SHOWN)}
+          {cutText(text, MOST_SHOWN)}
           {text.length > MOST_SHOWN && '…'}
         </p>
       )}

@@ -1,3 +1,4 @@
+import { cutText } from '../../../../shared/cut-text'
 import type { Message } from '../../../../shared/session/message'
 
 export const MINIMAP_PREVIEW_MAX_LENGTH = 300
@@ -14,9 +15,9 @@ export function getMessagePreviewText(
   for (const part of message.contentParts) {
     if (left <= 0) break
     if (part.type !== 'text' && part.type !== 'image') continue
-    const piece = (part.type === 'text' ? part.text : '[image]').slice(0, left)
-    pieces.push(piece)
-    left -= piece.length
+    const text = part.type === 'text' ? part.text : '[image]'
+    pieces.push(cutText(text, left))
+    left -= text.length
   }
   return pieces.join('\n').trim()
 }
