@@ -1,7 +1,14 @@
-import { expect, test } from 'vitest'
-import type { Message } from '../../../shared/session/message'
+import { describe, expect, test, vi } from 'vitest'
+import type { ChatStreamPart } from '../../../shared/models/call/model-call'
+import type { Message, MessageToolCallPart } from '../../../shared/session/message'
+import { truncateWithMarker } from '../../core/agent-texts/persona'
 import { readMessage } from '../../core/session/conversation-notation'
+import { getMessageText } from '../../core/session/message-text'
+import { flattenToolCallPart } from '../../core/session/tool-calls-as-text'
+import { stubToolResultPart } from '../../engine/context/clean-tool-results'
+import { createInitialState, processStreamChunk } from '../../engine/generation/stream-chunks'
 import { escapeXmlText, formatFileSize, mergeAttachmentContent } from './attachment-text'
+import { informModel } from './inform-model'
 import { insertTimeGapReminders } from './time-gap-reminders'
 
 test('the model hears the time after every pause', () => {
@@ -14,6 +21,55 @@ test('the model hears the time after every pause', () => {
   expect(timed(178)).toEqual(['u1', 'a1', 'u2', 'u3', reminder(149), 's1', 'u4'])
   expect(timed(179)).toEqual(['u1', 'a1', 'u2', 'u3', reminder(149), 's1', 'u4', reminder(179)])
   expect(insertTimeGapReminders([readMessage('u1')], { now: 9e9 })).toHaveLength(1)
+})
+
+describe('what a model is told beside the conversation', () => {
+  const minute = 60_000
+  const copilot = readMessage('u0')
+  const context: Message[] = [
+    { ...copilot, role: 'system', contentParts: [{ type: 'text', text: 'Be kind.' }] },
+    { ...readMessage('u1'), timestamp: 100 * minute },
+    { ...readMessage('a1'), timestamp: 101 * minute },
+  ]
+  const inform = (now: number, instructions: string, withMetadata: boolean) => {
+    vi.useFakeTimers({ now: now * minute })
+    const informed = informModel(context, { modelId: 'm', instructions, messages: context, withMetadata })
+    vi.useRealTimers()
+    return informed.map(message => getMessageText(message))
+  }
+
+  test('stays the same from one request to the next', () => {
+    const [prompt, ...others] = inform(102, 'Look first.', true)
+    expect(prompt).toMatch(/^Be kind\.\n\n.*Look first\..*Current model: m\nConversation started: 1970-01-01/s)
+    expect(inform(109, 'Look first.', true)).toEqual([prompt, ...others])
+  })
+
+  test('is no more than how to use its tools when people want it so', () => {
+    expect(inform(999, 'Look first.', false)).toEqual(['Be kind.\n\nLook first.', 'u1', 'a1'])
+    expect(inform(999, '', false)).toEqual(['Be kind.', 'u1', 'a1'])
+  })
+})
+
+/** Emoji take two places each, and behind the "x" every cut at an even place would go through one. */
+const emoji = `x${'😀'.repeat(20_000)}`
+const call: MessageToolCallPart = { type: 'tool-call', state: 'result', toolCallId: 'c', toolName: 't' }
+test.each<[string, () => unknown]>([
+  ['a tool call told as text', () => flattenToolCallPart({ ...call, args: emoji, result: emoji })],
+  ['the arguments of an old tool call', () => stubToolResultPart({ ...call, args: emoji }).args],
+  ['a persona', () => truncateWithMarker(emoji, 100, 'Copilot')],
+  [
+    'a large tool result',
+    async () => {
+      const result = { type: 'tool-result', toolCallId: 'c', toolName: 't', output: emoji } as ChatStreamPart
+      const store = { onFileReceived: async () => '', onLargeToolResult: async () => 'key' }
+      return (await processStreamChunk(result, createInitialState([call]), store)).state.contentParts
+    },
+  ],
+])('%s is not cut inside a character', async (_, cut) => {
+  const text = JSON.stringify(await cut())
+  expect(text).toContain('😀')
+  expect(text.length).toBeLessThan(5000)
+  expect(text).not.toMatch(/\\ud83d/)
 })
 
 test('attachments are written behind the text of a message', () => {

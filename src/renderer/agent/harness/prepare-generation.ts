@@ -12,9 +12,8 @@ import { sequenceMessages } from '../../core/session/sequence-messages'
 import { flattenToolCallPartsToText } from '../../core/session/tool-calls-as-text'
 import type { PreparationRequest, PreparedGeneration } from '../../engine/generation/generation-dependencies'
 import { convertToModelMessages } from '../../models/messages/model-messages'
-import { buildModelSystemPrompt, injectModelSystemPrompt } from '../../models/messages/system-prompt'
 import { buildContext } from '../context/build-context'
-import { insertTimeGapReminders } from '../context/time-gap-reminders'
+import { informModel } from '../context/inform-model'
 
 /** The order of the steps matters: each works on what the one before it has made. */
 export async function prepareAgentGenerationHarness(request: PreparationRequest): Promise<PreparedGeneration> {
@@ -24,11 +23,13 @@ export async function prepareAgentGenerationHarness(request: PreparationRequest)
   // Without tools a model would not know what to make of earlier calls.
   const conversation = hasTools ? context : flattenToolCallPartsToText(context)
 
-  const startedAt = messages[0]?.timestamp
-  const systemPrompt = buildModelSystemPrompt(model.modelId, instructions, { conversationStartedAt: startedAt })
-  const prompted = injectModelSystemPrompt(model.modelId, conversation, instructions, 'system', systemPrompt)
-  const timed = insertTimeGapReminders(prompted, { anchorTimestamp: startedAt })
-  const accepted = model.isSupportSystemMessage() ? timed : timed.map(asUserMessage)
+  const informed = informModel(conversation, {
+    modelId: model.modelId,
+    instructions,
+    messages,
+    withMetadata: request.globalSettings.injectDefaultMetadata,
+  })
+  const accepted = model.isSupportSystemMessage() ? informed : informed.map(asUserMessage)
 
   const replay = resolveReasoningReplayPolicy(settings.provider, model)
   const { signedReasoningOnly } = replay
