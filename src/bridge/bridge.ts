@@ -33,6 +33,8 @@ export interface Bridge {
   onNavigate(callback: (route: string) => void): Unsubscribe
   /** The window is about to close and waits, for two seconds at most, until this has written everything. */
   onClosing(flush: () => Promise<unknown>): Unsubscribe
+  /** While the page is at work, a window that people close only hides. */
+  setWorking(working: boolean): void
 }
 
 declare global {
@@ -68,6 +70,7 @@ export function createBridge({ invoke, on }: Connection): Bridge {
       on(`mcp:stdio-transport:${transportId}:${event}`, (...payload) => callback?.(...payload)),
     onNavigate: navigation(on),
     onClosing: closing(invoke, on),
+    setWorking: working(invoke),
   }
   return Object.freeze(bridge)
 }
@@ -103,5 +106,15 @@ function closing(invoke: Invoke, on: Connection['on']): Bridge['onClosing'] {
     const run = () => flush()
     flushes.add(run)
     return () => void flushes.delete(run)
+  }
+}
+
+function working(invoke: Invoke): Bridge['setWorking'] {
+  // Alt+F4 goes to the browser, which asks before it closes such a page, and the main process answers.
+  const ask = (event: Event) => event.preventDefault()
+  return working => {
+    if (working) addEventListener('beforeunload', ask)
+    else removeEventListener('beforeunload', ask)
+    invoke('window:working', working).catch(() => {}) // no main process, no window to hide
   }
 }

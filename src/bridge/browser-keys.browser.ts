@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest'
 import { keepBrowserKeysAway } from './browser-keys'
 
-keepBrowserKeysAway(false)
+let closed = 0
+keepBrowserKeysAway(false, () => closed++)
 
 /** Whether the browser would still act on the key. */
 function reachesBrowser(keys: KeyboardEventInit): boolean {
@@ -21,7 +22,7 @@ test.each<[string, KeyboardEventInit, boolean]>([
   ['copying with a Russian keyboard', { key: 'с', code: 'KeyC', ctrlKey: true }, true],
   ['printing with a Russian keyboard', { key: 'з', code: 'KeyP', ctrlKey: true }, false],
   ['pasting without style', { key: 'V', ctrlKey: true, shiftKey: true }, true],
-  ['closing the window', { key: 'w', ctrlKey: true }, true],
+  ['closing the window', { key: 'w', ctrlKey: true }, false],
   ['a word to the left', { key: 'ArrowLeft', ctrlKey: true }, true],
   ['writing', { key: 'f' }, true],
 ])('%s', (_, keys, expected) => expect(reachesBrowser(keys)).toBe(expected))
@@ -41,4 +42,14 @@ test('the page sees the key as nobody else’s', () => {
   reachesBrowser({ key: 'f', ctrlKey: true })
   document.body.removeEventListener('keydown', look)
   expect(seen).toEqual([false])
+})
+
+test('Ctrl+W closes the window as its button does, also where the page stops keys, and once however long it is held', () => {
+  const stop = (event: Event) => event.stopPropagation()
+  document.body.addEventListener('keydown', stop)
+  closed = 0
+  for (const repeat of [false, true, true]) reachesBrowser({ key: 'w', ctrlKey: true, repeat })
+  reachesBrowser({ key: 'w' })
+  document.body.removeEventListener('keydown', stop)
+  expect(closed).toBe(1)
 })

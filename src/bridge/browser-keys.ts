@@ -1,12 +1,12 @@
-/** With Control or Command these stay what they are: editing, closing the window, zooming. */
-const KEPT = 'acvxyzw+-=0'
+/** With Control or Command these stay what they are: editing and zooming. */
+const KEPT = 'acvxyz+-=0'
 const DEBUG = 'ri'
 
 /**
  * What the page leaves, the browser takes: it would open its own search bar, print dialog or a second window.
- * The page gets every key first, and sees it as nobody else's.
+ * The page gets every key first, and sees it as nobody else's. Ctrl+W closes the window as its button does.
  */
-export function keepBrowserKeysAway(debug: boolean): void {
+export function keepBrowserKeysAway(debug: boolean, closeWindow: () => void): void {
   const belongsToBrowser = (event: KeyboardEvent) => {
     if (/^F\d+$/.test(event.key)) return event.key !== 'F11' && !(debug && event.key === 'F12')
     if (event.key === 'Escape') return event.shiftKey // its task manager
@@ -19,6 +19,7 @@ export function keepBrowserKeysAway(debug: boolean): void {
     'keydown',
     event => {
       if (!belongsToBrowser(event)) return
+      if ((event.ctrlKey || event.metaKey) && latinLetter(event) === 'w' && !event.repeat) closeWindow()
       // A key that is stopped on its way has been used, and never arrives below.
       for (const stop of ['stopPropagation', 'stopImmediatePropagation'] as const) {
         event[stop] = () => {

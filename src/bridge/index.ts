@@ -16,7 +16,7 @@ if (frame === 'custom') replaceFrame(connection)
 reportState(connection)
 showMenus(connection)
 sendLinksOutside(connection.invoke)
-keepBrowserKeysAway(cookie('debug') === 'true')
+keepBrowserKeysAway(cookie('debug') === 'true', () => void connection.invoke('window:close'))
 
 /** The main process sets these before the page loads. */
 function cookie(name: string): string | undefined {

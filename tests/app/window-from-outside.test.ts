@@ -4,20 +4,24 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { type Desktop, describeDesktop, startDesktop } from './desktop'
+import { type Panel, startPanel } from './panel'
 import { type Launched, launch, PAGE_READY } from './program'
 
 describeDesktop('the running program', () => {
   let desktop: Desktop
+  let panel: Panel
   let program: Launched
   const userData = mkdtempSync(join(tmpdir(), 'parlane-outside-'))
 
   beforeAll(async () => {
     desktop = await startDesktop()
-    program = launch({ userData, env: desktop.env })
+    panel = await startPanel()
+    program = launch({ userData, env: { ...desktop.env, ...panel.env } })
     await program.output(PAGE_READY)
   })
   afterAll(async () => {
     await program?.end('SIGTERM')
+    await panel?.stop()
     await desktop?.stop()
     rmSync(userData, { recursive: true, force: true, maxRetries: 5 })
   })

@@ -1,4 +1,3 @@
-import { log } from '../logging/logger'
 import type { Service, ServiceParts } from '../startup/services'
 
 export function createWindowService({ shell }: ServiceParts): Service {
@@ -10,10 +9,6 @@ export function createWindowService({ shell }: ServiceParts): Service {
       'window:unmaximize': window => window.setMode('normal'),
       'window:is-maximized': window => window.mode === 'maximized',
       'window:is-focused': window => window.focused,
-      // Answers at once: the window waits for its page before it closes.
-      'window:close': window => {
-        window.close().catch(error => log.error('Failed to close the window:', error))
-      },
 
       isFullscreen: window => window.mode === 'fullscreen',
       setFullscreen: async (window, on) => {

@@ -34,6 +34,7 @@ export class ChromiumWindow extends Emitter<ShellWindowEvents> implements ShellW
   mode: WindowMode = 'normal'
   focused = false
   visible = true
+  working = false
 
   /** When its browser has ended too, which comes after "closed": only then can another one use the same profile. */
   readonly ended: Promise<void>
@@ -47,6 +48,8 @@ export class ChromiumWindow extends Emitter<ShellWindowEvents> implements ShellW
   private page: { send(message: Reply): void; reported: boolean } | null = null
   private pageHasFlushed = () => {}
   private closing: Promise<void> | null = null
+  /** We ourselves have the page go. */
+  private mayGo = false
   private pageHasClosed = () => {}
   private readonly pageClosed = new Promise<void>(resolve => {
     this.pageHasClosed = resolve
@@ -95,11 +98,21 @@ export class ChromiumWindow extends Emitter<ShellWindowEvents> implements ShellW
     const { page } = this.browser
     if (event.method === 'Page.lifecycleEvent' && event.params.frameId === page) {
       if (event.params.name === 'firstContentfulPaint') this.native?.reveal()
+    } else if (event.method === 'Page.javascriptDialogOpening' && event.params.type === 'beforeunload') {
+      this.answerBeforeUnload()
     } else if (event.method === 'Target.targetCrashed' && event.params.targetId === page) {
       this.emit('crashed', event.params.status, event.params.errorCode)
     } else if (event.method === 'Target.targetDestroyed' && event.params.targetId === page) {
       this.pageHasClosed()
     }
+  }
+
+  /** A page at work has the browser ask before it closes the window, as on Alt+F4. */
+  private answerBeforeUnload(): void {
+    if (this.host.options.remoteDebuggingPort) return // whoever steers the page from outside answers, and may reload it
+    const accept = this.mayGo
+    this.browser.sendToPage('Page.handleJavaScriptDialog', { accept }).catch(() => {}) // the page has gone
+    if (!accept) this.leave()
   }
 
   private async takePlace({ minWidth, minHeight, place }: WindowOptions): Promise<void> {
@@ -190,6 +203,7 @@ export class ChromiumWindow extends Emitter<ShellWindowEvents> implements ShellW
       this.send('window:closing')
       await within(FLUSH_WITHIN_MS, Promise.race([flushed, pageClosed]))
     }
+    this.mayGo = true
     // This way the page also gets its "pagehide".
     browser.sendToPage('Page.close').catch(() => {})
     if (!(await within(CLOSE_WITHIN_MS, pageClosed))) browser.send('Browser.close').catch(() => {})
@@ -198,6 +212,7 @@ export class ChromiumWindow extends Emitter<ShellWindowEvents> implements ShellW
   }
 
   async reload(): Promise<void> {
+    this.mayGo = true
     await this.browser.sendToPage('Page.reload')
   }
 
@@ -230,11 +245,13 @@ export class ChromiumWindow extends Emitter<ShellWindowEvents> implements ShellW
   connect(send: (message: Reply) => void): { closed(): void } {
     const page = { send, reported: false }
     this.page = page
+    this.mayGo = false
     return {
       closed: () => {
         if (this.page !== page) return
         this.page = null
         this.closeMenus()
+        this.setWorking(false)
       },
     }
   }
@@ -284,6 +301,16 @@ export class ChromiumWindow extends Emitter<ShellWindowEvents> implements ShellW
     const { result } = await this.browser.sendToPage('Runtime.evaluate', { expression })
     if (!result.objectId) return ''
     return (await this.browser.sendToPage('DOM.getFileInfo', { objectId: result.objectId })).path
+  }
+
+  setWorking(working: boolean): void {
+    if (working === this.working) return
+    this.working = working
+    this.emit('working', working)
+  }
+
+  leave(): void {
+    this.emit('left')
   }
 
   flushed(): void {

@@ -26,6 +26,7 @@ export interface Commands {
   'Page.bringToFront'(): void
   'Page.close'(): void
   'Page.enable'(): void
+  'Page.handleJavaScriptDialog'(params: { accept: boolean }): void
   'Page.reload'(): void
   'Page.setLifecycleEventsEnabled'(params: { enabled: true }): void
   'Runtime.evaluate'(params: { expression: string; awaitPromise?: boolean }): {
@@ -50,6 +51,7 @@ export interface Commands {
 
 export interface BrowserEvents {
   'Fetch.requestPaused': PausedRequest & { frameId: string }
+  'Page.javascriptDialogOpening': { type: string }
   'Page.lifecycleEvent': { frameId: string; name: string }
   'Page.windowOpen': { url: string }
   'Target.attachedToTarget': { sessionId: string; targetInfo: TargetInfo }

@@ -20,7 +20,7 @@ afterEach(() => {
 })
 
 async function start(userData: string, ...args: string[]): Promise<boolean> {
-  const lock = await lockInstance(userData, args, given => taken.push(given))
+  const lock = await lockInstance(userData, args, given => taken.push(given) > 0)
   if (lock) locks.push(lock)
   return lock !== null
 }

@@ -1,4 +1,5 @@
-// One running copy for each user-data folder. A second start hands its arguments over and ends.
+// One running copy for each user-data folder. A second start hands its arguments over and ends; while the first is
+// ending itself, the second waits and takes its place.
 import { createHash } from 'node:crypto'
 import { existsSync, mkdirSync, rmSync, statSync } from 'node:fs'
 import { connect, createServer, type Server } from 'node:net'
@@ -11,26 +12,30 @@ export interface InstanceLock {
 }
 
 const ANSWER_WITHIN_MS = 5000
+const TAKEN = 'taken'
 const GUARD_LEFT_BEHIND_MS = 5000
+
+/** Whether the running copy takes the arguments; one that is ending doesn't. */
+type TakeSecondStart = (args: string[]) => boolean
 
 /** Gives the lock, or null when a running copy has taken the arguments. */
 export async function lockInstance(
   userData: string,
   args: string[],
-  onSecondStart: (args: string[]) => void,
+  takeSecondStart: TakeSecondStart,
 ): Promise<InstanceLock | null> {
   mkdirSync(userData, { recursive: true, mode: 0o700 })
   const path = socketPath(userData)
-  for (let tries = 0; tries < 500; tries++) {
+  for (let tries = 0; tries < 1000; tries++) {
     if (await handOver(path, args)) return null
-    const lock = await takeLock(path, onSecondStart)
+    const lock = await takeLock(path, takeSecondStart)
     if (lock) return lock
-    await setTimeout(20) // another start is at it: soon it answers, or has given up
+    await setTimeout(20) // another start is at it, or a copy is ending: soon it answers, or has gone
   }
   throw new Error(`Parlane cannot take its lock ${path}.`)
 }
 
-/** True when a running copy has taken the arguments, false when there is none. */
+/** True when a running copy has taken the arguments, false when there is none or it is ending. */
 async function handOver(path: string, args: string[]): Promise<boolean> {
   if (!mayAnswer(path)) return false
   return new Promise((resolve, reject) => {
@@ -39,7 +44,7 @@ async function handOver(path: string, args: string[]): Promise<boolean> {
       socket.destroy()
       reject(new Error('Parlane runs already, but does not answer.'))
     })
-    socket.once('data', () => resolve(true)).once('error', () => resolve(false))
+    socket.once('data', answer => resolve(answer.toString() === TAKEN)).once('error', () => resolve(false))
   })
 }
 
@@ -47,8 +52,8 @@ async function handOver(path: string, args: string[]): Promise<boolean> {
  * Null when another start is taking the lock at this moment. The socket of a copy that crashed must be removed first,
  * and a folder, which only one can create, guards removal and listening: otherwise two starts at once both succeed.
  */
-async function takeLock(path: string, onSecondStart: (args: string[]) => void): Promise<InstanceLock | null> {
-  if (process.platform === 'win32') return listen(path, onSecondStart) // a pipe ends with its process
+async function takeLock(path: string, takeSecondStart: TakeSecondStart): Promise<InstanceLock | null> {
+  if (process.platform === 'win32') return listen(path, takeSecondStart) // a pipe ends with its process
   const guard = `${path}.guard`
   try {
     mkdirSync(guard)
@@ -60,7 +65,7 @@ async function takeLock(path: string, onSecondStart: (args: string[]) => void): 
   try {
     if (await answers(path)) return null
     rmSync(path, { force: true })
-    return await listen(path, onSecondStart)
+    return await listen(path, takeSecondStart)
   } finally {
     rmSync(guard, { recursive: true, force: true })
   }
@@ -80,7 +85,7 @@ async function answers(path: string): Promise<boolean> {
 /** A pipe of Windows is no file, so only asking tells. */
 const mayAnswer = (path: string) => process.platform === 'win32' || existsSync(path)
 
-async function listen(path: string, onSecondStart: (args: string[]) => void): Promise<InstanceLock | null> {
+async function listen(path: string, takeSecondStart: TakeSecondStart): Promise<InstanceLock | null> {
   const server: Server = createServer({ allowHalfOpen: true }, socket => {
     let text = ''
     socket.setEncoding('utf8')
@@ -90,8 +95,7 @@ async function listen(path: string, onSecondStart: (args: string[]) => void): Pr
     socket.on('error', () => {}) // the other start has gone
     socket.on('end', () => {
       const args = readArguments(text)
-      socket.end('taken')
-      if (args) onSecondStart(args)
+      socket.end(args && takeSecondStart(args) ? TAKEN : 'ending')
     })
   })
   const listening = await new Promise<boolean>(resolve => {

@@ -9,7 +9,7 @@ type Step = (again: boolean) => unknown
 /** Ends the program: by choice, by signal, or after an error that nobody caught. */
 export class ShutDown {
   private readonly steps: Step[] = []
-  private ending = false
+  ending = false
   private handlingFatalMainProcessError = false
   private again = false
 
@@ -31,12 +31,6 @@ export class ShutDown {
   /** Adds what must happen when the program ends. The latest step runs first, as it may need the earlier ones. */
   add(step: Step): void {
     this.steps.unshift(step)
-  }
-
-  /** A start while the program ends finds it still there: then it starts anew. */
-  startAgainIfEnding(): boolean {
-    this.again ||= this.ending
-    return this.ending
   }
 
   async quit(again = false): Promise<void> {

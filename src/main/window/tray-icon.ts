@@ -34,6 +34,11 @@ export class TrayIcon {
     }
   }
 
+  /** False where people have no icon to end the program with. */
+  async isShown(): Promise<boolean> {
+    return (await this.tray?.isShown()) ?? false
+  }
+
   destroyTray(): void {
     if (!this.tray) {
       log.info('tray: skip destroy because it does not exist')

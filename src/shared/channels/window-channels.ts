@@ -5,7 +5,10 @@ export const windowChannels = {
   'window:minimize': channel<() => void>(),
   'window:maximize': channel<() => void>(),
   'window:unmaximize': channel<() => void>(),
+  /** While the page is at work the window only hides, and closes when the work has ended. */
   'window:close': channel<() => void>(),
+  /** Whether the page is at work, such as on a reply. */
+  'window:working': channel<(working: boolean) => void>(),
   'window:is-maximized': channel<() => boolean>(),
   'window:is-focused': channel<() => boolean>(),
   isFullscreen: channel<() => boolean>(),

@@ -1,35 +1,19 @@
-// A panel in small stands in for the desktop's: it takes the icon, reads its menu and clicks.
-import { type ChildProcess, spawn } from 'node:child_process'
-import { once } from 'node:events'
-import { Message, type MessageBus, sessionBus } from '@jellybrick/dbus-next'
 import { afterAll, beforeAll, describe, expect, test } from 'vitest'
 import { findProgram } from '../../../../scripts/chromium.mjs'
+import { type Panel, startPanel } from '../../../../tests/app/panel'
 import type { Tray } from '../shell'
 import { createTray } from './tray'
 
 const available = findProgram('dbus-daemon')
 
 describe.skipIf(!available)('the tray icon (needs dbus-daemon)', () => {
-  let daemon: ChildProcess
-  let panel: MessageBus
+  let panel: Panel
   let tray: Tray
-  let item = ''
   const done: string[] = []
 
   beforeAll(async () => {
-    daemon = spawn('dbus-daemon', ['--session', '--nofork', '--print-address'], {
-      stdio: ['ignore', 'pipe', 'inherit'],
-    })
-    const [address] = await once(daemon.stdout!, 'data')
-    process.env.DBUS_SESSION_BUS_ADDRESS = String(address).trim()
-    panel = sessionBus()
-    await panel.requestName('org.kde.StatusNotifierWatcher', 0)
-    panel.addMethodHandler(call => {
-      if (call.member !== 'RegisterStatusNotifierItem') return false
-      item = String(call.body[0])
-      panel.send(Message.newMethodReturn(call, '', []))
-      return true
-    })
+    panel = await startPanel()
+    Object.assign(process.env, panel.env)
     tray = await createTray({
       icon: 'assets/icon.png',
       tooltip: 'Parlane',
@@ -42,19 +26,11 @@ describe.skipIf(!available)('the tray icon (needs dbus-daemon)', () => {
   })
   afterAll(async () => {
     tray?.destroy()
-    panel?.disconnect()
-    daemon.kill()
-    await once(daemon, 'exit')
+    await panel?.stop()
   })
 
-  const ask = async (path: string, name: string, signature = '', ...body: unknown[]) => {
-    const [, methodInterface, member] = /^(.+)\.(\w+)$/.exec(name)!
-    const call = new Message({ destination: item, path, interface: methodInterface, member, signature, body })
-    return (await panel.call(call))?.body as any
-  }
-
   test('shows itself to the panel', async () => {
-    const [properties] = await ask(
+    const [properties] = await panel.ask(
       '/StatusNotifierItem',
       'org.freedesktop.DBus.Properties.GetAll',
       's',
@@ -66,19 +42,23 @@ describe.skipIf(!available)('the tray icon (needs dbus-daemon)', () => {
   })
 
   test('has a menu whose lines act', async () => {
-    const [, [, , lines]] = await ask('/Menu', 'com.canonical.dbusmenu.GetLayout', 'iias', 0, -1, [])
+    const [, [, , lines]] = await panel.ask('/Menu', 'com.canonical.dbusmenu.GetLayout', 'iias', 0, -1, [])
     expect(lines.map((line: any) => line.value[1].label.value)).toEqual(['显示/隐藏', 'Exit'])
     expect(lines[0].value[1].shortcut.value).toEqual([['Control', 'Alt', 'Space']])
-    const { Variant } = await import('@jellybrick/dbus-next')
-    for (const id of [1, 2])
-      await ask('/Menu', 'com.canonical.dbusmenu.Event', 'isvu', id, 'clicked', new Variant('s', ''), 0)
+    for (const line of [1, 2]) await panel.choose(line)
     expect(done.splice(0)).toEqual(['toggle', 'quit'])
   })
 
   test('tells a double click from a single one', async () => {
-    await ask('/StatusNotifierItem', 'org.kde.StatusNotifierItem.Activate', 'ii', 0, 0)
+    await panel.ask('/StatusNotifierItem', 'org.kde.StatusNotifierItem.Activate', 'ii', 0, 0)
     expect(done).toEqual([])
-    await ask('/StatusNotifierItem', 'org.kde.StatusNotifierItem.Activate', 'ii', 0, 0)
+    await panel.ask('/StatusNotifierItem', 'org.kde.StatusNotifierItem.Activate', 'ii', 0, 0)
     expect(done).toEqual(['double click'])
+  })
+
+  test('knows whether anybody shows it', async () => {
+    expect(await tray.isShown()).toBe(true)
+    await panel.leave()
+    expect(await tray.isShown()).toBe(false)
   })
 })

@@ -1,5 +1,6 @@
 // The tray icon: a StatusNotifierItem with a menu, spoken directly over the session bus.
 import { readFile } from 'node:fs/promises'
+import { setTimeout } from 'node:timers/promises'
 import { Message, type MessageBus, sessionBus, Variant } from '@jellybrick/dbus-next'
 import type { Tray, TrayOptions } from '../shell'
 import { connectBus, onSignal } from './message-bus'
@@ -10,6 +11,7 @@ const MENU = 'com.canonical.dbusmenu'
 const PROPERTIES = 'org.freedesktop.DBus.Properties'
 const WATCHER = 'org.kde.StatusNotifierWatcher'
 const DOUBLE_CLICK_MS = 500
+const ANSWER_WITHIN_MS = 1000
 
 export async function createTray(options: TrayOptions): Promise<Tray> {
   const icon = readPngPixels(await readFile(options.icon))
@@ -107,7 +109,22 @@ export async function createTray(options: TrayOptions): Promise<Tray> {
     if (name === WATCHER && owner) register(bus).catch(() => {}) // it has gone again
   })
   await register(bus).catch(() => {}) // no panel yet
-  return { destroy: () => bus.disconnect() }
+  return { isShown: () => hasPanel(bus), destroy: () => bus.disconnect() }
+}
+
+async function hasPanel(bus: MessageBus): Promise<boolean> {
+  const question = new Message({
+    destination: WATCHER,
+    path: '/StatusNotifierWatcher',
+    interface: PROPERTIES,
+    member: 'Get',
+    signature: 'ss',
+    body: [WATCHER, 'IsStatusNotifierHostRegistered'],
+  })
+  const answer = bus.call(question).catch(() => null) // nobody looks after icons
+  const reply = await Promise.race([answer, setTimeout(ANSWER_WITHIN_MS, null, { ref: false })])
+  const value = reply?.body[0]
+  return value instanceof Variant && value.value === true
 }
 
 async function register(bus: MessageBus): Promise<void> {

@@ -1,3 +1,5 @@
+import { keepPageFor } from '../../platform/work-under-way'
+
 /** The end of each chat's queue. */
 const sessionGenerationTails = new Map<string, Promise<unknown>>()
 
@@ -16,7 +18,7 @@ export async function withSessionGenerationLock<Result>(
   const tail = running.catch(() => {}) // The caller hears of it, below.
   sessionGenerationTails.set(sessionId, tail)
   try {
-    return await running
+    return await keepPageFor(running)
   } finally {
     if (sessionGenerationTails.get(sessionId) === tail) sessionGenerationTails.delete(sessionId)
   }

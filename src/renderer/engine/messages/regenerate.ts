@@ -2,6 +2,7 @@
 import type { Message } from '../../../shared/session/message'
 import { supportsSessionGeneration } from '../../../shared/session/supports-generation'
 import { rendererApplication } from '../../platform/application'
+import { keepPageFor } from '../../platform/work-under-way'
 import { getSessionAgentModeEntry } from '../actions/agent-mode-entry'
 import { isActionAvailableInMode, resolveSessionMode } from '../actions/session-mode'
 import { withSessionGenerationLock } from '../generation/session-lock'
@@ -22,5 +23,6 @@ export async function generateMore(sessionId: string, messageId: string): Promis
   const session = await rendererApplication.sessionQueryBridge.getSession(sessionId)
   if (!session || !supportsSessionGeneration(session.type)) return
   const mode = resolveSessionMode(getSessionAgentModeEntry(sessionId, session).value)
-  if (isActionAvailableInMode('reply-below', mode)) await generateReplyBelowWithoutSessionLock(sessionId, messageId)
+  if (!isActionAvailableInMode('reply-below', mode)) return
+  await keepPageFor(generateReplyBelowWithoutSessionLock(sessionId, messageId))
 }
