@@ -25,7 +25,7 @@ const log = getLogger('store-node')
 export class Backups {
   readonly configPath: string
   private timer: NodeJS.Timeout | undefined
-  private passes: Promise<void> = Promise.resolve()
+  private latestStep: Promise<void> = Promise.resolve()
 
   constructor(
     private readonly folder: string,
@@ -62,18 +62,30 @@ export class Backups {
   /** Resolves when the copies that were under way are done. */
   stop(): Promise<void> {
     clearInterval(this.timer)
-    return this.passes
+    return this.latestStep
   }
 
-  /** One pass after the other, as each looks at what the earlier one has made. */
   runAutomaticPass(now = new Date()): Promise<void> {
-    this.passes = this.passes.then(() => this.pass(now))
-    return this.passes
+    return this.inTurn(() => this.pass(now))
+  }
+
+  /** Makes a copy, due or not, once the file holds what it was just given. */
+  copyAtOnce(): Promise<void> {
+    return this.inTurn(async () => {
+      await this.files.settled(this.configPath)
+      await this.backup()
+    })
+  }
+
+  /** One after the other, as each looks at what the earlier one has made. */
+  private inTurn(step: () => Promise<void>): Promise<void> {
+    this.latestStep = this.latestStep.then(step)
+    return this.latestStep
   }
 
   private async pass(now: Date): Promise<void> {
     try {
-      if (this.needBackup(now)) {
+      if (existsSync(this.configPath) && this.needBackup(now)) {
         const path = await this.backup(now)
         if (path) log.info('auto backup:', path)
       }

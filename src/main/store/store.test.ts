@@ -233,14 +233,16 @@ test('settings that lack what the main process reads have the defaults there', a
   expect(getSettings()).toEqual(createDefaultSettings())
 })
 
-test('a fresh installation has a copy of its first settings at once', async () => {
+test('a fresh installation has a copy at once, and one of its first settings', async () => {
   const store = openStore(folder, [key])
   onTestFinished(() => store.backups.stop())
-  await store.set('configs', { uuid: '1' })
+  const copies = () => store.backups.getBackups().map(({ filepath }) => JSON.parse(readFileSync(filepath, 'utf8')))
+  await store.set('configVersion', 1)
+  await expect.poll(copies).toEqual([{ configVersion: 1 }])
   await store.set('settings', { theme: 1 })
-  const copies = () => readdirSync(folder).filter(name => name.startsWith('config-backup-'))
-  await expect.poll(copies).toHaveLength(1)
-  expect(JSON.parse(readFileSync(join(folder, copies()[0] ?? ''), 'utf8'))).toHaveProperty('settings')
+  await store.set('configVersion', 2)
+  await expect.poll(copies).toHaveLength(2)
+  expect(copies()[1]).toHaveProperty('settings')
 })
 
 describe('blobs', () => {

@@ -23,19 +23,15 @@ export function openStore(folder: string, keys: readonly Uint8Array[]): Store {
   log.info('init store, config path:', store.path)
   void store.removeUnfinishedFiles()
   void store.encryptOldFiles().then(() => store.backups.runAutomaticPass())
-  if (store.get('settings') === undefined) copyFirstSettings(store)
+  store.onChange(copyFirstOnes)
   store.backups.start()
   return store
 }
 
-/** A fresh installation has nothing to copy yet, and would have no copy for ten minutes. */
-function copyFirstSettings(store: Store): void {
-  const stop = store.onChange(async ({ settings }) => {
-    if (settings === undefined) return
-    stop()
-    await store.settled()
-    await store.backups.runAutomaticPass()
-  })
+/** A fresh installation would have no copy for ten minutes, and then for ten more none with settings in it. */
+function copyFirstOnes(content: Content, previous: Content): void {
+  const isFirst = Object.keys(previous).length === 0 || (content.settings && !previous.settings)
+  if (isFirst) void store.backups.copyAtOnce()
 }
 
 /** The record that identifies this installation. */
