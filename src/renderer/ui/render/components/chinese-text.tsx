@@ -1,0 +1,23 @@
+import { useLanguage } from '../../../platform/settings/current-settings'
+
+interface ChineseTextProps {
+  children: string
+  /** The same in the language of the interface. */
+  translation: string
+}
+
+/**
+ * What the model service says to its people stands in Chinese, whatever the language of the interface. Where that is
+ * another one, the translation follows, smaller: nobody has to read Chinese to get along.
+ */
+export function ChineseText({ children, translation }: ChineseTextProps) {
+  const isRead = useLanguage().startsWith('zh')
+  return (
+    <>
+      <span lang="zh-Hans" dir="ltr" className="block">
+        {children}
+      </span>
+      {!isRead && <span className="chinese-text-translation">{translation}</span>}
+    </>
+  )
+}
