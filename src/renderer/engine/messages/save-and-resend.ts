@@ -5,7 +5,7 @@ import { getMessageText } from '../../core/session/message-text'
 import { translate } from '../../locales/translate'
 import { rendererApplication } from '../../platform/application'
 import { getLogger } from '../../platform/logging/logger'
-import { toastActions } from '../../platform/ui-state/toasts'
+import { toastActions, UNTIL_USED } from '../../platform/ui-state/toasts'
 import { withSessionGenerationLock } from '../generation/session-lock'
 import { createNewFork, createSaveAndResendFork } from './branches'
 import { modifyMessage } from './change-messages'
@@ -14,8 +14,6 @@ import { guardSessionAction } from './session-guard'
 import { countAnew } from './streaming-persistence'
 
 const log = getLogger('session-messages')
-
-const LONG_NOTICE_MILLISECONDS = 60_000
 
 /**
  * Sends an edited message again; the conversation as it was stays as a branch. The edit is never lost: where it can't
@@ -58,9 +56,9 @@ async function saveEditWithoutResend(sessionId: string, edited: Message): Promis
     console.warn('Failed to save the edited message after Save & Resend was aborted:', error)
     const text = getMessageText(edited, false)
     // The dialog has closed, and the text is nowhere else.
-    toastActions.add(translate('Your changes could not be saved.'), LONG_NOTICE_MILLISECONDS, {
+    toastActions.add(translate('Your changes could not be saved.'), UNTIL_USED, {
       label: translate('Copy'),
-      onClick: () => void navigator.clipboard.writeText(text),
+      onClick: () => navigator.clipboard.writeText(text),
     })
   }
 }

@@ -35,7 +35,7 @@ const KEPT_FIELDS = KeptSchema.keyof().options
 export interface Toast {
   id: string
   content: string
-  /** In milliseconds; three seconds without it. */
+  /** In milliseconds; three seconds without it, and with `UNTIL_USED` for as long as its button was not pressed. */
   duration?: number
   action?: ToastAction
 }
@@ -44,7 +44,7 @@ export interface ToastAction {
   label: string
   /** The settings page that the button opens before it calls `onClick`. */
   settingsPath?: string
-  onClick?: () => void
+  onClick?: () => unknown
 }
 
 export interface ChosenKnowledgeBase {

@@ -11,7 +11,7 @@ import { guardSessionAction } from '../../../engine/messages/session-guard'
 import { translate, useTranslate } from '../../../locales/translate'
 import { rendererApplication } from '../../../platform/application'
 import { getLogger } from '../../../platform/logging/logger'
-import { toastActions } from '../../../platform/ui-state/toasts'
+import { toastActions, UNTIL_USED } from '../../../platform/ui-state/toasts'
 import { AdaptiveModal } from '../../render/components/adaptive-modal'
 import { openDialog, registerDialog } from '../../render/components/dialogs/dialogs'
 
@@ -32,7 +32,6 @@ declare module '../../render/components/dialogs/dialogs' {
 const log = getLogger('message-editor')
 const NOTICE_MILLISECONDS = 2500
 /** Long enough to copy a text that stands nowhere else. */
-const LONG_NOTICE_MILLISECONDS = 60_000
 
 export const MessageEditor = NiceModal.create((properties: MessageEditorProperties) => (
   <Editor key={properties.msg.id} {...properties} />
@@ -142,8 +141,8 @@ async function confirmDiscard(): Promise<boolean> {
 
 function keepInNotice(error: unknown, text: string): void {
   log.error('The edited message could not be saved:', error)
-  toastActions.add(translate('Your changes could not be saved.'), LONG_NOTICE_MILLISECONDS, {
+  toastActions.add(translate('Your changes could not be saved.'), UNTIL_USED, {
     label: translate('Copy'),
-    onClick: () => void navigator.clipboard.writeText(text),
+    onClick: () => navigator.clipboard.writeText(text),
   })
 }

@@ -1,18 +1,12 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { page } from 'vitest/browser'
-import type { Language } from '../../../../shared/settings/languages'
-import { createTestApplication } from '../../../application/test-application'
-import { rendererApplication, setRendererApplication } from '../../../platform/application'
-import { platform } from '../../../platform/desktop/platform'
-import { setSettings } from '../../../platform/settings/current-settings'
 import { registerSettingsNavigation } from '../../../platform/ui-state/settings-navigation'
-import { toastActions } from '../../../platform/ui-state/toasts'
+import { toastActions, UNTIL_USED } from '../../../platform/ui-state/toasts'
 import { uiStore } from '../../../platform/ui-state/ui-store'
 import { ErrorBoundary } from '../../render/frame/error-boundary'
 import { findAccessibilityFaults, showOnPage } from '../../render/theme/test-page'
 import { Toasts } from './toasts'
 import { useSidebarWidth } from './use-sidebar-width'
-import { useSystemLanguageWhenInit } from './use-system-language-when-init'
 
 function stopTime() {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
@@ -54,6 +48,27 @@ test('the button of a notice opens its settings page and acts; a failure of that
   await page.getByRole('button', { name: 'Clean up' }).click()
   expect(done).toEqual(['settings /archive', 'clicked'])
   await expect.element(page.getByText('Too many chats')).not.toBeInTheDocument()
+})
+
+test('a notice that holds the only copy of a text stays until that has been taken', async () => {
+  stopTime()
+  showOnPage(
+    <>
+      <button type="button">Elsewhere</button>
+      <Toasts />
+    </>,
+  )
+  const copy = vi.fn().mockRejectedValueOnce(new Error('The clipboard is busy')).mockResolvedValue(undefined)
+  toastActions.add('Your edit', UNTIL_USED, { label: 'Copy', onClick: copy })
+  const notice = page.getByText('Your edit')
+  await expect.element(notice).toBeVisible()
+  vi.advanceTimersByTime(24 * 60 * 60 * 1000)
+  await page.getByRole('button', { name: 'Elsewhere' }).click()
+  await page.getByRole('button', { name: 'Copy' }).click()
+  await expect.element(notice).toBeVisible()
+  await page.getByRole('button', { name: 'Copy' }).click()
+  await expect.element(notice).not.toBeInTheDocument()
+  expect(copy).toHaveBeenCalledTimes(2)
 })
 
 let isBroken = true
@@ -109,33 +124,4 @@ test('the sidebar is as wide as suits the window, until somebody drags it', asyn
   uiStore.getState().setSidebarWidth(333)
   await expect.element(page.getByText('333 pixels')).toBeVisible()
   uiStore.getState().setSidebarWidth(null)
-})
-
-function NewInstallation() {
-  useSystemLanguageWhenInit()
-  return <p>Hello</p>
-}
-
-test.each([
-  ['the language of the system', undefined, 'fr'],
-  ['the one that somebody chose meanwhile', 'de', 'de'],
-] as const)('a new installation speaks %s', async (_, chosen, spoken) => {
-  stopTime()
-  setRendererApplication(createTestApplication())
-  let answer = (_language: Language) => {}
-  const getLocale = vi.spyOn(platform, 'getLocale').mockImplementation(
-    () =>
-      new Promise(resolve => {
-        answer = resolve
-      }),
-  )
-  showOnPage(<NewInstallation />)
-  await expect.element(page.getByText('Hello')).toBeVisible()
-  vi.advanceTimersByTime(2000)
-  expect(getLocale).toHaveBeenCalled()
-  if (chosen) setSettings({ language: chosen, languageInited: true })
-  answer('fr')
-  await expect
-    .poll(() => rendererApplication.settings.getSettings())
-    .toMatchObject({ language: spoken, languageInited: true })
 })

@@ -2,7 +2,7 @@ import { Button } from '@mantine/core'
 import { useEffect, useRef, useState } from 'react'
 import { getLogger } from '../../../platform/logging/logger'
 import { settingsNavigation } from '../../../platform/ui-state/settings-navigation'
-import { toastActions } from '../../../platform/ui-state/toasts'
+import { toastActions, UNTIL_USED } from '../../../platform/ui-state/toasts'
 import { type Toast, useUIStore } from '../../../platform/ui-state/ui-store'
 import { layers } from '../../render/theme/layers'
 
@@ -26,32 +26,34 @@ export function Toasts() {
   )
 }
 
-/** Goes by itself, but not while somebody is at it, or with the next click elsewhere. */
+/** Goes by itself, but not while somebody is at it, or with the next click elsewhere; unless it has to be used. */
 function ToastNotice({ toast }: { toast: Toast }) {
   const { id, content, duration = DURATION, action } = toast
+  const isKept = duration === UNTIL_USED
   const notice = useRef<HTMLDivElement>(null)
   const [isHeld, hold] = useState(false)
   useEffect(() => {
-    if (isHeld) return
+    if (isHeld || isKept) return
     const timer = setTimeout(() => toastActions.remove(id), duration)
     return () => clearTimeout(timer)
-  }, [id, duration, isHeld])
+  }, [id, duration, isHeld, isKept])
   useEffect(() => {
+    if (isKept) return
     const close = ({ target }: PointerEvent) => {
       if (!notice.current?.contains(target as Node)) toastActions.remove(id)
     }
     document.addEventListener('pointerdown', close, true)
     return () => document.removeEventListener('pointerdown', close, true)
-  }, [id])
+  }, [id, isKept])
 
-  const act = () => {
+  const act = async () => {
+    if (!isKept) toastActions.remove(id)
     try {
       if (action?.settingsPath !== undefined) settingsNavigation.navigateToSettings(action.settingsPath)
-      action?.onClick?.()
+      await action?.onClick?.()
+      if (isKept) toastActions.remove(id)
     } catch (error) {
       log.error(`"${action?.label}" failed:`, error)
-    } finally {
-      toastActions.remove(id)
     }
   }
   return (
