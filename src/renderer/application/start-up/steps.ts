@@ -28,6 +28,7 @@ export const startUpSteps: readonly StartUpStep[] = [
   { name: 'read the stores', run: bootstrapRenderer, required: true },
   { name: 'recall what the hosted service said of itself', run: loadRemoteConfig },
   { name: 'put the theme into effect', run: ({ settings }) => switchTheme(settings.getSettings().theme) },
+  { name: "take over the system's language", run: chooseSystemLanguage },
   {
     name: 'speak the chosen language',
     run: ({ settings }) => switchInterfaceLanguage(settings.getSettings().language),
@@ -57,6 +58,13 @@ export async function initializeRenderer(application: RendererApplication, steps
 export async function bootstrapRenderer(application: RendererApplication): Promise<Settings> {
   await Promise.all([application.bootstrap(), initOnboardingStore(), initRecentDirectoriesStore()])
   return application.settings.getSettings()
+}
+
+/** Once, at the very first start: whatever people choose later stays. */
+async function chooseSystemLanguage({ settings }: RendererApplication) {
+  if (settings.getSettings().languageInited) return
+  const language = await platform.getLocale().catch(error => logger.warn('The system names no language:', error))
+  settings.updateSettings({ languageInited: true, ...(language && { language }) })
 }
 
 /** Put-off writes have nobody who waits for them. */

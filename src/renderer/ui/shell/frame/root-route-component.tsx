@@ -6,12 +6,10 @@ import { useI18nEffect } from '../screen/interface-language'
 import { useShortcut } from '../shortcuts/use-shortcut'
 import { Root } from './root'
 import { useAppTheme } from './use-app-theme'
-import { useSystemLanguageWhenInit } from './use-system-language-when-init'
 
 /** What holds for every screen: language, colours, type, keys and dialogs. */
 export function RootRouteComponent() {
   useI18nEffect()
-  useSystemLanguageWhenInit()
   useShortcut()
   const { mode, direction } = useAppTheme()
   return (
