@@ -26,8 +26,9 @@ export function shouldAutoFocusMessageInput(): boolean {
   return !focused || focused.id === messageInputID || !isEditableElement(focused)
 }
 
-export function hasVisibleDialog(): boolean {
-  return [...document.querySelectorAll('[role="dialog"]')].some(isVisible)
+/** One that fades away is `inert` and counts no more. `kind` narrows down which ones count. */
+export function hasVisibleDialog(kind = ''): boolean {
+  return [...document.querySelectorAll(`[role="dialog"]:not([inert], [inert] *)${kind}`)].some(isVisible)
 }
 
 export function isEditableElement(element: Element): boolean {

@@ -32,7 +32,8 @@ AdaptiveModal.CloseButton = function CloseButton({
 }
 
 function ModalForm(props: AdaptiveModalProps) {
-  return <Modal {...props} closeOnEscape={useIsTopDialog(props.opened)} />
+  const { opened } = props
+  return <Modal {...props} closeOnEscape={useIsTopDialog(opened)} attributes={{ content: { inert: !opened } }} />
 }
 
 function SheetForm({ opened, onClose, onExitTransitionEnd, title, children }: AdaptiveModalProps) {

@@ -37,7 +37,9 @@ export function BottomSheet(props: BottomSheetProps) {
       withCloseButton={false}
       // React hands clicks on to where the sheet stands in the code: often a row that would open something.
       onClick={event => event.stopPropagation()}
-      attributes={{ content: { ref: sheet, 'aria-label': title ? undefined : label, 'data-testid': testId } }}
+      attributes={{
+        content: { ref: sheet, inert: !opened, 'aria-label': title ? undefined : label, 'data-testid': testId },
+      }}
       classNames={{ content: 'flex h-auto rounded-t-lg', body: 'flex min-h-0 min-w-0 flex-1 flex-col' }}
       styles={{ content: { maxHeight: `${maxHeight}dvh` } }}
     >

@@ -6,7 +6,8 @@ const listeners = new Set<() => void>()
 
 /**
  * True while the dialog is open and no other lies above it. Every dialog passes this as `closeOnEscape`: without it one
- * press of Escape closes them all.
+ * press of Escape closes them all. What it draws is `inert` as soon as it closes: while it fades away, keys and clicks are
+ * meant for the page below.
  */
 export function useIsTopDialog(opened: boolean): boolean {
   const [dialog] = useState(() => ({}))

@@ -27,20 +27,26 @@ export function SettingsModal() {
     if (settingsModalHistory.location.pathname !== path) showInSettingsModal(path)
   }, [asked])
 
+  // The focus goes back to where it was. When that is gone, such as the invitation to enter a key, people write on.
+  useEffect(() => {
+    if (!opened) return
+    const before = document.activeElement
+    return () => {
+      if (before === document.body || !before?.isConnected) focusMessageInput()
+    }
+  }, [opened])
+
   const close = () => closeSettings(router)
   return (
     <Modal
       opened={opened}
       onClose={close}
-      onExitTransitionEnd={() => {
-        // Still here, since what had it before is gone, such as the invitation to enter a key.
-        if (document.activeElement?.closest('[role=dialog]')) focusMessageInput()
-      }}
       closeOnEscape={useIsTopDialog(opened)}
       fullScreen
       withCloseButton={false}
       padding={0}
       transitionProps={{ transition: 'fade-up', duration: 180 }}
+      attributes={{ content: { inert: !opened, 'data-settings': true } }}
       classNames={{ content: 'flex flex-col overflow-hidden', body: 'flex min-h-0 flex-1 flex-col' }}
     >
       <TitleBar onClose={close} />

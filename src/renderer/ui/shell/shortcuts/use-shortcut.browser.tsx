@@ -1,27 +1,37 @@
+import type { ReactNode } from 'react'
 import { beforeEach, expect, test, vi } from 'vitest'
-import { page } from 'vitest/browser'
+import { page, userEvent } from 'vitest/browser'
 import { createTestApplication } from '../../../application/test-application'
 import { messageInputID } from '../../../engine/actions/message-input'
 import { rendererApplication, setRendererApplication } from '../../../platform/application'
 import { platform } from '../../../platform/desktop/platform'
 import { registerNavigation } from '../../../platform/ui-state/navigation'
-import { NEW_SESSION, uiStore } from '../../../platform/ui-state/ui-store'
+import { registerSettingsNavigation } from '../../../platform/ui-state/settings-navigation'
+import { uiStore } from '../../../platform/ui-state/ui-store'
 import { showOnPage } from '../../render/theme/test-page'
 import { useShortcut } from './use-shortcut'
 
 const opened: string[] = []
 let bringWindowForward = () => {}
 
-function Screen({ dialog = false }) {
+function Screen({ dialog }: { dialog?: ReactNode }) {
   useShortcut()
   return (
     <main>
       <textarea id={messageInputID} aria-label="Message" />
       <input aria-label="Search" />
-      {dialog && <div role="dialog">Settings</div>}
+      <button type="button">Pin</button>
+      {dialog}
     </main>
   )
 }
+
+const question = <div role="dialog">Delete it?</div>
+const settings = (
+  <div role="dialog" data-settings>
+    Settings
+  </div>
+)
 
 beforeEach(async () => {
   opened.length = 0
@@ -66,7 +76,7 @@ test('the browser gets none of the keys, also where there is nothing to do', asy
   expect(press('k', 'KeyK', { isComposing: true })).toBe(true)
 })
 
-test('keys go through the chats and to the web search of the one that is open', async () => {
+test('keys go through the chats and to the message box', async () => {
   const { sessions } = rendererApplication
   const chats = []
   for (const name of ['a', 'b']) chats.push(await sessions.createSession({ name, messages: [] }))
@@ -79,17 +89,11 @@ test('keys go through the chats and to the web search of the one that is open', 
 
   press('e', 'KeyE')
   await expect.element(input).toHaveFocus()
-  const { getSessionWebBrowsing } = uiStore.getState()
-  expect(getSessionWebBrowsing(chats[0]?.id ?? '')).toBe(true)
-
-  // At home it is for the next chat, not for the last one.
-  press('n', 'KeyN')
-  press('e', 'KeyE')
-  expect(getSessionWebBrowsing(chats[0]?.id ?? '')).toBe(true)
-  expect(getSessionWebBrowsing(NEW_SESSION)).toBe(true)
+  // Nobody could see that it is on.
+  expect(uiStore.getState().getSessionWebBrowsing(chats[0]?.id ?? '')).toBeUndefined()
 })
 
-test('the message input has the focus when the window comes forward, unless somebody writes elsewhere', async () => {
+test('the message input has the focus when the window comes forward, unless somebody writes or the keyboard is elsewhere', async () => {
   const { draw } = showOnPage(<Screen />)
   await expect.element(input).toBeVisible()
   bringWindowForward()
@@ -99,24 +103,42 @@ test('the message input has the focus when the window comes forward, unless some
   bringWindowForward()
   await expect.element(search).toHaveFocus()
 
-  search.element().blur()
-  draw(<Screen dialog />)
+  // Tab also leads out of the page and in again, which counts as coming forward.
+  await userEvent.tab()
+  bringWindowForward()
+  const button = page.getByRole('button', { name: 'Pin' })
+  await expect.element(button).toHaveFocus()
+  await input.click()
+  await button.click()
+  bringWindowForward()
+  await expect.element(input).toHaveFocus()
+
+  input.element().blur()
+  draw(<Screen dialog={question} />)
   await expect.element(page.getByRole('dialog')).toBeVisible()
   bringWindowForward()
   expect(document.activeElement).toBe(document.body)
 })
 
 test('under a dialog no key moves the focus or the page', async () => {
-  const { draw } = showOnPage(<Screen dialog />)
+  const { draw } = showOnPage(<Screen dialog={question} />)
+  registerSettingsNavigation(() => void opened.push('settings'))
   await search.click()
   expect(press('e', 'KeyE')).toBe(false)
   press('i', 'KeyI')
   press('n', 'KeyN')
+  press(',', 'Comma')
   await expect.element(search).toHaveFocus()
   expect(opened).toEqual([])
 
-  draw(<Screen />)
-  await expect.element(page.getByRole('dialog')).not.toBeInTheDocument()
+  draw(<Screen dialog={settings} />)
+  await expect.element(page.getByText('Settings')).toBeVisible()
+  press('n', 'KeyN')
+  press(',', 'Comma')
+  expect(opened).toEqual(['settings'])
+
+  draw(<Screen dialog={<div inert>{question}</div>} />) // It fades away.
+  await expect.element(page.getByText('Delete it?')).toBeVisible()
   press('i', 'KeyI')
   await expect.element(input).toHaveFocus()
 })

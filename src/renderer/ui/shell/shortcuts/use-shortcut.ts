@@ -1,12 +1,12 @@
 import { useEffect } from 'react'
 import { focusMessageInput, hasVisibleDialog, shouldAutoFocusMessageInput } from '../../../engine/actions/message-input'
-import { getRouteSessionId, switchToIndex, switchToNext } from '../../../engine/actions/switch-session'
+import { switchToIndex, switchToNext } from '../../../engine/actions/switch-session'
 import { rendererApplication } from '../../../platform/application'
 import { platform } from '../../../platform/desktop/platform'
 import { getLogger } from '../../../platform/logging/logger'
 import { navigate } from '../../../platform/ui-state/navigation'
 import { settingsNavigation } from '../../../platform/ui-state/settings-navigation'
-import { NEW_SESSION, uiStore } from '../../../platform/ui-state/ui-store'
+import { uiStore } from '../../../platform/ui-state/ui-store'
 import { useIsSmallScreen } from '../../render/theme/screen-size'
 import { isShortcutPressed } from './is-shortcut-pressed'
 
@@ -23,7 +23,9 @@ export function useShortcut(): void {
   useEffect(() => {
     if (isSmall) return // There the focus would open a keyboard over the chat.
     const focus = () => {
-      if (shouldAutoFocusMessageInput()) focusMessageInput()
+      // Tab also leads out of the page and in again: where it has arrived at a control, it goes on from there.
+      const isAtControl = document.activeElement?.matches(':focus-visible')
+      if (!isAtControl && shouldAutoFocusMessageInput()) focusMessageInput()
     }
     const stops = [platform.onWindowFocused(focus), platform.onWindowShow(focus)]
     return () => {
@@ -38,7 +40,8 @@ async function runShortcut(event: KeyboardEvent): Promise<void> {
   if (!action) return
   // The browser has plans of its own for most of them, also when there is nothing to do here.
   event.preventDefault()
-  if (hasVisibleDialog() && !isShortcutPressed(event, 'mod+,')) return // Nothing moves under a dialog.
+  // Nothing moves under a dialog. The key of the settings leads on in them, but not out of another one.
+  if (hasVisibleDialog(isShortcutPressed(event, 'mod+,') ? ':not([data-settings])' : undefined)) return
   try {
     await action()
   } catch (error) {
@@ -51,7 +54,7 @@ function listShortcuts(): [keys: string, action: () => unknown][] {
   const { shortcuts } = rendererApplication.settings.getSettings()
   return [
     ['mod+i', focusMessageInput],
-    ['mod+e', toggleWebBrowsing],
+    ['mod+e', focusMessageInput], // It will also switch web search, as soon as people can see whether that is on.,
     ['mod+n', () => navigate('/')],
     [shortcuts.messageListRefreshContext, startNewThread],
     [shortcuts.newPictureChat, openImageCreator],
@@ -64,11 +67,6 @@ function listShortcuts(): [keys: string, action: () => unknown][] {
     ['mod+k', toggleSearch],
     ['mod+,', () => settingsNavigation.navigateToSettings()],
   ]
-}
-
-function toggleWebBrowsing(): void {
-  focusMessageInput()
-  uiStore.getState().toggleSessionWebBrowsing(getRouteSessionId() ?? NEW_SESSION)
 }
 
 function toggleSearch(): void {
