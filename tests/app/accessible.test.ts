@@ -1,4 +1,5 @@
-// Looks over every screen for what shuts people out: unreadable colours, controls without a name, pages that are too wide.
+// Looks over every screen for what shuts people out or gets into their way: unreadable colours, controls without a
+// name, pages that are too wide, addresses that pop up under the pointer.
 import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
@@ -18,7 +19,7 @@ const screens: [name: string, path: string, ready: string, then?: (page: Page) =
   ['the model service', '/about?settings=provider', '[role=dialog] input'],
   ['the general settings', '/about?settings=general', '[role=dialog] input'],
   ['an open list', '/about?settings=general', '[role=dialog] input', page => page.getByRole('combobox').last().click()],
-  ['the settings as a page', '/settings', 'main nav a'],
+  ['the settings as a page', '/settings', 'main nav button'],
   ['the sidebar', '/about', 'main h1', showSidebar],
 ]
 
@@ -91,8 +92,14 @@ function findFaults(page: Page): Promise<string[]> {
     const faults = violations.flatMap(({ id, nodes }) => nodes.map(({ html }) => `${id}: ${html}`))
     const isTooWide = (element: Element) =>
       element.scrollWidth > element.clientWidth && /auto|scroll/.test(getComputedStyle(element).overflowX)
-    const tooWide = [...document.querySelectorAll(':not(pre, textarea)')].filter(isTooWide)
-    return [...faults, ...tooWide.map(({ outerHTML }) => `scrolls sideways: ${outerHTML}`)]
+    const seen = [...document.querySelectorAll(':not(pre, textarea)')]
+    const others: [fault: string, has: (element: Element) => boolean][] = [
+      ['scrolls sideways', isTooWide],
+      ['shows its address', element => element.matches('a[href]') && !element.closest('[data-testid=message-content]')],
+      ['is slow to draw', element => getComputedStyle(element).backdropFilter !== 'none'],
+    ]
+    const further = others.flatMap(([fault, has]) => seen.filter(has).map(({ outerHTML }) => `${fault}: ${outerHTML}`))
+    return [...faults, ...further]
       .filter(fault => !/^region: <div[^>]* data-position=/.test(fault)) // An open list belongs to its field.
       .map(fault => fault.slice(0, 250))
   })

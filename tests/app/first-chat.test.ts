@@ -43,11 +43,11 @@ async function chat(question = 'Is there life on Mars?') {
 
 test('from a fresh profile to the first answer', async () => {
   const { page } = program
-  await page.getByRole('button', { name: '设置 Orvenna 个人密钥' }).click()
+  await page.getByRole('button', { name: 'Enter your Orvenna key' }).click()
   await expect.poll(focused).toBe('INPUT')
   await page.keyboard.type('or-demo-demo-demo-demo-demo')
   await page.keyboard.press('Enter')
-  await page.getByText('个人密钥已保存。').waitFor()
+  await page.getByText('Your key is saved.').waitFor()
   await page.keyboard.press('Escape')
   await expect.poll(focused).toBe('TEXTAREA')
 

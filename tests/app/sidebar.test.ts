@@ -21,7 +21,7 @@ beforeAll(async () => {
 afterAll(() => program?.stop())
 
 const row = (name: string) => page.getByTestId(TestId.sidebar.sessionItem).filter({ hasText: name })
-const link = (name: string) => row(name).getByRole('link')
+const link = (name: string) => row(name).getByRole('button').first()
 const sidebar = () => page.getByTestId(TestId.sidebar.root)
 const shownNames = () => page.getByTestId(TestId.sidebar.sessionTitle).allInnerTexts()
 const address = () => page.evaluate(() => location.hash)
@@ -69,6 +69,19 @@ describe('with the mouse', () => {
     await expect.poll(async () => (await shownNames()).indexOf('東京')).toBeLessThan(3)
     await page.reload()
     await row('東京').waitFor()
+  })
+
+  test('a name that is being typed counts when its chat scrolls out of sight', async () => {
+    await begin(WIDE, listNames('Chat', 130))
+    await link('Chat 2').focus()
+    await page.keyboard.press('F2')
+    await page.keyboard.type('Half typed')
+    await sidebar().hover()
+    await page.mouse.wheel(0, 3000)
+    await row('Half typed').waitFor({ state: 'detached' })
+    await page.mouse.wheel(0, -3000)
+    await row('Half typed').waitFor()
+    expect(await row('Half typed').getByRole('textbox').count()).toBe(0)
   })
 
   test('a chat is pinned, archived and brought back', async () => {

@@ -14,8 +14,10 @@ export function ChineseText({ children, translation }: ChineseTextProps) {
   const isRead = useLanguage().startsWith('zh')
   return (
     <>
-      <span lang="zh-Hans" dir="ltr" className="block">
-        {children}
+      <span className="block">
+        <bdi lang="zh-Hans" dir="ltr">
+          {children}
+        </bdi>
       </span>
       {!isRead && <span className="chinese-text-translation">{translation}</span>}
     </>

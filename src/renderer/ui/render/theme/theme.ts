@@ -84,7 +84,7 @@ export function createUiKitTheme(scale = 1): MantineThemeOverride {
         defaultProps: {
           zIndex: layers.dialog,
           centered: true,
-          overlayProps: { ...overlay, blur: 4 },
+          overlayProps: overlay,
           transitionProps: { transition: 'pop', duration: 160 },
         },
       },

@@ -30,7 +30,7 @@ test('what a link asks for reaches its section each time somebody follows it, an
   expect(errand()).toBe('?install=a%2Bb%3D%3D')
   expect(router.latestLocation.search).toEqual({ settings: '/settings/general' })
 
-  await page.getByRole('link', { name: 'Model Provider' }).click()
+  await page.getByRole('button', { name: 'Model Provider' }).click()
   await expect.element(section).not.toBeInTheDocument()
   openSettings(router, link)
   await expect.element(section).toBeVisible()

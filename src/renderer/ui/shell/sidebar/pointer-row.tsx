@@ -21,7 +21,7 @@ interface PointerRowProps {
 
 /** A chat on a large screen: its buttons show under the pointer and while the keyboard is in the row. */
 export function PointerRow({ session, selected }: PointerRowProps) {
-  const link = useRef<HTMLAnchorElement>(null)
+  const link = useRef<HTMLButtonElement>(null)
   const row = useRef<HTMLDivElement>(null)
   const actions = useRowActions(session, row)
   const { isHovered, ...hover } = useHover(row)

@@ -9,37 +9,34 @@ import { SessionIcon } from './session-icon'
 import { formatSessionTime } from './session-time'
 import { DragHandleContext } from './sortable-item'
 
-interface SessionLinkProps extends SessionSummaryProps, Omit<ComponentProps<'a'>, 'href' | 'onClick'> {
+interface SessionLinkProps extends SessionSummaryProps, Omit<ComponentProps<'button'>, 'type' | 'onClick'> {
   selected: boolean
   onOpen: () => void
 }
 
-/** The part of a row that opens its chat, and by which the row is dragged. */
+/**
+ * The part of a row that opens its chat, and by which the row is dragged. A button, since the browser would show the
+ * address of a link wherever the pointer rests.
+ */
 export function SessionLink(props: SessionLinkProps) {
   const { session, selected, hidesStatus, onRename, onOpen, ref: ownRef, ...properties } = props
   const handle = use(DragHandleContext)
   const ref = useMergedRef(ownRef, handle?.ref)
   return (
-    <a
+    <button
       {...properties}
       {...handle?.listeners}
       ref={ref}
+      type="button"
       aria-describedby={handle?.descriptionId}
       aria-current={selected ? 'page' : undefined}
-      href={`#/session/${encodeURIComponent(session.id)}`}
       // The list is the one tab stop; the arrow keys lead from row to row.
       tabIndex={-1}
-      draggable={false}
       className="session-body"
-      onClick={event => {
-        event.preventDefault()
-        onOpen()
-      }}
-      // The middle button would open a second window.
-      onAuxClick={event => event.preventDefault()}
+      onClick={onOpen}
     >
       <SessionSummary session={session} hidesStatus={hidesStatus} onRename={onRename} />
-    </a>
+    </button>
   )
 }
 

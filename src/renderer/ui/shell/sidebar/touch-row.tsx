@@ -32,23 +32,34 @@ function OpenableSession({ session, selected, onStartReordering }: SessionItemPr
   /** Most rows never get a menu. */
   const [menu, setMenu] = useState<'none' | 'open' | 'closed'>('none')
   const press = useLongPress(() => setMenu('open'))
-  const link = useRef<HTMLAnchorElement>(null)
+  const link = useRef<HTMLButtonElement>(null)
   const { isArchiving, archive, pin } = useRowActions(session, link)
   const open = () => {
     if (press.wasLong()) return press.cancel()
     switchCurrentSession(session.id)
     closeSidebar(false)
   }
-  const openMenu = (event: MouseEvent<HTMLAnchorElement>) => {
+  const openMenu = (event: MouseEvent) => {
     event.preventDefault()
     // A finger gets it from the long press, which comes a moment later.
     const isTouch = event.nativeEvent instanceof PointerEvent && event.nativeEvent.pointerType === 'touch'
     if (!isTouch) setMenu('open')
   }
   const items = [
-    { text: session.starred ? t('Unpin') : t('Pin'), icon: session.starred ? IconPinnedOff : IconPin, onClick: pin },
+    {
+      text: session.starred ? t('Unpin') : t('Pin'),
+      icon: session.starred ? IconPinnedOff : IconPin,
+      testId: TestId.sidebar.sessionPin,
+      onClick: pin,
+    },
     { text: t('Adjust order'), icon: IconArrowsSort, onClick: onStartReordering },
-    { text: t('Archive'), icon: IconArchive, disabled: isArchiving, onClick: archive },
+    {
+      text: t('Archive'),
+      icon: IconArchive,
+      disabled: isArchiving,
+      testId: TestId.sidebar.sessionArchive,
+      onClick: archive,
+    },
   ]
   const changeMenu = (isOpen: boolean) => {
     setMenu(isOpen ? 'open' : 'closed')
