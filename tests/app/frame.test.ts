@@ -5,6 +5,7 @@ import type { Page } from 'playwright'
 import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, onTestFinished, test } from 'vitest'
 import { startModelService } from '../services/model-service'
 import { type Program, startProgram } from './program'
+import { type StoredChat, storeChats } from './stored-chats'
 
 const WIDE = { width: 1000, height: 700 }
 const NARROW = { width: 400, height: 700 }
@@ -35,7 +36,7 @@ describe('getting about', () => {
   test('settings lie over the page, and Back, Forward and Escape know that', async () => {
     await openSettings()
     await section('Orvenna 模型服务').waitFor()
-    await settings().getByRole('link', { name: 'General Settings' }).click()
+    await settings().getByRole('button', { name: 'General Settings' }).click()
     await section('General Settings').waitFor()
     await page.keyboard.press('Escape')
     await gone()
@@ -62,7 +63,7 @@ describe('getting about', () => {
 
   test('the same settings page can be asked for again after moving on inside the dialog', async () => {
     await openSettings()
-    await settings().getByRole('link', { name: 'General Settings' }).click()
+    await settings().getByRole('button', { name: 'General Settings' }).click()
     await section('General Settings').waitFor()
     await openSettings()
     await section('Orvenna 模型服务').waitFor()
@@ -110,9 +111,9 @@ describe('getting about', () => {
     await page.setViewportSize(NARROW)
     await openSettings()
     await title('Settings').waitFor()
-    await page.getByRole('link', { name: 'General Settings' }).click()
+    await page.getByRole('button', { name: 'General Settings' }).click()
     await page.getByRole('combobox', { name: 'Theme' }).waitFor()
-    expect(await page.getByRole('link', { name: 'General Settings' }).count()).toBe(0)
+    expect(await page.getByRole('button', { name: 'General Settings' }).count()).toBe(0)
     await page.getByRole('button', { name: 'Back' }).click()
     await page.getByRole('button', { name: 'About' }).click()
     await title('About').waitFor()
@@ -129,7 +130,7 @@ describe('getting about', () => {
     await section('Orvenna 模型服务').waitFor()
     await page.setViewportSize(NARROW)
     await settings().getByRole('button', { name: 'Back' }).click()
-    await settings().getByRole('link', { name: 'General Settings' }).click()
+    await settings().getByRole('button', { name: 'General Settings' }).click()
     await section('General Settings').waitFor()
   })
 })
@@ -158,6 +159,7 @@ test('a new user finds the field for the key, saves it, and sees the newest mode
 })
 
 describe('a start with a link', () => {
+  const link = 'parlane://provider/import?config=eyJhIjoxfQ%3D%3D'
   let userData: string
   let program: Program | undefined
 
@@ -169,18 +171,33 @@ describe('a start with a link', () => {
     rmSync(userData, { recursive: true, force: true, maxRetries: 5 })
   })
 
-  test('shows the last chat, and over it what the link is about', async () => {
-    program = await startProgram({ userData })
-    await program.page.evaluate(() => localStorage.setItem('_currentSessionIdCachedAtom', '"last"'))
-    await program.stop()
+  async function closeWithLastChat(chat: StoredChat) {
+    const { page, stop } = await startProgram({ userData })
+    await page.getByTestId('message-input').waitFor()
+    await storeChats(page, [chat])
+    await page.evaluate(() => localStorage.setItem('_currentSessionIdCachedAtom', '"chat-0"'))
+    await stop()
     const file = join(userData, 'config.json')
     const stored = JSON.parse(readFileSync(file, 'utf8'))
     writeFileSync(file, JSON.stringify({ ...stored, settings: { ...stored.settings, startupPage: 'session' } }))
+  }
 
-    program = await startProgram({ userData, args: ['parlane://provider/import?config=eyJhIjoxfQ%3D%3D'] })
+  test('shows the last chat, and over it what the link is about', async () => {
+    await closeWithLastChat({ name: 'Last' })
+    program = await startProgram({ userData, args: [link] })
     const { page } = program
     await page.getByRole('dialog', { name: 'Settings' }).getByRole('heading', { name: 'Orvenna' }).waitFor()
     await page.keyboard.press('Escape')
-    await expect.poll(() => page.evaluate(() => location.hash)).toBe('#/session/last')
+    await expect.poll(() => page.evaluate(() => location.hash)).toBe('#/session/chat-0')
+  })
+
+  test('does not look for a chat that was put away', async () => {
+    await closeWithLastChat({ name: 'Last', hidden: true, archivedAt: 1 })
+    program = await startProgram({ userData, args: [link] })
+    const { page } = program
+    await page.getByRole('dialog', { name: 'Settings' }).waitFor()
+    await page.keyboard.press('Escape')
+    await page.getByRole('dialog').waitFor({ state: 'detached' })
+    expect(await page.evaluate(() => location.hash)).not.toContain('session')
   })
 })

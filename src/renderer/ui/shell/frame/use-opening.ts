@@ -19,7 +19,7 @@ export function useOpening(): void {
     const open = async () => {
       const { pathname, search } = router.latestLocation
       // A reload also starts here: it keeps the dialog that was open.
-      const path = pathname === '/' && getSettingsSearchParam(search) === undefined ? getLastChat() : undefined
+      const path = pathname === '/' && getSettingsSearchParam(search) === undefined ? await findLastChat() : undefined
       if (path) await router.navigate({ to: path, replace: true })
       // A link that started the program waits for this: earlier, the last chat would take its place.
       if (isShown) stopFollowing = platform.onNavigate(followLink)
@@ -32,9 +32,12 @@ export function useOpening(): void {
   }, [router])
 }
 
-function getLastChat(): string | undefined {
+async function findLastChat(): Promise<string | undefined> {
+  const { sessions, settings } = rendererApplication
   const sessionId = getDefaultStore().get(currentSessionIdAtom)
-  if (!sessionId || rendererApplication.settings.getSettings().startupPage !== 'session') return undefined
+  if (!sessionId || settings.getSettings().startupPage !== 'session') return undefined
+  const record = await sessions.repository.meta.getById(sessionId)
+  if (!record || record.hidden) return undefined // It was deleted or archived since.
   if (!shouldSkipAutoRestore(sessionId)) return `/session/${encodeURIComponent(sessionId)}`
   toastActions.add(translate('Last chat failed to open. Opened the chat list instead.'))
   return undefined
