@@ -3,6 +3,7 @@ import { jsonText } from '../../shared/json-text'
 import { checked } from '../startup/door'
 import type { Service, ServiceParts } from '../startup/services'
 import { damagedKeyFile } from '../store/secret-key'
+import { getSettings } from '../store/settings'
 import { getConfig } from '../store/store'
 
 const text = z.string()
@@ -19,8 +20,7 @@ export function createStoreService({ store }: ServiceParts): Service {
       getAllStoreKeys: () => Object.keys(store.getAll()),
       setAllStoreValues: checked(entries, (_, values) => store.assign(values)),
       getConfig: () => getConfig(),
-      // Brings the whole settings schema with it, which the first window need not wait for.
-      getSettings: async () => (await import('../store/settings')).getSettings(),
+      getSettings: () => getSettings(),
 
       getStoreBlob: checked(text, (_, key) => store.blobs.getStoreBlob(key)),
       setStoreBlob: checked(text, text, (_, key, content) => store.blobs.setStoreBlob(key, content)),

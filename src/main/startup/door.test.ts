@@ -27,7 +27,8 @@ test('a wrong argument is refused by its place and never reaches the service', (
 const answers: Answers = Object.assign({}, ...services.map(create => create({} as any).answers))
 
 test('every channel has a service that answers it', () => {
-  const byShell = [...Object.keys(frameChannels), 'window:flushed', 'storage:made-anew', 'storage:mended']
+  const ofTheWindow = ['window:close', 'window:flushed', 'window:working', 'storage:made-anew', 'storage:mended']
+  const byShell = [...Object.keys(frameChannels), ...ofTheWindow]
   const notYet = ['updater:check', 'install-update']
   expect([...Object.keys(answers), ...byShell, ...notYet].sort()).toEqual(Object.keys(channels).sort())
 })
