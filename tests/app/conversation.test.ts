@@ -77,7 +77,8 @@ test('an edited question gets a new answer; the old conversation is a branch', a
   await page.getByRole('button', { name: 'Save & Resend' }).click()
   await reply('A stone').waitFor()
   expect(await question('What is the tide?').count()).toBe(0)
-  await expect.poll(() => service.requests.at(-1)?.asked?.messages.at(-1)?.text).toContain('What is the moon?')
+  const questions = service.requests.map(({ asked }) => asked?.messages.at(-1)?.text)
+  expect(questions).toContainEqual(expect.stringContaining('What is the moon?'))
 })
 
 test('an edit that is given up or saved changes what it should, and nothing is sent', async () => {

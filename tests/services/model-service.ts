@@ -6,7 +6,7 @@ import type { AddressInfo } from 'node:net'
 import { setTimeout as wait } from 'node:timers/promises'
 import { pathToFileURL } from 'node:url'
 import { catalogue, geminiModelList, modelList } from './catalogue'
-import { friendlyReply, type Refusal, type Reply, type ScriptedReply, type Step } from './replies'
+import { answerProgram, friendlyReply, type Refusal, type Reply, type ScriptedReply, type Step } from './replies'
 import { anthropic } from './wire-formats/anthropic'
 import { gemini } from './wire-formats/gemini'
 import { openAIChat } from './wire-formats/openai-chat'
@@ -40,7 +40,7 @@ export interface ModelService {
   origin: string
   /** Every request except preflights, oldest first. */
   requests: ServiceRequest[]
-  /** Scripts the answer to the next request, or with `when` to the next one that it fits. */
+  /** Scripts the answer to the next question of a chat, or with `when` to the next request that it fits. */
   script: (reply: Reply, when?: (asked: AskedFor) => boolean) => void
   close: () => Promise<void>
 }
@@ -83,7 +83,7 @@ export async function startModelService(options: ModelServiceOptions = {}): Prom
   return {
     origin: `http://127.0.0.1:${(server.address() as AddressInfo).port}`,
     requests,
-    script: (reply, when = () => true) => void scripted.push({ reply, when }),
+    script: (reply, when = asked => !answerProgram(asked)) => void scripted.push({ reply, when }),
     close: async () => {
       const closed = once(server, 'close')
       server.close()

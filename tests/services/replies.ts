@@ -36,18 +36,11 @@ export type Step =
 
 /** Answers as a model would, so that somebody who tries the program sees everything it can draw. */
 export function friendlyReply(asked: AskedFor): Reply {
-  const { modelId, toolNames } = asked
-  // Notes of the program to the model, such as the time, are no questions.
-  const messages = asked.messages
-    .map(message => ({
-      ...message,
-      text: message.text.replace(/<system-reminder>.*?<\/system-reminder>/gs, '').trim(),
-    }))
-    .filter(({ role, text, pictures }) => role !== 'user' || text || pictures)
-  const last = messages.at(-1)
-  const question = messages.findLast(({ role }) => role === 'user')?.text ?? ''
-  const own = answerProgram(question, messages)
+  const own = answerProgram(asked)
   if (own) return own
+  const { modelId, toolNames } = asked
+  const { messages, question } = readConversation(asked)
+  const last = messages.at(-1)
   if (last?.role === 'tool') return `The tool answered:\n\n\`\`\`\n${last.text.slice(0, 2000)}\n\`\`\``
 
   // "call web_search {"query":"tides"}" makes the model use that tool.
@@ -62,8 +55,20 @@ export function friendlyReply(asked: AskedFor): Reply {
   return { steps: thinks ? [{ reasoning: thought }, answer] : [answer], pace: 12 }
 }
 
-/** What the program itself asks beside the chat: names, summaries and decisions that it reads as JSON. */
-function answerProgram(question: string, messages: AskedFor['messages']): string | undefined {
+function readConversation(asked: AskedFor) {
+  // Notes of the program to the model, such as the time, are no questions.
+  const messages = asked.messages
+    .map(message => ({
+      ...message,
+      text: message.text.replace(/<system-reminder>.*?<\/system-reminder>/gs, '').trim(),
+    }))
+    .filter(({ role, text, pictures }) => role !== 'user' || text || pictures)
+  return { messages, question: messages.findLast(({ role }) => role === 'user')?.text ?? '' }
+}
+
+/** Answers what the program itself asks beside the chat: names, summaries and decisions that it reads as JSON. */
+export function answerProgram(asked: AskedFor): string | undefined {
+  const { messages, question } = readConversation(asked)
   if (question.includes('give this conversation a name')) {
     const topic = /```\s*([^\n]+)/.exec(question)?.[1] ?? 'A chat'
     return topic.split(/\s+/).slice(0, 6).join(' ')

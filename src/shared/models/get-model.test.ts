@@ -157,8 +157,8 @@ describe.each(['openai', 'openai-responses', 'claude', 'gemini'] as const)('%s',
     ['silence', ['stall'], /^Network Error: The service does not answer/],
     ['silence after a word', [{ text: 'Well' }, 'stall'], /^Network Error: The service does not answer/],
     ['a refused connection', ['break'], /^Network Error: /],
-  ])('%s is told as what it is, once, and leaves nothing open', async (_, reply, told) => {
-    const { model } = createModel(type, { silenceLimitMs: 200 })
+  ])('%s is told as what it is, once, and leaves nothing open', async (name, reply, told) => {
+    const { model } = createModel(type, { silenceLimitMs: name.startsWith('silence') ? 200 : undefined })
     service.script(reply)
     const before = service.requests.length
     const error = await read(model.chatStream(question, {})).catch(error => error)
