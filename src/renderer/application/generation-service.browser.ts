@@ -176,7 +176,7 @@ test('a reply is written anew beside the old one, and an edit sent again beside 
   expect(describeAll((await readStored()).messages)).toEqual(['u:Hi', 'a:Hello there', 'u:Less', 'a:Second'])
 })
 
-describe('while people turn to another branch', () => {
+describe('in a chat with branches', () => {
   let question: Message
 
   /** "Hi" has two answers, the second of which is shown and goes on with "More". */
@@ -199,7 +199,7 @@ describe('while people turn to another branch', () => {
   }
 
   const edited: MessageContentPart[] = [{ type: 'text', text: 'Less' }]
-  test.each<[string, (shown: Message[]) => Promise<void>, string[]]>([
+  const clicks: [string, (shown: Message[]) => Promise<void>, string[]][] = [
     ['a message is answered where it was sent', () => send('Why?'), ['a:One', 'a:Two u:More a:Sure u:Why? a:New']],
     [
       'a reply written anew stands beside the old one',
@@ -216,7 +216,20 @@ describe('while people turn to another branch', () => {
       shown => generateMore(sessionId, shown[2]!.id),
       ['a:One', 'a:Two u:More a:New a:Sure'],
     ],
-  ])('%s', async (_, act, branches) => {
+  ]
+  test.each(clicks)('%s, and the model is asked after one write', async (_, act, branches) => {
+    const writes = vi.spyOn(application.sessions.repository, 'setSession')
+    let writesBefore: number | undefined
+    speak = async function* () {
+      writesBefore = writes.mock.calls.length
+      yield* [text('New'), finish]
+    }
+    await act(await readShown())
+    expect(writesBefore).toBe(1)
+    expect(await readBranches()).toEqual(branches)
+  })
+
+  test.each(clicks)('%s while people turn to another branch', async (_, act, branches) => {
     const shown = await readShown()
     let switching: Promise<void> | undefined
     const unsubscribe = application.sessionEvents.subscribe(() => {
@@ -226,17 +239,14 @@ describe('while people turn to another branch', () => {
     await switching
     unsubscribe()
     expect(await readBranches()).toEqual(branches)
+  })
 
-    // The other way round: what they click on has just gone from the chat, but not yet from the screen.
-    await switchForkTo(sessionId, question.id, 1)
-    speak = async function* () {
-      yield* [text('Last'), finish]
-    }
+  test('a reply that has just gone from the chat, but not yet from the screen, is kept when it is written anew', async () => {
     const [, reply] = await readShown()
-    switching = switchForkTo(sessionId, question.id, 0)
+    const switching = switchForkTo(sessionId, question.id, 0)
     await regenerateInNewFork(sessionId, reply!)
     await switching
-    expect(await readBranches()).toEqual([...branches, 'a:Last'])
+    expect(await readBranches()).toEqual(['a:One', 'a:Two u:More a:Sure', 'a:New'])
   })
 })
 

@@ -36,7 +36,7 @@ interface Run {
   config: { uuid: string }
   /** The conversation that leads to the reply. */
   context: { messages: Message[]; index: number }
-  /** Initialised and stored. */
+  /** Initialised. */
   message: Message
 }
 
@@ -69,7 +69,7 @@ export class GenerationService {
     }
   }
 
-  /** Stores the message as one that is being written. Nothing when the run is over already. */
+  /** Marks the message as one that is being written. Nothing when the run is over already. */
   private async begin(entry: GenerationEntry, target: Message, options: GenerationOptions): Promise<Run | undefined> {
     const { sessions, settings: settingsService, host, analytics, runtime } = this.dependencies
     const { sessionId } = entry
@@ -84,7 +84,11 @@ export class GenerationService {
     if (!signal.aborted) {
       message = await sessions.initializeTargetMessage(target, sessionSettings, settings, session.type)
     }
-    if (!signal.aborted) await sessions.persistStreamingMessage(sessionId, message)
+    if (!signal.aborted) {
+      // A new reply has just been stored as one that is being written: the model needn't wait for a second write.
+      if (options.entry) sessions.updateStreamingCache(sessionId, message)
+      else await sessions.persistStreamingMessage(sessionId, message)
+    }
     const cancel = async () => {
       const stoppedAt = getAbortStoppedAt(signal, host.now())
       const canceled = finishAbortedGeneration(message, message.contentParts, stoppedAt)
