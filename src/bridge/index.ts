@@ -3,6 +3,7 @@ import { createBridge } from './bridge'
 import { keepBrowserKeysAway } from './browser-keys'
 import { connect } from './connection'
 import { showMenus } from './context-menu'
+import { stopHiddenAnimations } from './hidden-animations'
 import { sendLinksOutside } from './outside-links'
 import { reportState } from './page-state'
 import { replaceFrame } from './window-frame'
@@ -14,6 +15,7 @@ const frame = cookie('frame') === 'custom' ? 'custom' : 'native'
 document.documentElement.dataset.frame = frame // the style hides the page's own window buttons beside native ones
 if (frame === 'custom') replaceFrame(connection)
 reportState(connection)
+stopHiddenAnimations(connection)
 showMenus(connection)
 sendLinksOutside(connection.invoke)
 keepBrowserKeysAway(cookie('debug') === 'true', () => void connection.invoke('window:close'))

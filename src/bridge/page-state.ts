@@ -21,8 +21,9 @@ export function reportState({ invoke, on }: Connection): void {
   for (const event of ['focus', 'blur', 'resize', 'visibilitychange']) addEventListener(event, () => setTimeout(report))
   dark.addEventListener('change', report)
   setInterval(report, MOVES_SEEN_AFTER_MS) // no event tells of a moved window
-  on('frame:report-again', () => {
-    last = ''
+  on('frame:shown', shown => {
+    if (!shown) return
+    last = '' // its focus was lost meanwhile
     report()
   })
   report()

@@ -2,6 +2,7 @@
 import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { setTimeout as wait } from 'node:timers/promises'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { type Desktop, describeDesktop, startDesktop } from './desktop'
 import { type Panel, startPanel } from './panel'
@@ -11,19 +12,26 @@ describeDesktop('the running program', () => {
   let desktop: Desktop
   let panel: Panel
   let program: Launched
+  const titles = new Set<string | undefined>()
   const userData = mkdtempSync(join(tmpdir(), 'parlane-outside-'))
 
   beforeAll(async () => {
     desktop = await startDesktop()
     panel = await startPanel()
     program = launch({ userData, env: { ...desktop.env, ...panel.env } })
-    await program.output(PAGE_READY)
+    const ready = program.output(PAGE_READY).then(() => true)
+    while (!(await Promise.race([ready, wait(10, false)]))) titles.add((await desktop.findWindow())?.title)
   })
   afterAll(async () => {
     await program?.end('SIGTERM')
     await panel?.stop()
     await desktop?.stop()
     rmSync(userData, { recursive: true, force: true, maxRetries: 5 })
+  })
+
+  test('at the very first start the window has the name of the program, and never that of its address', () => {
+    expect([...titles].join()).toMatch(/Parlane/)
+    expect([...titles].join()).not.toMatch(/localhost/)
   })
 
   /** Starts the program once more, as a click on its icon or on a link does; that start hands over and ends. */

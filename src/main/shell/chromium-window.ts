@@ -170,7 +170,7 @@ export class ChromiumWindow extends Emitter<ShellWindowEvents> implements ShellW
     if (mode === 'minimized') await this.setMode('normal')
     this.native?.show()
     await this.browser.sendToPage('Page.bringToFront')
-    this.send('frame:report-again')
+    this.send('frame:shown', true)
     if (!visible) await this.restore(bounds, mode)
   }
 
@@ -186,6 +186,7 @@ export class ChromiumWindow extends Emitter<ShellWindowEvents> implements ShellW
     else await this.setMode('minimized')
     this.visible = false
     this.setFocused(false)
+    this.send('frame:shown', false)
   }
 
   close(): Promise<void> {
@@ -361,6 +362,7 @@ export class ChromiumWindow extends Emitter<ShellWindowEvents> implements ShellW
 
   private gone(): void {
     this.page = null
+    this.native?.closed()
     this.closeMenus()
     this.visible = false
     this.setFocused(false)

@@ -20,8 +20,8 @@ export interface FrameEvents {
   /** Comes once the page is there, and with every change. */
   'frame:mode': [mode: WindowMode]
   'frame:show-menu': [menu: number, entries: (MenuEntry | null)[], x: number, y: number]
-  /** Asks for a report, as a page that was hidden does not notice that it has lost the focus. */
-  'frame:report-again': []
+  /** The window was hidden, or is there again; its page notices neither. */
+  'frame:shown': [shown: boolean]
 }
 
 export type WindowMode = 'normal' | 'maximized' | 'fullscreen' | 'minimized'

@@ -1,6 +1,7 @@
 // A browser has its window framed by the window manager, and cannot hide it. On an X display another program can.
 import { setTimeout } from 'node:timers/promises'
 import type { Event } from 'x11'
+import { HOST } from '../page-server'
 import { ask, type X11Display } from './x11-display'
 
 const APPEARS_WITHIN_MS = 3000
@@ -18,6 +19,8 @@ export interface FramelessWindow {
   reveal(): void
   show(): void
   hide(): void
+  /** It is no longer watched. */
+  closed(): void
 }
 
 /**
@@ -30,37 +33,50 @@ export async function takeFrameOff(
   started: Promise<void>,
 ): Promise<FramelessWindow | null> {
   const { client, root, atom, read } = display
-  const [frameHints, opacity, cardinal, sizeHints, sizeHintsType, activeWindow, manager] = await Promise.all([
-    atom('_MOTIF_WM_HINTS'),
-    atom('_NET_WM_WINDOW_OPACITY'),
-    atom('CARDINAL'),
-    atom('WM_NORMAL_HINTS'),
-    atom('WM_SIZE_HINTS'),
-    atom('_NET_ACTIVE_WINDOW'),
-    atom('_NET_SUPPORTING_WM_CHECK'),
-  ])
+  const [frameHints, opacity, cardinal, sizeHints, sizeHintsType, activeWindow, manager, name, text] =
+    await Promise.all([
+      atom('_MOTIF_WM_HINTS'),
+      atom('_NET_WM_WINDOW_OPACITY'),
+      atom('CARDINAL'),
+      atom('WM_NORMAL_HINTS'),
+      atom('WM_SIZE_HINTS'),
+      atom('_NET_ACTIVE_WINDOW'),
+      atom('_NET_SUPPORTING_WM_CHECK'),
+      atom('_NET_WM_NAME'),
+      atom('UTF8_STRING'),
+    ])
   const window = await waitForWindow(display, pid, frameHints, started)
   if (window === null) return null
   client.ChangeProperty(0, window, frameHints, frameHints, 32, NO_FRAME)
   client.ChangeProperty(0, window, opacity, cardinal, 32, [0])
   const managed = (await read(root, manager)).length > 0
 
+  let minimum: [width: number, height: number] | null = null
+  const limitSize = async () => {
+    const hints = await read(window, sizeHints)
+    const [flags = 0] = hints
+    if (!minimum || hints.length !== 18 || (hints[5] === minimum[0] && hints[6] === minimum[1])) return
+    const limited = [flags | HAS_MIN_SIZE, ...hints.slice(1, 5), ...minimum, ...hints.slice(7)]
+    client.ChangeProperty(0, window, sizeHints, sizeHintsType, 32, limited)
+  }
+  const nameAfterProgram = async () => {
+    const { data } = await ask<{ data: Buffer }>(done => client.GetProperty(0, window, name, text, 0, 100, done))
+    if (data.toString().startsWith(HOST)) client.ChangeProperty(0, window, name, text, 8, [...Buffer.from('Parlane')])
+  }
+  // The browser writes limits of its own again and again, and names the window after an address that has no title yet.
+  const watch = (event: Event) => {
+    if (event.name !== 'PropertyNotify' || event.wid !== window) return
+    const mend = event.atom === sizeHints ? limitSize : event.atom === name ? nameAfterProgram : null
+    mend?.().catch(() => {}) // it has closed
+  }
+  client.on('event', watch)
+  await nameAfterProgram()
+
   return {
     managed,
     async setMinimum(width, height) {
-      const limit = async () => {
-        const hints = await read(window, sizeHints)
-        const [flags = 0] = hints
-        if (hints.length !== 18 || (hints[5] === width && hints[6] === height)) return
-        const limited = [flags | HAS_MIN_SIZE, ...hints.slice(1, 5), width, height, ...hints.slice(7)]
-        client.ChangeProperty(0, window, sizeHints, sizeHintsType, 32, limited)
-      }
-      // The browser writes limits of its own again and again.
-      client.on('event', event => {
-        if (event.name !== 'PropertyNotify' || event.wid !== window || event.atom !== sizeHints) return
-        limit().catch(() => {}) // it has closed
-      })
-      await limit()
+      minimum = [width, height]
+      await limitSize()
     },
     reveal: () => client.ChangeProperty(0, window, opacity, cardinal, 32, [OPAQUE]),
     hide: () => client.UnmapWindow(window),
@@ -69,6 +85,7 @@ export async function takeFrameOff(
       if (managed) client.SendClientMessage(root, window, activeWindow, 32, [ASKED_BY_USER, 0, 0, 0, 0])
       else client.SetInputFocus(window, REVERT_TO_PARENT)
     },
+    closed: () => client.off('event', watch),
   }
 }
 

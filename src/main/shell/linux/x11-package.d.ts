@@ -25,7 +25,7 @@ declare module 'x11' {
       length: number,
       done: Callback<{ data: Buffer }>,
     ): void
-    ChangeProperty(mode: number, window: number, name: number, type: number, bits: 32, values: number[]): void
+    ChangeProperty(mode: number, window: number, name: number, type: number, bits: 8 | 32, values: number[]): void
     ChangeWindowAttributes(window: number, values: { eventMask: number }): void
     QueryTree(window: number, done: Callback<{ children: number[] }>): void
     MapWindow(window: number): void
