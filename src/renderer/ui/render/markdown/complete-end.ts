@@ -4,7 +4,8 @@
  */
 import { findCode } from './find-code'
 
-export function completeEnd(text: string): string {
+export function completeEnd(text: string, patience = MOST_WAITING_LINES): string {
+  if (patience === 0) return text
   const written = text.trimEnd()
   const lineStart = written.lastIndexOf('\n') + 1
   const line = written.slice(lineStart)
@@ -13,15 +14,19 @@ export function completeEnd(text: string): string {
   if (code?.end === written.length) {
     const block = written.slice(code.start)
     const fence = /^(`{3,}|~{3,})/.exec(block.trimStart())?.[0]
-    if (fence && code.start >= lineStart) return completeEnd(written.slice(0, code.start))
+    if (fence && code.start >= lineStart) return completeEnd(written.slice(0, code.start), patience - 1)
     if (fence) return isBeginningOf(fence, line) ? written.slice(0, lineStart - 1) : written
     if (!block.startsWith('`')) return written
   }
   if (isInFormula(written)) return written
   const completed = completeLine(line)
   const isWaiting = UNDECIDED_LINE.test(completed) || isWaitingTable(written.split('\n').reverse())
-  return isWaiting ? completeEnd(written.slice(0, lineStart)) : written.slice(0, lineStart) + completed
+  if (!isWaiting) return written.slice(0, lineStart) + completed
+  return completeEnd(written.slice(0, lineStart), patience - 1)
 }
+
+/** Each of them has the text looked at again, and somebody may send thousands. */
+const MOST_WAITING_LINES = 10
 
 /** Marks that can begin a list, a heading, a rule or a picture; footnotes are shown when the text is complete. */
 const UNDECIDED_LINE = /^[\s>]*(?:[-+*=#_>\s]+|\d+[.)]|!|\[\^.*)$/
@@ -58,6 +63,9 @@ const MARKS =
 /** What is longer than this is no formula. */
 const LONGEST_WAIT = 200
 
+/** Marks within marks: those of a text for readers. */
+const DEEPEST_MARKS = 10
+
 function completeLine(line: string): string {
   const open: string[] = []
   const end = (length: number, mark = '') => line.slice(0, length).trimEnd() + mark + open.toReversed().join('')
@@ -82,5 +90,5 @@ function completeLine(line: string): string {
       else if (!/[\p{L}\p{N}]/u.test(previous) && /[\p{L}\p{N}*_`"“([]/u.test(next)) open.push(mark)
     }
   }
-  return end(line.length)
+  return open.length > DEEPEST_MARKS ? line : end(line.length)
 }

@@ -1,7 +1,9 @@
 import katex from 'katex'
 import 'katex/contrib/mhchem'
 import { LRUCache } from 'lru-cache'
-import { memo } from 'react'
+import { memo, useEffect, useState } from 'react'
+import { LONGEST_FORMULA } from './sections'
+import { useIsOnPage } from './use-is-on-page'
 
 /** Rows of a list are drawn again as people scroll, with the same formulas. */
 const typesetFormulas = new LRUCache<string, string>({ max: 500 })
@@ -13,10 +15,22 @@ if (globalThis.document)
       void document.fonts.load(font)
   })
 
-/** A formula written in TeX, within a line or by itself. What cannot be typeset is shown as it was written. */
+/**
+ * A formula written in TeX, within a line or by itself. What cannot be typeset is shown as it was written, and so are,
+ * for a moment, those for which the page would have to stop.
+ */
 export const Formula = memo(({ source, display }: { source: string; display: boolean }) => {
   const key = `${display} ${source}`
-  const markup = typesetFormulas.get(key) ?? typeset(source, display)
+  const isOnPage = useIsOnPage()
+  const mustWait = isOnPage && timeSpent > LONGEST_TURN && !typesetFormulas.has(key)
+  const [turn, setTurn] = useState(0)
+  useEffect(() => {
+    if (!mustWait) return undefined
+    const timer = setTimeout(() => setTurn(turn + 1))
+    return () => clearTimeout(timer)
+  }, [mustWait, turn])
+
+  const markup = mustWait ? undefined : (typesetFormulas.get(key) ?? typeset(source, display))
   if (markup === undefined) return <span className="math-source">{source}</span>
   typesetFormulas.set(key, markup)
   const className = display ? 'formula-display' : 'formula'
@@ -25,7 +39,17 @@ export const Formula = memo(({ source, display }: { source: string; display: boo
 })
 Formula.displayName = 'Formula'
 
+/** How long formulas may hold up the page before others get their turn, in milliseconds. */
+const LONGEST_TURN = 100
+let timeSpent = 0
+
 function typeset(source: string, displayMode: boolean): string | undefined {
+  if (source.length > LONGEST_FORMULA) return undefined
+  if (!timeSpent)
+    setTimeout(() => {
+      timeSpent = 0
+    })
+  const start = performance.now()
   try {
     return katex.renderToString(source, {
       displayMode,
@@ -35,5 +59,7 @@ function typeset(source: string, displayMode: boolean): string | undefined {
     })
   } catch {
     return undefined // some faults in a formula are thrown all the same
+  } finally {
+    timeSpent += performance.now() - start
   }
 }

@@ -104,6 +104,21 @@ test('a growing reply that is scrolled out of view and back does not fade in aga
   await expect.poll(fading).toEqual(['Some text'])
 })
 
+test('a text as long as a library is there at once, and is drawn where people come near', async () => {
+  const chapter = (number: number) => `## Chapter ${number}\n\n${'Many **plain** words. '.repeat(20)}[next][more]\n\n`
+  const text = `${Array.from({ length: 5000 }, (_, number) => chapter(number)).join('')}[more]: https://example.com`
+  showOnPage(withFolds(<Markdown uniqueId="library">{text}</Markdown>))
+  await expect.element(page.getByRole('heading', { name: 'Chapter 4999' })).toBeInTheDocument()
+  expect(findAll('h2').length).toBeLessThan(1000)
+  expect(find('.markdown')?.textContent).toContain('## Chapter 2500')
+  expect(find('a')?.getAttribute('href')).toBe('https://example.com')
+
+  findAll('.markdown-section')
+    .find(section => section.textContent?.includes('Chapter 2500'))
+    ?.scrollIntoView()
+  await expect.element(page.getByRole('heading', { name: 'Chapter 2500' })).toBeInTheDocument()
+})
+
 test('nothing in a text can act by itself', async () => {
   showOnPage(
     <Markdown>

@@ -1,14 +1,8 @@
-import type { ElementContent } from 'hast'
-import { LRUCache } from 'lru-cache'
 import { memo, useMemo, useRef } from 'react'
-import { Block } from './block'
 import { CodeOptionsContext } from './code/code-options'
-import { type ParsedText, parseGrowingText } from './growing-markdown'
 import './markdown.css'
-import type { MarkdownOptions } from './parse-markdown'
-import { type ProcessedText, processGrowingLaTeX } from './process-latex'
-import { useStreamingTextSegments } from './streaming-segments'
-import { wrapStreamingSegments } from './wrap-streaming-segments'
+import { findDefinitions, type SplitText, splitGrowingText } from './sections'
+import { TextSection } from './text-section'
 
 export interface MarkdownProps {
   /** The Markdown source. */
@@ -35,9 +29,12 @@ export interface MarkdownProps {
  */
 export const Markdown = memo((props: MarkdownProps) => {
   const { children, uniqueId, enableLaTeXRendering = true, generating = false, className = '' } = props
-  const source = useSource(children, enableLaTeXRendering)
-  const blocks = useBlocks(source, { math: enableLaTeXRendering, generating }, uniqueId)
-  const segments = useStreamingTextSegments(source, generating, uniqueId)
+  const sections = useSections(children)
+  // Links and footnotes can name what is defined in another section.
+  const definitions = useMemo(
+    () => (generating || sections.length < 2 ? '' : findDefinitions(children)),
+    [children, generating, sections],
+  )
 
   const { sessionId, hiddenCodeActions, hiddenCodeCopyButton, enableMermaidRendering = true } = props
   const { forceColorScheme, onCodeCopy, onPreviewWebpage } = props
@@ -66,38 +63,36 @@ export const Markdown = memo((props: MarkdownProps) => {
   return (
     <CodeOptionsContext value={codeOptions}>
       <div className={`markdown break-words [overflow-wrap:anywhere] ${className}`.trim()}>
-        {blocks
-          .flatMap(block => (segments.length ? wrapStreamingSegments(block, segments) : block))
-          .map((block, index) => (
-            // biome-ignore lint/suspicious/noArrayIndexKey: a block is known by its place
-            <Block key={index} node={block} />
-          ))}
+        {sections.map(({ text, isPlain }, index) => {
+          const next = sections[index + 1]
+          return (
+            <TextSection
+              // biome-ignore lint/suspicious/noArrayIndexKey: a section is known by its place
+              key={index}
+              text={text}
+              // Behind a block without an end they would be a part of it.
+              definitions={next && !next.isPlain ? definitions : ''}
+              isPlain={isPlain}
+              canWait={sections.length > SECTIONS_DRAWN_AT_ONCE && index > 0 && next !== undefined}
+              uniqueId={uniqueId && (index ? `${uniqueId}/${index}` : uniqueId)}
+              math={enableLaTeXRendering}
+              generating={generating && !next}
+            />
+          )
+        })}
       </div>
     </CodeOptionsContext>
   )
 })
 Markdown.displayName = 'Markdown'
 
-function useSource(text: string, math: boolean): string {
-  const last = useRef<ProcessedText>(undefined)
+/** Together as much as the longest replies. */
+const SECTIONS_DRAWN_AT_ONCE = 4
+
+function useSections(text: string) {
+  const last = useRef<SplitText>(undefined)
   return useMemo(() => {
-    if (!math) return text
-    last.current = processGrowingLaTeX(text, last.current)
-    return last.current.source
-  }, [text, math])
-}
-
-/** Texts are drawn again as people scroll, and to read one takes longer than to draw it. */
-const recentTexts = new LRUCache<string, ParsedText>({
-  maxSize: 500_000,
-  sizeCalculation: text => text.source.length + 1,
-})
-
-function useBlocks(source: string, options: MarkdownOptions, uniqueId: string | undefined): ElementContent[] {
-  const last = useRef<ParsedText>(undefined)
-  const known = last.current ?? (uniqueId ? recentTexts.get(uniqueId) : undefined)
-  const parsed = parseGrowingText(source, options, known)
-  last.current = parsed
-  if (uniqueId && parsed !== known) recentTexts.set(uniqueId, parsed)
-  return parsed.blocks
+    last.current = splitGrowingText(text, last.current)
+    return last.current.sections
+  }, [text])
 }

@@ -20,3 +20,14 @@ test('a text can be written to a file as HTML, with all of its code', () => {
   expect(html.match(/a &lt; b/g)).toHaveLength(50)
   expect(html).not.toContain('<button')
 })
+
+test('a text as long as a book is written to a file without anything that waits to be drawn', () => {
+  const text = `**Bold**, $x$. ${'Many plain words. '.repeat(50)}\n\n`.repeat(600)
+  const html = renderToStaticMarkup(
+    <MantineProvider>
+      <Markdown uniqueId="book">{text}</Markdown>
+    </MantineProvider>,
+  )
+  expect(html.match(/<strong>Bold/g)).toHaveLength(600)
+  expect(html.match(/class="katex"/g)).toHaveLength(600)
+})
