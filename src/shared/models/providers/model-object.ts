@@ -17,7 +17,7 @@ export interface ModelCreationContext {
   dependencies: ModelDependencies
   /** The user's settings for the provider, with a sign-in that it shares with another. */
   providerSetting: ProviderSettings
-  /** Empty while the user is signed in: the provider's own address then applies. */
+  /** The user's address, else the provider's own, which is also the only one while the user is signed in. */
   formattedApiHost: string
   formattedApiPath: string
   /** Completed from the provider's default list and the catalogue. */
