@@ -2,7 +2,7 @@ import { Button } from '@mantine/core'
 import { useQuery } from '@tanstack/react-query'
 import { useParams } from '@tanstack/react-router'
 import { useSetAtom } from 'jotai'
-import { useCallback, useEffect, useMemo, useRef } from 'react'
+import { useCallback, useEffect, useMemo, useRef, useState } from 'react'
 import type { Session } from '../../../../shared/session/session'
 import { clearSessionActivity } from '../../../engine/actions/session-activity'
 import { submitNewUserMessage } from '../../../engine/messages/send-message'
@@ -21,34 +21,37 @@ import { EmptyPage } from './empty-page'
 import { FailedConversation } from './failed-conversation'
 import { SessionMenu } from './session-menu'
 
+/** How long the last chat stays in sight while the next one is read, so that nothing flashes. */
+const LONGEST_LOOK_BACK_MILLISECONDS = 1000
+
 /** One chat: its messages, and below them the box to write in. */
 export function SessionPage() {
   const { sessionId = '' } = useParams({ strict: false })
-  return <Conversation key={sessionId} sessionId={sessionId} />
-}
-
-function Conversation({ sessionId }: { sessionId: string }) {
   // Only what these parts need is read: a reply that grows redraws nothing here.
   const { data: name, isError, refetch } = useSessionPart(sessionId, session => session?.name ?? null)
   useOpenedSession(sessionId, typeof name === 'string')
 
+  const title = useLastWhileWaiting(name ?? undefined)
   if (name === null) return <ConversationNotFound />
-  if (name === undefined)
-    return isError ? <FailedConversation sessionId={sessionId} onRetry={refetch} /> : <Page>{null}</Page>
+  if (name === undefined && isError) return <FailedConversation sessionId={sessionId} onRetry={refetch} />
   return (
-    <Page title={name} right={<SessionMenu sessionId={sessionId} />}>
+    <Page title={title} right={<SessionMenu key={sessionId} sessionId={sessionId} />}>
       <Chat sessionId={sessionId} />
     </Page>
   )
 }
 
-/** Drawn again for every piece of a reply, but not what it holds: the same chat gives the same properties. */
+/**
+ * Drawn again for every piece of a reply, but not what it holds: the same chat gives the same properties. People can
+ * write before the chat is read.
+ */
 function Chat({ sessionId }: { sessionId: string }) {
   const { session } = rendererApplication.sessionHooks.useSession(sessionId)
-  const sessionLocks = useSessionLockState(session)
+  const shown = useLastWhileWaiting(session ?? undefined)
+  const sessionLocks = useSessionLockState(shown)
   const { requestStop, status } = useGenerationStop(sessionId)
   const list = useRef<MessageListHandle>(null)
-  const { provider, modelId } = session?.settings ?? {}
+  const { provider, modelId } = shown?.settings ?? {}
   const model = useMemo(() => (provider && modelId ? { provider, modelId } : undefined), [provider, modelId])
 
   const onSubmit = useCallback(
@@ -74,15 +77,24 @@ function Chat({ sessionId }: { sessionId: string }) {
   )
   return (
     <div className="flex h-full flex-col">
-      {session && (
-        <MessageList ref={list} currentSession={session} sessionLocks={sessionLocks} className="min-h-0 flex-1" />
-      )}
-      <ErrorBoundary name="session-inputbox">
+      <div className="min-h-0 flex-1" inert={!session}>
+        {shown && (
+          <MessageList
+            key={shown.id}
+            ref={list}
+            currentSession={shown}
+            sessionLocks={sessionLocks}
+            className="h-full"
+          />
+        )}
+      </div>
+      <ErrorBoundary name="session-inputbox" resetKey={sessionId}>
         <InputBox
+          key={sessionId}
           sessionId={sessionId}
           sessionType={session?.type}
           model={model}
-          lockState={sessionLocks}
+          lockState={session ? sessionLocks : undefined}
           onSelectModel={onSelectModel}
           onSubmit={onSubmit}
           onStopGenerating={requestStop}
@@ -100,6 +112,23 @@ function ConversationNotFound() {
       <Button onClick={() => navigate('/', { replace: true })}>{t('Back to HomePage')}</Button>
     </EmptyPage>
   )
+}
+
+/** While there is no value, the last one for a moment. */
+function useLastWhileWaiting<Value>(value: Value | undefined): Value | undefined {
+  const last = useRef(value)
+  if (value !== undefined) last.current = value
+  const isWaiting = value === undefined
+  const [isLongWait, setLongWait] = useState(false)
+  useEffect(() => {
+    if (!isWaiting) return undefined
+    const timer = setTimeout(() => setLongWait(true), LONGEST_LOOK_BACK_MILLISECONDS)
+    return () => {
+      clearTimeout(timer)
+      setLongWait(false)
+    }
+  }, [isWaiting])
+  return value ?? (isLongWait ? undefined : last.current)
 }
 
 function useOpenedSession(sessionId: string, isThere: boolean): void {

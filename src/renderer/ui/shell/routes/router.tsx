@@ -39,7 +39,6 @@ const sessionRoute = createRoute({
   getParentRoute,
   path: '/session/$sessionId',
   component: SessionPage,
-  remountDeps: ({ params }) => params, // Nothing of one chat's screen belongs to the next.
 })
 
 const aboutRoute = createRoute({
