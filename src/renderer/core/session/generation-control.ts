@@ -39,6 +39,19 @@ export function getGenerationControlMessages(
   )
 }
 
+/**
+ * Those of them that are being written. Asked for with every piece of a reply, so the walk through all branches is
+ * saved where nothing is written outside of the main list.
+ */
+export function getGeneratingControlMessages(session: Session, activeMessageIds?: ReadonlySet<string>): Message[] {
+  const forks = Object.values(session.messageForksHash ?? {})
+  const others = [...(session.threads ?? []), ...forks.flatMap(({ lists }) => lists)]
+  const isOnlyHere = !others.some(({ messages }) => messages.some(isGenerating))
+  return (isOnlyHere ? session.messages : getGenerationControlMessages(session, activeMessageIds)).filter(isGenerating)
+}
+
+const isGenerating = (message: Message) => message.generating === true
+
 export function isCancellableGeneratingAssistantMessage(message: Message, generationActive: boolean): boolean {
   return message.role === 'assistant' && message.generating === true && generationActive
 }

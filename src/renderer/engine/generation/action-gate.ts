@@ -4,7 +4,7 @@ import { hasPendingPauseInteraction } from '../../core/pauses/pending-interactio
 import {
   countCancellableGeneratingAssistantMessages,
   EMPTY_ACTIVE_GENERATION_MESSAGE_IDS,
-  getGenerationControlMessages,
+  getGeneratingControlMessages,
 } from '../../core/session/generation-control'
 import {
   ALLOWED,
@@ -38,10 +38,10 @@ export function deriveSessionLockState(
     compactionRunning = false,
   }: { activeGenerationMessageIds?: ReadonlySet<string>; compactionRunning?: boolean } = {},
 ): SessionLockState {
-  const messages = getGenerationControlMessages(session, activeGenerationMessageIds)
+  const messages = getGeneratingControlMessages(session, activeGenerationMessageIds)
   return {
     generatingReplyCount: countCancellableGeneratingAssistantMessages(messages, activeGenerationMessageIds),
-    anyReplyGenerating: messages.some(message => message.generating),
+    anyReplyGenerating: messages.length > 0,
     compactionRunning,
     awaitingPauseDecision: hasPendingPauseInteraction(session.messages),
   }

@@ -14,12 +14,14 @@ const singleItems = new WeakMap<Message, MessageRenderItem>()
 /** One row for each message, but the last message of the user shares one with its reply. */
 export function buildMessageRenderItems(messages: readonly Message[]): MessageRenderItem[] {
   const start = findGroupedLastTurnStart(messages)
+  if (start < 0) return messages.map(createSingleItem)
   const end = start + (groupedTurnHasReply(messages, start) ? 2 : 1)
-  return messages.flatMap((message, index): MessageRenderItem[] => {
-    if (index === start) return [{ type: 'group', key: `group-${message.id}`, messages: messages.slice(start, end) }]
-    const isInGroup = start >= 0 && index > start && index < end
-    return isInGroup ? [] : [createSingleItem(message)]
-  })
+  const turn = messages.slice(start, end)
+  return [
+    ...messages.slice(0, start).map(createSingleItem),
+    { type: 'group', key: `group-${turn[0]?.id}`, messages: turn },
+    ...messages.slice(end).map(createSingleItem),
+  ]
 }
 
 function createSingleItem(message: Message): MessageRenderItem {
