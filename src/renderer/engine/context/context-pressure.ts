@@ -1,8 +1,8 @@
 // How full a model's context is, and from when on it counts as full. All sizes are tokens.
 import type { Message } from '../../../shared/session/message'
+import { sumCachedTokensFromMessages } from '../tokens/message-tokens'
 import type { ToolCleanupMode } from './clean-tool-results'
 import { getModelContextWindow } from './context-window'
-import { sumCachedTokens } from './stand-ins/token-sum'
 
 /** Kept free for the reply. */
 export const OUTPUT_RESERVE_TOKENS = 32_000
@@ -27,15 +27,13 @@ export interface ContextPressure {
 
 export function assessContextPressure({
   contextMessages,
-  providerId,
   sandboxMode = false,
   ...model
 }: ContextModel & {
   contextMessages: readonly Message[]
-  providerId?: string
   sandboxMode?: boolean
 }): ContextPressure {
-  const contextTokens = sumCachedTokens(contextMessages, { providerId, modelId: model.modelId, sandboxMode })
+  const contextTokens = sumCachedTokensFromMessages(contextMessages, model, sandboxMode)
   const thresholdTokens = model.modelId ? getThreshold(model).thresholdTokens : undefined
   const isPressing =
     thresholdTokens !== undefined && contextTokens >= Math.floor(thresholdTokens * TOOL_RESULT_STUB_PRESSURE_RATIO)

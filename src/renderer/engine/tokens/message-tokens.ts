@@ -1,0 +1,76 @@
+// What messages cost as part of a request, from the counts that are stored with them.
+import type { Message, MessageFile, MessageLink } from '../../../shared/session/message'
+import { getMessageText, isEmptyMessage } from '../../core/session/message-text'
+import { estimateMessageToolCallTokens } from '../../core/session/tool-call-tokens'
+import { reportError } from '../../platform/crash-reports/report-error'
+import { estimateTokens } from './estimate-tokens'
+import { getTokenizerType, type TokenModel } from './tokenizer-type'
+
+/** What frames each message in a request. */
+const MESSAGE_TOKENS = 3
+const SANDBOX_METADATA_BASE_TOKENS = 40
+const SANDBOX_METADATA_PER_ITEM_TOKENS = 15
+
+/** Counts nothing anew: what has no count yet costs nothing. In a sandbox, attachments are only named. */
+export function sumCachedTokensFromMessages(
+  messages: readonly Message[],
+  model?: TokenModel,
+  sandboxMode = false,
+): number {
+  const tokenizerType = getTokenizerType(model)
+  return sumOf(messages, message => {
+    const toolCallTokens = estimateMessageToolCallTokens(message)
+    if (toolCallTokens === 0 && isEmptyMessage(message)) return 0
+    const textTokens = message.tokenCountMap?.[tokenizerType] ?? message.tokenCount ?? 0
+    const attachments = listAttachments(message)
+    const attachmentTokens = sandboxMode
+      ? getSandboxAttachmentTokens(attachments.length)
+      : sumOf(attachments, ({ tokenCountMap }) => tokenCountMap?.[tokenizerType] ?? 0)
+    return getFrameTokens(message, model) + textTokens + toolCallTokens + attachmentTokens
+  })
+}
+
+/** Estimates what has no count yet; "input" leaves out the thoughts. */
+export function estimateTokensFromMessages(
+  messages: readonly Message[],
+  mode: 'output' | 'input' = 'output',
+  model?: TokenModel,
+): number {
+  try {
+    return sumOf(messages, message => {
+      if (isEmptyMessage(message)) return 0
+      const attachmentTokens = sumOf(listAttachments(message), attachment => getTokenCountForModel(attachment, model))
+      return getFrameTokens(message, model) + estimateMessageTextTokens(message, mode, model) + attachmentTokens
+    })
+  } catch (error) {
+    reportError(error, { domain: 'token-estimation', operation: 'estimate_messages' })
+    return 0
+  }
+}
+
+export function estimateMessageTextTokens(message: Message, mode: 'output' | 'input', model?: TokenModel): number {
+  const counted = message.tokenCountMap?.[getTokenizerType(model)]
+  return counted || estimateTokens(getMessageText(message, false, mode === 'output'), model)
+}
+
+/** 0 for one that is searched instead of being written out. */
+export function getTokenCountForModel(attachment: MessageFile | MessageLink, model?: TokenModel): number {
+  if ('ragMode' in attachment && attachment.ragMode === 'session-retrieval') return 0
+  return attachment.tokenCountMap?.[getTokenizerType(model)] ?? 0
+}
+
+export function getSandboxAttachmentTokens(count: number): number {
+  return count > 0 ? SANDBOX_METADATA_BASE_TOKENS + SANDBOX_METADATA_PER_ITEM_TOKENS * count : 0
+}
+
+const listAttachments = ({ files = [], links = [] }: Message): (MessageFile | MessageLink)[] => [...files, ...links]
+
+function getFrameTokens({ role, name }: Message, model?: TokenModel): number {
+  // Every role is one token to the default tokenizer.
+  const roleTokens = getTokenizerType(model) === 'default' ? 1 : estimateTokens(role, model)
+  return MESSAGE_TOKENS + roleTokens + (name ? estimateTokens(name, model) + 1 : 0)
+}
+
+function sumOf<Item>(items: readonly Item[], count: (item: Item) => number): number {
+  return items.reduce((sum, item) => sum + count(item), 0)
+}
