@@ -13,7 +13,7 @@ export type Platform = ReturnType<typeof createPlatform>
 /** One record for each family of channels. */
 export function createPlatform(
   ipc: Bridge,
-  values = new LocalValues('parlanestore', () => ipc.invoke('storage:made-anew').catch(() => {})),
+  values = new LocalValues('parlanestore', () => ipc.invoke('storage:made-anew', 'chats').catch(() => {})),
 ) {
   let sessionMetaStorage: IndexedDBSessionMetaStorage | undefined
   let imageGenerationStorage: IndexedDBImageGenerationStorage | undefined

@@ -22,6 +22,7 @@ export const windowPlatform = (ipc: Bridge) => ({
   onNavigate: ipc.onNavigate,
 
   openDirectoryDialog: () => ipc.invoke('dialog:openDirectory'),
+  reportLostDrafts: () => ipc.invoke('storage:made-anew', 'drafts'),
   /** What became of a damaged database since the program started. */
   getMendedStorage: () => ipc.invoke('storage:mended'),
 })

@@ -11,6 +11,9 @@ export function readInitialTheme(): RealTheme {
   }
 }
 
+/** False in a new local storage: each start writes the theme. */
+export const hasInitialTheme = () => localStorage.getItem(KEY) !== null
+
 export function writeInitialTheme(theme: RealTheme): void {
   try {
     localStorage.setItem(KEY, theme)
