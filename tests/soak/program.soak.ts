@@ -1,13 +1,13 @@
 // Kills the whole program, or only its browser, while the page writes settings and blobs. The next start must come up
 // and hold every write that the page was told of.
-import { execFileSync } from 'node:child_process'
 import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { SecretBox } from '../../src/main/store/secret-box'
 import { loadSecretKeys } from '../../src/main/store/secret-key'
 import { Store } from '../../src/main/store/store'
-import { type Program, startProgram } from '../app/program'
+import { startProgram } from '../app/program'
+import { killBrowser } from './kill-browser'
 
 export default async function soak(rounds: number): Promise<void> {
   const userData = mkdtempSync(join(tmpdir(), 'parlane-soak-'))
@@ -24,7 +24,10 @@ export default async function soak(rounds: number): Promise<void> {
     await program.page.evaluate(writeFrom(Math.max(confirmed.settings, confirmed.blob) + 1000))
     await new Promise(resolve => setTimeout(resolve, Math.random() * 500))
     if (round % 2) await program.kill()
-    else await killBrowser(program)
+    else {
+      killBrowser(userData)
+      await program.stop()
+    }
 
     const store = new Store(userData, new SecretBox(await loadSecretKeys(userData, false)))
     const settings = store.get('settings') as { fontSize?: number; providers?: { a: { apiKey: string } } } | undefined
@@ -53,13 +56,3 @@ const writeFrom = (first: number) => `
   void loop('settings', version => invoke('setStoreValue', 'settings', settings(version)))
   void loop('blob', version => invoke('setStoreBlob', 'soak', version + ':' + 'x'.repeat(500_000) + ':' + version))
 `
-
-async function killBrowser(program: Program): Promise<void> {
-  const processes = execFileSync('ps', ['-eo', 'pid=,args='], { encoding: 'utf8' }).split('\n')
-  const browser = processes.find(
-    line => line.includes(`--user-data-dir=${program.userData}/`) && !line.includes('--type='),
-  )
-  if (!browser) throw new Error('The browser is not there')
-  process.kill(Number.parseInt(browser, 10), 'SIGKILL')
-  await program.stop()
-}
