@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { readMessages, writeMessages } from '../../core/session/conversation-notation'
-import { selectMessagesForSendContext } from './estimated-context'
+import { getContextMessagesForTokenEstimation, selectMessagesForSendContext } from './estimated-context'
 
 test.each([
   [undefined, true, 'u1 a1 u2 u3'],
@@ -19,4 +19,12 @@ test.each([
     preserveLastUserMessage,
   })
   expect(writeMessages(selected)).toBe(sent)
+})
+
+test('a summary stands for all that it covers', () => {
+  const compactionPoints = [{ summaryMessageId: 's1', boundaryMessageId: 'a1', createdAt: 1 }]
+  const chat = { messages: readMessages('y1 u1 a1 s1 u2 a2'), compactionPoints }
+  expect(writeMessages(getContextMessagesForTokenEstimation(chat))).toBe('y1 s1 u2 a2')
+  const settings = { maxContextMessageCount: 1 }
+  expect(writeMessages(getContextMessagesForTokenEstimation(chat, { settings }))).toBe('a2')
 })

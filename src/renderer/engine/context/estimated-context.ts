@@ -1,4 +1,22 @@
+// Which messages of a chat will go along with the next one, for those who want to know what they cost.
 import type { Message } from '../../../shared/session/message'
+import type { Session } from '../../../shared/session/session'
+import { selectContextMessages } from './select-context'
+
+interface MessageLimit {
+  maxContextMessageCount?: number
+}
+
+export function getContextMessagesForTokenEstimation(
+  { messages, compactionPoints }: Pick<Session, 'messages' | 'compactionPoints'>,
+  {
+    settings = {},
+    preserveLastUserMessage = false,
+  }: { settings?: MessageLimit; preserveLastUserMessage?: boolean } = {},
+): Message[] {
+  const msgs = selectContextMessages(messages, { compactionPoints })
+  return selectMessagesForSendContext({ settings, msgs, preserveLastUserMessage })
+}
 
 /** The latest messages that go along with a new one, as many as the chat's settings allow. */
 export function selectMessagesForSendContext({
@@ -6,7 +24,7 @@ export function selectMessagesForSendContext({
   msgs,
   preserveLastUserMessage = true,
 }: {
-  settings: { maxContextMessageCount?: number }
+  settings: MessageLimit
   msgs: readonly Message[]
   /** The newest one comes on top of the limit. */
   preserveLastUserMessage?: boolean

@@ -1,10 +1,14 @@
 import { QueryClient } from '@tanstack/react-query'
 
+const HOUR = 3_600_000
+
 export const QueryKeys = {
   ChatSessionsList: ['chat-sessions-list'],
   ArchivedChatSessionsList: ['archived-chat-sessions-list'],
   /** Holds null for a session that is known to be gone. */
   ChatSession: (sessionId: string) => ['chat-session', sessionId],
+  /** What the context of a chat costs, as it was last counted. */
+  ContextTokens: ['context-tokens'],
 } as const
 
 export function createChatQueryClient(): QueryClient {
@@ -14,5 +18,6 @@ export function createChatQueryClient(): QueryClient {
   for (const [name] of [QueryKeys.ChatSession(''), QueryKeys.ChatSessionsList, QueryKeys.ArchivedChatSessionsList]) {
     client.setQueryDefaults([name], { structuralSharing: false })
   }
+  client.setQueryDefaults(QueryKeys.ContextTokens, { staleTime: Number.POSITIVE_INFINITY, gcTime: HOUR })
   return client
 }
