@@ -5,10 +5,10 @@ import {
   buildDeleteForkPatch,
   buildExpandForkPatch,
   buildSaveAndResendForkPatch,
-  buildShowMessagePatch,
   buildSwitchForkPatch,
   buildSwitchForkToPatch,
   randomForkIdentity,
+  showMessage,
 } from './forks'
 import { applyMessageInsert } from './insert-message'
 import type { SessionMessagesPatch } from './lookup'
@@ -52,8 +52,8 @@ export class ForkService {
     let isCreated = false
     const build = (session: Session) => {
       // Meanwhile people may have gone on to another branch.
-      const shown = buildShowMessagePatch(session, messageId)
-      const patch = buildSaveAndResendForkPatch({ ...session, ...shown }, messageId, messages, this.identity)
+      const shown = showMessage(session, messageId)
+      const patch = buildSaveAndResendForkPatch(shown, messageId, messages, this.identity)
       isCreated = patch !== null
       return patch && { ...shown, ...patch }
     }

@@ -73,16 +73,15 @@ export function buildSwitchForkTargetPatch(
   return { ...patch, messageForksHash: computeNextMessageForksHash(forks, anchorId, change.fork) }
 }
 
-/** Shows the branches that lead to the message. Changes nothing when it stands in a thread or on screen. */
-export function buildShowMessagePatch(session: Session, messageId: string): SessionMessagesPatch {
-  let patch: SessionMessagesPatch = {}
-  const visitedAnchorIds = new Set<string>()
+/** The session with the branches shown that lead to the message: it then stands in the main list or in a thread. */
+export function showMessage(session: Session, messageId: string): Session {
+  let shown = session
+  const visitedAnchorIds = new Set<string>() // a damaged session may lead in a circle
   for (;;) {
-    const shown = { ...session, ...patch }
     const place = findMessagePlace(shown, messageId)?.place
-    if (place?.kind !== 'branch' || visitedAnchorIds.has(place.anchorId)) return patch
+    if (place?.kind !== 'branch' || visitedAnchorIds.has(place.anchorId)) return shown
     visitedAnchorIds.add(place.anchorId)
-    patch = { ...patch, ...buildSwitchForkToPatch(shown, place.anchorId, place.index) }
+    shown = { ...shown, ...buildSwitchForkToPatch(shown, place.anchorId, place.index) }
   }
 }
 

@@ -1,6 +1,6 @@
 import type { Message } from '../../../shared/session/message'
 import type { Session } from '../../../shared/session/session'
-import { buildShowMessagePatch } from './forks'
+import { showMessage } from './forks'
 import { findMessagePlace, patchMessageList } from './lookup'
 import { insertMessageAt } from './message-list'
 import { forkTailStartIndex } from './reachable-messages'
@@ -25,7 +25,7 @@ export function applyMessageInsert(
   { requireAnchor = false, showAnchor = false }: MessageInsertOptions = {},
 ): Session {
   const stored = requireSession(session, sessionId)
-  const current = anchorId && showAnchor ? { ...stored, ...buildShowMessagePatch(stored, anchorId) } : stored
+  const current = anchorId && showAnchor ? showMessage(stored, anchorId) : stored
   const anchor = anchorId ? findMessagePlace(current, anchorId) : null
   if (anchor && anchor.place.kind !== 'branch') {
     const messages = insertMessageAt(anchor.list, forkTailStartIndex(anchor.list, anchor.index), message)

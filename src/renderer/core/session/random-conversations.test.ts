@@ -16,6 +16,7 @@ import {
   buildSaveAndResendForkPatch,
   buildSwitchForkPatch,
   buildSwitchForkToPatch,
+  showMessage,
 } from './forks'
 import { applyMessageInsert } from './insert-message'
 import type { SessionMessagesPatch } from './lookup'
@@ -115,6 +116,15 @@ function chooseChange(session: Session, random: Random): Change {
     () => ({
       name: `show branch 1 at ${anchor}`,
       run: () => lay(buildSwitchForkToPatch(session, anchor, 1)),
+      expected: present,
+    }),
+    () => ({
+      name: `show ${target}`,
+      run: () => {
+        const shown = showMessage(session, target)
+        if (target && !visibleLists(shown).some(list => list.some(({ id }) => id === target))) throw new Error('Hidden')
+        return shown
+      },
       expected: present,
     }),
     () => ({
