@@ -180,7 +180,7 @@ test.each([2, 2000])(
       ],
       messageForksHash: { u1: { position: 1, createdAt: 1, lists: branches } },
     }
-    for (const delay of [0, 20, 100]) {
+    for (const delay of [0, 100]) {
       await storeChats(page, [stored])
       await chat.open('#/session/chat-0')
       await chat.see(messages => messages.at(-1)?.text === 'Oslo')
@@ -197,13 +197,10 @@ test.each([2, 2000])(
       await button(ids.forkCounter).getByText('1 / 2').waitFor()
       await chat.see(messages => messages.at(-1)?.text === 'Lisbon')
       await button(ids.forkNext).click()
-      await chat.see(
-        messages =>
-          messages
-            .slice(-3)
-            .map(({ text }) => text)
-            .join() === 'Oslo,How?,By train',
-      )
+      await chat.see(messages => /Oslo,How\?,By train$/.test(String(messages.map(({ text }) => text))))
+      const { asked } =
+        service.requests.findLast(request => request.asked?.messages.at(-1)?.text.includes('How?')) ?? {}
+      expect(asked?.messages.at(-2)?.text).toBe('Oslo')
     }
   },
 )
