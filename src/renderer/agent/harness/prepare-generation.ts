@@ -8,7 +8,7 @@ import {
 } from '../../../shared/models/reasoning/replay'
 import type { Message } from '../../../shared/session/message'
 import { supportsToolResultImages } from '../../core/agent-texts/view-image'
-import { sequenceMessages } from '../../core/session/sequence-messages'
+import { asUserMessage, sequenceMessages } from '../../core/session/sequence-messages'
 import { flattenToolCallPartsToText } from '../../core/session/tool-calls-as-text'
 import type { PreparationRequest, PreparedGeneration } from '../../engine/generation/generation-dependencies'
 import { convertToModelMessages } from '../../models/messages/model-messages'
@@ -83,8 +83,4 @@ async function prepareContextAndTools(
 
 function hasUnreadImage({ contentParts }: Message): boolean {
   return contentParts.some(part => part.type === 'image' && !part.ocrResult)
-}
-
-function asUserMessage(message: Message): Message {
-  return message.role === 'system' ? { ...message, role: 'user' } : message
 }

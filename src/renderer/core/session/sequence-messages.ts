@@ -37,6 +37,11 @@ export function sequenceMessages(messages: readonly Message[]): Message[] {
   return turns.length ? [system, ...turns] : [{ ...system, role: 'user' }]
 }
 
+/** For models that take no system message. */
+export function asUserMessage(message: Message): Message {
+  return message.role === 'system' ? { ...message, role: 'user' } : message
+}
+
 function alternateTurns(messages: readonly Message[]): Message[] {
   const turns: Message[] = []
   let turn = createTurn('user', [])
