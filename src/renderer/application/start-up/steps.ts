@@ -28,6 +28,7 @@ export const startUpSteps: readonly StartUpStep[] = [
   { name: 'tell when the browser has lost the drafts', run: tellOfLostDrafts },
   { name: 'bring stored data forward', run: migrate },
   { name: 'read the stores', run: bootstrapRenderer, required: true },
+  { name: 'find the chats that the list has lost', run: recoverChats },
   { name: 'recall what the hosted service said of itself', run: loadRemoteConfig },
   { name: 'put the theme into effect', run: ({ settings }) => switchTheme(settings.getSettings().theme) },
   { name: "take over the system's language", run: chooseSystemLanguage },
@@ -76,6 +77,11 @@ function tellOfFailedWrites() {
     // Each of many failures in a row would say the same.
     if (!uiStore.getState().toasts.some(toast => toast.content === text)) toastActions.add(text)
   })
+}
+
+/** Not waited for: nearly always there is nothing to do. */
+function recoverChats({ sessions }: RendererApplication) {
+  sessions.recoverEmptySessionList().catch(error => logger.error('The list of chats could not be made anew:', error))
 }
 
 /** The main process may have a copy of them, and then opens the window anew. */

@@ -274,6 +274,13 @@ export class SessionService {
     await this.publishListReset('visible', 'archived')
   }
 
+  /** The list has a database of its own, and damage may have taken it alone. */
+  async recoverEmptySessionList(): Promise<void> {
+    await this.initialize()
+    if ((await this.repository.meta.getAllTotal()) > 0) return
+    if ((await this.repository.getAllSessionIds()).length > 0) await this.recoverSessionList()
+  }
+
   /** Makes the lists anew from the stored sessions. */
   async recoverSessionList(): Promise<{ recovered: number; failed: number }> {
     await this.initialize()
