@@ -1,7 +1,7 @@
 import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { afterAll, expect, test } from 'vitest'
+import { afterAll, expect, onTestFinished, test } from 'vitest'
 import { startProgram } from './program'
 
 const userData = mkdtempSync(join(tmpdir(), 'parlane-closing-'))
@@ -28,4 +28,16 @@ test('the window closes after its page has written what waited, and when the pag
   const third = await startProgram({ userData })
   expect(await third.page.evaluate(() => localStorage.getItem('last words'))).toBe('on the way out')
   await third.stop()
+})
+
+test('where the system draws the frame, too, the window of a page at work waits for the end of it', async () => {
+  const { page, stop } = await startProgram()
+  onTestFinished(stop)
+  const ask = (...call: unknown[]) => page.evaluate(call => (globalThis as any).parlaneBridge.invoke(...call), call)
+  await page.evaluate(() => (globalThis as any).parlaneBridge.setWorking(true))
+  await ask('window:close')
+  await expect.poll(() => ask('window:is-focused')).toBe(false)
+  const closed = page.waitForEvent('close')
+  void page.evaluate(() => (globalThis as any).parlaneBridge.setWorking(false)).catch(() => {})
+  await closed
 })

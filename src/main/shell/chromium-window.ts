@@ -264,6 +264,8 @@ export class ChromiumWindow extends Emitter<ShellWindowEvents> implements ShellW
       this.send('frame:mode', this.mode)
       this.emit('ready')
     }
+    // Where hiding only minimises, people bring it back without the program.
+    if (!this.native && state.focused) this.visible = true
     if (this.visible) this.setFocused(state.focused)
     await this.refresh()
   }
@@ -307,7 +309,7 @@ export class ChromiumWindow extends Emitter<ShellWindowEvents> implements ShellW
   setWorking(working: boolean): void {
     if (working === this.working) return
     this.working = working
-    this.emit('working', working)
+    this.emit('working')
   }
 
   leave(): void {

@@ -65,7 +65,7 @@ export interface ShellWindowEvents {
   focus: []
   blur: []
   mode: [mode: WindowMode]
-  working: [working: boolean]
+  working: []
   /** People want it closed, by its button, a key or their desktop. It stays until `close` is called. */
   left: []
   menu: [target: MenuTarget]

@@ -103,6 +103,11 @@ export class MainWindow {
     if (!window.working) return this.close()
     this.left = true
     await window.hide()
+    this.closeIfDone(window)
+  }
+
+  private closeIfDone(window: ShellWindow): void {
+    if (this.left && !window.visible && !window.working) void this.close()
   }
 
   /** The browser shows a page of its own in the place of one whose process has died, without buttons for the window. */
@@ -191,9 +196,7 @@ export class MainWindow {
     window.on('left', () => {
       this.leave(window).catch(error => log.error('Failed to hide the window:', error))
     })
-    window.on('working', working => {
-      if (!working && this.left && !window.visible) void this.close()
-    })
+    window.on('working', () => this.closeIfDone(window))
     window.on('closed', () => {
       save()
       this.forget(window)
