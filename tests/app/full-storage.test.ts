@@ -40,16 +40,15 @@ test('a write without room says so, and leaves the chat as it was until there is
   expect(await write(3_000_000)).toEqual([undefined, 3_000_000])
 })
 
-/** Only the administrator of a Linux machine may make a small disk. */
-const canMakeDisk = process.platform === 'linux' && process.getuid?.() === 0
-
-test.runIf(canMakeDisk)('a full disk is named, and what waits for it is stored when there is room again', async () => {
+test('a full disk is named, and what waits for it is stored when there is room again', async ({ skip }) => {
   const disk = mkdtempSync(join(tmpdir(), 'parlane-disk-'))
-  execFileSync('mount', ['-t', 'tmpfs', '-o', 'size=100m', 'tmpfs', disk])
-  onTestFinished(() => {
-    execFileSync('umount', [disk])
-    rmdirSync(disk)
-  })
+  onTestFinished(() => rmdirSync(disk))
+  try {
+    execFileSync('mount', ['-t', 'tmpfs', '-o', 'size=100m', 'tmpfs', disk], { stdio: 'pipe' })
+  } catch {
+    skip('Only the administrator of a Linux machine may make a small disk')
+  }
+  onTestFinished(() => void execFileSync('umount', [disk])) // runs first
   const browser = await chromium.launchPersistentContext(join(disk, 'profile'), { executablePath: findChromium() })
   const page = await browser.newPage()
   await page.goto(opened.page.url())

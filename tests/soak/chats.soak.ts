@@ -1,5 +1,5 @@
 // Damages the browser's database of chats at random, while the program is closed, after a crash, and while it runs.
-// Whatever happens, the next start must show all chats, or say that they were damaged.
+// Whatever happens, the next start must list all chats. One that was written since the last copy may be unreadable.
 import { randomBytes, randomInt } from 'node:crypto'
 import { mkdtempSync, readdirSync, readFileSync, rmSync, statSync, truncateSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
@@ -29,6 +29,7 @@ interface Run {
 
 export default async function soak(rounds: number): Promise<void> {
   const userData = mkdtempSync(join(tmpdir(), 'parlane-soak-'))
+  /** Rounds after which all was there, after which it was there from a copy, and after which a chat could not be read. */
   const found = { whole: 0, told: 0, unreadable: 0 }
   let run = await startWithChats(userData)
   for (let round = 1; round <= rounds; round++) {
@@ -51,11 +52,10 @@ export default async function soak(rounds: number): Promise<void> {
     const isWhole = outcome.listed === LENGTHS.length && outcome.readable === LENGTHS.length
     const what = `round ${round}, ${state}, ${damage}: ${JSON.stringify({ ...outcome, isTold })}`
     if (process.env.VERBOSE) console.log(what)
-    if (outcome.listed < LENGTHS.length && !isTold)
-      throw new Error(`Chats are gone without a word in ${userData}, ${what}`)
-    if (isTold) found.told++
-    else if (isWhole) found.whole++
-    else found.unreadable++
+    if (outcome.listed < LENGTHS.length) throw new Error(`Chats are gone in ${userData}, ${what}`)
+    if (!isWhole) found.unreadable++
+    else if (isTold) found.told++
+    else found.whole++
     if (!isWhole) {
       await run.program.end('SIGTERM')
       rmSync(userData, { recursive: true, force: true, maxRetries: 5 })
@@ -84,7 +84,9 @@ async function startWithChats(userData: string): Promise<Run> {
 function damageFiles(userData: string): string {
   const folder = join(userData, DATABASE)
   const names = readdirSync(folder, { recursive: true, encoding: 'utf8' })
-  const files = names.filter(name => !/LOCK|LOG/.test(name) && statSync(join(folder, name)).isFile())
+  const all = names.filter(name => !/LOCK|LOG/.test(name) && statSync(join(folder, name)).isFile())
+  // Most files hold one long chat each. Damage to the few others costs all chats.
+  const files = randomInt(2) ? all : all.filter(name => !name.includes('.blob'))
   const damages: string[] = []
   for (let count = randomInt(1, 4); count > 0; count--) {
     const name = files.splice(randomInt(files.length), 1)[0]
