@@ -26,7 +26,8 @@ afterEach(() => program.stop())
 test('nothing flashes, and what people type at once stands in the box of the chat that they turned to', async () => {
   const { page } = program
   const input = page.getByTestId('message-input')
-  await page.getByRole('link', { name: 'Short' }).click()
+  const row = (name: string) => page.getByRole('button', { name }).first()
+  await row('Short').click()
   await page.locator('#short-9').waitFor()
 
   const emptyFrames = page.evaluate(async () => {
@@ -37,12 +38,12 @@ test('nothing flashes, and what people type at once stands in the box of the cha
     }
     return empty
   })
-  await page.getByRole('link', { name: 'Long' }).click()
+  await row('Long').click()
   await page.keyboard.type('Written at once')
   expect(await emptyFrames).toBe(0)
   expect(await input.inputValue()).toBe('Written at once')
 
-  await page.getByRole('link', { name: 'Short' }).click()
+  await row('Short').click()
   await page.locator('#short-9').waitFor()
   expect(await input.inputValue()).toBe('')
 })
