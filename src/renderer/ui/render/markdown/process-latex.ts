@@ -37,7 +37,8 @@ export function processGrowingLaTeX(text: string, previous?: ProcessedText): Pro
       settledEnd = end + paragraph
       source = ''
     }
-    source += escapeMoney(between.slice(paragraph)) + escapeBrackets(hidden, formula)
+    const isLast = formula.start === hidden.length
+    source += escapeMoney(between.slice(paragraph), isLast) + escapeBrackets(hidden, formula)
     end = formula.end
   }
 
@@ -82,7 +83,7 @@ function findUnusedCharacter(text: string): string {
   return String.fromCharCode(code)
 }
 
-/** Everything between `$$` and `$$`, `$` and `$`, `\[` and `\]`, `\(` and `\)`; the short forms end with their line. */
+/** Everything between `$$` and `$$`, `$` and `$`, `\[` and `\]`, `\(` and `\)`. */
 function findFormulas(text: string): Stretch[] {
   const found: Stretch[] = []
   // Where each closing mark comes next, so that a text full of opening marks is not searched again for each of them.
@@ -100,7 +101,10 @@ function findFormulas(text: string): Stretch[] {
     const forms = FORMS.filter(([open]) => match?.[0].startsWith(open))
     for (const [open, close, ownLines] of forms) {
       const end = findNext(close, start + open.length)
-      if (end === Infinity || (!ownLines && findNext('\n', start) < end)) continue
+      // Money ends with its line, a formula with its paragraph.
+      const longest = open === '$' && !/\d/.test(text.charAt(start + 1)) ? '\n\n' : '\n'
+      if (end === Infinity || (!ownLines && findNext(longest, start) < end)) continue
+      if (open === '$' && !isFormula(text, start, end)) continue
       found.push({ start, end: end + close.length })
       break
     }
@@ -116,9 +120,17 @@ const FORMS = [
   ['\\(', '\\)', false],
 ] as const
 
-/** A dollar before a number would begin a formula. */
-function escapeMoney(text: string): string {
-  return text.replace(/\\.|\$(?=\d)/gs, match => (match === '$' ? '\\$' : match))
+/** Whether two dollars belong together: "$5 to $10" is money, and so is "5 $ or 6 $". */
+function isFormula(text: string, start: number, end: number): boolean {
+  return /\S/.test(text.charAt(start + 1)) && /\S/.test(text.charAt(end - 1)) && !/\d/.test(text.charAt(end + 1))
+}
+
+/** The parser would take any two dollars for a formula. The last one may still begin one. */
+function escapeMoney(text: string, isLast = false): string {
+  return text.replace(/\\.|\$+/gs, (match, offset: number) => {
+    if (match !== '$') return match
+    return isLast && /^[^\s\d$](?:[^$\n]|\n(?!\n))*$/.test(text.slice(offset + 1)) ? match : '\\$'
+  })
 }
 
 /** A formula over several lines stays so only where its marks have lines of their own; the parser reads no other. */
