@@ -1,6 +1,8 @@
+import { useState } from 'react'
 import { expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { showOnPage } from '../theme/test-page'
+import { AdaptiveModal } from './adaptive-modal'
 import { AppTooltip } from './app-tooltip'
 
 const tooltip = page.getByRole('tooltip')
@@ -29,6 +31,33 @@ test('the keyboard opens it, a screen reader reads it, Escape closes it', async 
   await userEvent.tab()
   await expect.element(page.getByRole('button')).toHaveAccessibleDescription('Sends the message')
   await userEvent.keyboard('{Escape}')
+  await expect.element(tooltip).not.toBeInTheDocument()
+})
+
+function EditedMessage() {
+  const [isEditing, setEditing] = useState(false)
+  return (
+    <>
+      <AppTooltip label="Edit the message">
+        <button type="button" onClick={() => setEditing(true)}>
+          Edit
+        </button>
+      </AppTooltip>
+      <AdaptiveModal opened={isEditing} onClose={() => setEditing(false)}>
+        <input aria-label="Text" data-autofocus />
+      </AdaptiveModal>
+    </>
+  )
+}
+
+test('a dialog that closes gives back the focus without opening it', async () => {
+  showOnPage(<EditedMessage />)
+  await userEvent.click(page.getByText('Edit'))
+  await userEvent.fill(page.getByLabelText('Text'), 'some words')
+  await userEvent.unhover(page.getByText('Edit'))
+  await userEvent.keyboard('a{Escape}')
+  await expect.element(page.getByText('Edit')).toHaveFocus()
+  await new Promise(requestAnimationFrame)
   await expect.element(tooltip).not.toBeInTheDocument()
 })
 

@@ -121,6 +121,23 @@ function Explained({
   )
 }
 
+/** Whoever walks there with the keyboard wants to know; the focus that a closing dialog gives back says nothing. */
+let isWalking = true
+globalThis.document?.addEventListener(
+  'keydown',
+  ({ key }) => {
+    isWalking = /^(?:Tab|Arrow|Home|End)/.test(key)
+  },
+  true,
+)
+globalThis.document?.addEventListener(
+  'pointerdown',
+  () => {
+    isWalking = false
+  },
+  true,
+)
+
 type Behaviour = Pick<AppTooltipProps, 'opened' | 'openDelay' | 'openOnTouch' | 'onOpenChange'>
 
 function useOpenState(own: TargetProps, behaviour: Behaviour) {
@@ -151,7 +168,7 @@ function useOpenState(own: TargetProps, behaviour: Behaviour) {
     },
     onFocus: event => {
       own.onFocus?.(event)
-      if (!tap.current && event.currentTarget.matches(':focus-visible')) change(true)
+      if (!tap.current && isWalking && event.currentTarget.matches(':focus-visible')) change(true)
     },
     onBlur: event => {
       own.onBlur?.(event)
