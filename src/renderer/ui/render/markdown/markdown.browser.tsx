@@ -53,6 +53,16 @@ test('long code folds, each block for itself, and stays so when its row is drawn
     .toEqual([false, false, true])
 })
 
+test('the cut edge of folded code fades while there is more below', async () => {
+  showOnPage(withFolds(<Markdown uniqueId="m">{[code(7), code(20)].join('\n\n')}</Markdown>, true))
+  await expect.poll(() => findAll('.code-lines').length).toBe(2)
+  const edges = () => findAll('.code-lines').map(lines => getComputedStyle(lines, '::after').height)
+  await expect.poll(edges).toEqual(['auto', '56px'])
+  await expect.poll(() => findAll('.line span[style]').length).toBeGreaterThan(20) // lines that get their colours are new
+  findAll('.code-lines')[1]?.scrollTo({ top: 1000 })
+  await expect.poll(edges).toEqual(['auto', 'auto'])
+})
+
 test('seven lines are as high as folded code, so a block that grows does not jump', async () => {
   const { draw } = showOnPage(withFolds(<Markdown uniqueId="m">{code(7)}</Markdown>))
   const height = () => find('.code-lines')?.getBoundingClientRect().height
