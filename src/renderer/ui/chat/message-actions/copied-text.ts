@@ -14,5 +14,5 @@ export function getCopiedText({ contentParts }: Pick<Message, 'contentParts'>): 
 
 /** Every line marked as a quotation, and below them a line that keeps the answer apart. */
 export function getQuote(message: Pick<Message, 'contentParts'>): string {
-  return `${getCopiedText(message).replace(/^/gm, '> ')}\n\n-------------------\n\n`
+  return `${getCopiedText(message).replace(/^|\r?\n/g, '$&> ')}\n\n-------------------\n\n`
 }

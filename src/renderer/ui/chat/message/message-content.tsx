@@ -1,6 +1,6 @@
 import { IconInfoCircle } from '@tabler/icons-react'
 import { useMemo } from 'react'
-import type { Message } from '../../../../shared/session/message'
+import type { Message, MessageImagePart } from '../../../../shared/session/message'
 import type { SessionType } from '../../../../shared/session/session'
 import { getMessageText } from '../../../core/session/message-text'
 import type { SessionMode } from '../../../engine/actions/session-mode'
@@ -11,7 +11,7 @@ import {
   createMessageTimelineLayout,
   type DisplayItem,
 } from '../timeline-layout/timeline-layout'
-import { MessagePicture } from './message-picture'
+import { PictureRow } from './message-picture'
 import { MessageText } from './message-text'
 import { isProcessCollapsible, ProcessHeader, useProcessTimelineCollapse } from './process-timeline'
 import { ReasoningStep, StepTimelineUI } from './step-timeline'
@@ -47,9 +47,9 @@ export function MessageContent({ msg, sessionId, sessionType, sessionMode }: Mes
       {msg.reasoningContent && !isFolded && <ReasoningStep message={msg} />}
       {/* An empty message is as high as a line. */}
       {!msg.generating && !msg.error && getMessageText(msg, true, true) === '' && <p>&nbsp;</p>}
-      {items.map((item, index) => (
+      {items.map((_, index) => (
         // biome-ignore lint/suspicious/noArrayIndexKey: parts are only added at the end
-        <Item key={index} item={item} index={index} msg={msg} sessionId={sessionId} sessionType={sessionType} />
+        <Item key={index} items={items} index={index} msg={msg} sessionId={sessionId} sessionType={sessionType} />
       ))}
       {msg.status?.map((status, index) =>
         // biome-ignore lint/suspicious/noArrayIndexKey: an entry is nothing but its place
@@ -59,9 +59,14 @@ export function MessageContent({ msg, sessionId, sessionType, sessionMode }: Mes
   )
 }
 
-type ItemProps = Pick<MessageContentProps, 'msg' | 'sessionId' | 'sessionType'> & { item: DisplayItem; index: number }
+type ItemProps = Pick<MessageContentProps, 'msg' | 'sessionId' | 'sessionType'> & {
+  items: DisplayItem[]
+  index: number
+}
 
-function Item({ item, index, msg, sessionId, sessionType }: ItemProps) {
+function Item({ items, index, msg, sessionId, sessionType }: ItemProps) {
+  const item = items[index]
+  if (!item) return null
   const text = { sessionId, generating: msg.generating }
   switch (item.type) {
     case 'text':
@@ -87,9 +92,16 @@ function Item({ item, index, msg, sessionId, sessionType }: ItemProps) {
       )
     case 'image':
       // Picture chats show all of them together below.
-      return sessionType === 'picture' ? null : <MessagePicture part={item} compact={msg.role === 'user'} />
+      if (sessionType === 'picture' || items[index - 1]?.type === 'image') return null
+      return <PictureRow parts={getPicturesFrom(items, index)} compact={msg.role === 'user'} />
     // A suggestion to let an agent work can be answered once there is one.
     default:
       return null
   }
+}
+
+/** Those that follow each other without a word between them. */
+function getPicturesFrom(items: DisplayItem[], start: number): MessageImagePart[] {
+  const end = items.findIndex((item, index) => index > start && item.type !== 'image')
+  return items.slice(start, end < 0 ? undefined : end).filter(item => item.type === 'image')
 }

@@ -10,7 +10,7 @@ interface MessagePictureProps {
 }
 
 /** A picture of a message, and what a reading model saw in it. Large views come with the picture viewer. */
-export function MessagePicture({ part: { storageKey, url, ocrResult }, compact }: MessagePictureProps) {
+function MessagePicture({ part: { storageKey, url, ocrResult }, compact }: MessagePictureProps) {
   return (
     <figure className="flex flex-col gap-1.5">
       <div className="message-picture" data-compact={compact || undefined}>
@@ -18,6 +18,18 @@ export function MessagePicture({ part: { storageKey, url, ocrResult }, compact }
       </div>
       {ocrResult && <ReadText text={ocrResult} />}
     </figure>
+  )
+}
+
+/** Pictures that follow each other stand side by side. */
+export function PictureRow({ parts, compact }: { parts: MessageImagePart[]; compact: boolean }) {
+  return (
+    <div className="flex flex-wrap gap-2">
+      {parts.map((part, index) => (
+        // biome-ignore lint/suspicious/noArrayIndexKey: pictures are only added at the end
+        <MessagePicture key={index} part={part} compact={compact} />
+      ))}
+    </div>
   )
 }
 

@@ -102,6 +102,20 @@ test.each<[string, Partial<MessageRecord>, RegExp, string | undefined]>([
   }
 })
 
+test('pictures that follow each other stand side by side', async () => {
+  const picture = {
+    type: 'image' as const,
+    storageKey: '',
+    url: 'data:image/gif;base64,R0lGODlhAQABAIAAAAAAAP///yH5BAEAAAAALAAAAAABAAEAAAIBRAA7',
+  }
+  showMessages([reply({ role: 'user', contentParts: [text('Look'), picture, picture, text('and'), picture] })])
+  const tops = () => [...document.querySelectorAll('figure')].map(figure => figure.getBoundingClientRect().top)
+  await expect.poll(() => tops().length).toBe(3)
+  const [first, second, third = 0] = tops()
+  expect(second).toBe(first)
+  expect(third).toBeGreaterThan(second ?? 0)
+})
+
 test('the buttons of a message come with the pointer or the keyboard, and wait for running replies', async () => {
   const sessionLocks = { ...IDLE_SESSION_LOCK_STATE, generatingReplyCount: 1 }
   showMessages([reply({ contentParts: [text('One')] }), reply({ contentParts: [text('Two')] })], { sessionLocks })

@@ -24,7 +24,7 @@ import { MessageAvatar } from './message-avatar'
 import { MessageContent } from './message-content'
 import { getMessageFinishTip } from './message-finish-tip'
 import { MessageFooter } from './message-footer'
-import { MessagePicture } from './message-picture'
+import { PictureRow } from './message-picture'
 
 export interface MessageProps {
   /** Of the element. */
@@ -102,7 +102,9 @@ function SpokenMessage({
           ) : (
             <MessageContent msg={msg} sessionId={sessionId} sessionType={sessionType} sessionMode={sessionMode} />
           )}
-          {sessionType === 'picture' && <PictureRow msg={msg} />}
+          {sessionType === 'picture' && (
+            <PictureRow parts={msg.contentParts.filter(part => part.type === 'image')} compact={false} />
+          )}
           {error}
           {isCollapsible && !isCollapsed && (
             <p className="text-end">
@@ -146,17 +148,6 @@ function FinishTip({ msg }: { msg: MessageRecord }) {
         {tip}
       </p>
     )
-  )
-}
-
-function PictureRow({ msg }: { msg: MessageRecord }) {
-  const pictures = msg.contentParts.filter(part => part.type === 'image')
-  return (
-    <div className="flex flex-wrap gap-2">
-      {pictures.map(part => (
-        <MessagePicture key={part.storageKey} part={part} compact={false} />
-      ))}
-    </div>
   )
 }
 
