@@ -1,4 +1,4 @@
-// How long people wait for the program, against the same browser that opens an empty page.
+// How long people wait until they can write, against the same browser that opens an empty page.
 import { spawn } from 'node:child_process'
 import { once } from 'node:events'
 import { mkdtempSync, rmSync } from 'node:fs'
@@ -7,33 +7,45 @@ import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { findChromium } from '../scripts/chromium.mjs'
-import { launch, PAGE_READY } from '../tests/app/program'
+import { MESSAGE_BOX_READY } from '../src/renderer/application/start-up/typed-ahead'
+import { startProgram } from '../tests/app/program'
 import type { Ratio } from './ratio'
 
 const ROUNDS = 7
 
 export default async function bench(): Promise<Ratio[]> {
   const folder = mkdtempSync(join(tmpdir(), 'parlane-bench-'))
-  const times: { program: number; browser: number }[] = []
+  const times: { typed: number; box: number; browser: number }[] = []
   // The first round makes both profiles and does not count.
   for (let round = 0; round <= ROUNDS; round++) {
     const browser = await startBrowser(join(folder, 'browser'))
-    const program = await startProgram(join(folder, 'program'))
-    if (round) times.push({ program, browser })
+    const program = await measureProgram(join(folder, 'program'))
+    if (round) times.push({ ...program, browser })
   }
   rmSync(folder, { recursive: true, force: true, maxRetries: 5 })
-  const [program, browser] = [median(times.map(time => time.program)), median(times.map(time => time.browser))]
-  const detail = `${program.toFixed(0)} ms, empty page ${browser.toFixed(0)} ms`
-  return [{ name: "process start until the page's first call", ratio: program / browser, limit: 1.4, detail }]
+  const browser = median(times.map(time => time.browser))
+  const compare = (name: string, time: number, limit: number): Ratio => {
+    return { name, ratio: time / browser, limit, detail: `${time.toFixed(0)} ms, empty page ${browser.toFixed(0)} ms` }
+  }
+  return [
+    compare('process start until typed letters count', median(times.map(time => time.typed)), 1.5),
+    compare('process start until the message box takes them', median(times.map(time => time.box)), 2),
+  ]
 }
 
-async function startProgram(userData: string): Promise<number> {
-  const start = performance.now()
-  const program = launch({ userData })
-  await program.output(PAGE_READY)
-  const time = performance.now() - start
-  await program.end('SIGTERM')
-  return time
+/** The page itself knows when; asking it earlier would hold it up. */
+async function measureProgram(userData: string): Promise<{ typed: number; box: number }> {
+  const start = Date.now()
+  const program = await startProgram({ userData })
+  const when = (name: string) =>
+    program.page
+      .waitForFunction(name => performance.getEntriesByName(name)[0]?.startTime, name)
+      .then(entry => entry.jsonValue())
+  // The unseen field that takes what people type has the focus with the first picture.
+  const [typed = 0, box = 0] = [await when('first-contentful-paint'), await when(MESSAGE_BOX_READY)]
+  const pageStart = (await program.page.evaluate(() => performance.timeOrigin)) - start
+  await program.stop()
+  return { typed: pageStart + typed, box: pageStart + box }
 }
 
 async function startBrowser(profile: string): Promise<number> {
