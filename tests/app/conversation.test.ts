@@ -3,6 +3,7 @@ import type { Locator, Page } from 'playwright'
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
 import { TestId } from '../../src/renderer/ui/test-ids'
 import { type ModelService, startModelService } from '../services/model-service'
+import { answerProgram } from '../services/replies'
 import { ChatPage } from './chat-page'
 import { type Program, startProgram } from './program'
 import { storeChats } from './stored-chats'
@@ -98,7 +99,8 @@ test('an edit that is given up or saved changes what it should, and nothing is s
   await reply('Corrected answer').waitFor()
   await page.reload()
   await reply('Corrected answer').waitFor()
-  expect(service.requests.slice(asked).filter(request => request.asked)).toEqual([])
+  const sent = service.requests.slice(asked).filter(request => request.asked && !answerProgram(request.asked))
+  expect(sent).toEqual([])
 })
 
 test('a message is copied as it was written, quoted, and deleted after a second click', async () => {

@@ -17,6 +17,7 @@ import { currentModelFactory } from '../models/dependencies/create-model'
 import { type RendererApplication, setRendererApplication } from '../platform/application'
 import { platform } from '../platform/desktop/platform'
 import { uiStore } from '../platform/ui-state/ui-store'
+import { registerSessionUiEffects } from '../ui/chat/session-effects/session-effects'
 import { startGenerationService } from './generation-service'
 import { createTestApplication } from './test-application'
 
@@ -394,8 +395,10 @@ test('a reply ends with its message, and leaves no trace', async () => {
 })
 
 test('a reply ends with its chat, which does not come back', async () => {
+  const stopEffects = registerSessionUiEffects(application)
   const { sending } = await beginEndlessReply()
   await application.sessions.deleteSession(sessionId)
   await sending
+  stopEffects()
   expect(await application.sessions.repository.getSession(sessionId)).toBeNull()
 })

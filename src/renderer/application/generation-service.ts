@@ -34,7 +34,7 @@ import { uiStore } from '../platform/ui-state/ui-store'
 
 /** Makes replies possible; the returned function takes that back. */
 export function startGenerationService(application: RendererApplication): () => void {
-  const { generationRuntime, sessionEvents, sessionQueryBridge, settings } = application
+  const { generationRuntime, sessionQueryBridge, settings } = application
   setGenerationService(
     new GenerationService({
       sessions: {
@@ -75,14 +75,5 @@ export function startGenerationService(application: RendererApplication): () => 
       logger: getLogger('generation-service'),
     }),
   )
-  const stops = [
-    beforeClosing(writeRunningReplies),
-    sessionEvents.subscribe(event => {
-      if (event.type !== 'session-will-delete') return
-      for (const id of event.ids) generationRuntime.abort(id, undefined, 'session-deleted')
-    }),
-  ]
-  return () => {
-    for (const stop of stops) stop()
-  }
+  return beforeClosing(writeRunningReplies)
 }

@@ -5,6 +5,7 @@ import { getLogger } from '../platform/logging/logger'
 import { initLastUsedModelStore, lastUsedModelStore } from '../platform/settings/last-used-models'
 import { RendererSettingsStorage } from '../platform/storage/settings-storage'
 import { storage } from '../platform/storage/storage'
+import { registerSessionUiEffects } from '../ui/chat/session-effects/session-effects'
 import { createChatApplication } from './chat-application'
 import { startGenerationService } from './generation-service'
 import { windowLifecycle } from './query-lifecycle'
@@ -23,9 +24,11 @@ export function createRendererApplication(): RendererApplication {
   const settingsEffects = new RendererSettingsEffects(application.settings, platform)
   settingsEffects.start()
   const stopGenerationService = startGenerationService(application)
+  const stopSessionUiEffects = registerSessionUiEffects(application)
   return {
     ...application,
     dispose() {
+      stopSessionUiEffects()
       stopGenerationService()
       settingsEffects.stop()
       application.dispose()

@@ -5,11 +5,9 @@ import { rendererApplication } from '../../platform/application'
 import { clearSessionGenerationStopOperations } from '../../platform/generation-stop/stop-operations'
 import { areSessionsInSamePinGroup, sortSessionRecords } from '../../platform/session-cache/session-records'
 import { currentSessionIdAtom } from '../../platform/ui-state/current-session'
-import { cleanupSessionAtomCache } from '../../platform/ui-state/drafts'
 import { navigate } from '../../platform/ui-state/navigation'
 import { abortSessionGenerations } from '../sessions/abort-session-generations'
 import { findPlaceBetween, SORT_ORDER_STEP } from '../sessions/session-order'
-import { clearSessionActivity } from './session-activity'
 
 export function deleteSession(sessionId: string): Promise<void> {
   return deleteAndForget([sessionId], () => rendererApplication.sessions.deleteSession(sessionId))
@@ -83,7 +81,5 @@ async function deleteAndForget(sessionIds: readonly string[], remove: () => Prom
     generationRuntime.abort(id, undefined, 'session-deleted')
     generationRuntime.clearSessionStop(id)
     clearSessionGenerationStopOperations(id)
-    clearSessionActivity(id)
-    cleanupSessionAtomCache(id)
   }
 }

@@ -16,7 +16,8 @@ const service = (id: string, contextWindow?: number) => ({
 })
 
 let asked: SessionSettings[]
-let answer: (modelId: string, call: ChatCallOptions) => { text: string; finishReason?: string }
+type Answer = { text: string; finishReason?: string }
+let answer: (modelId: string, call: ChatCallOptions) => Answer | Promise<Answer>
 
 beforeEach(() => {
   asked = []
@@ -29,7 +30,7 @@ beforeEach(() => {
       isSupportSystemMessage: () => true,
       isSupportVision: () => false,
       async chat(_: unknown, call: ChatCallOptions) {
-        const { text, finishReason = 'stop' } = answer(settings.modelId ?? '', call)
+        const { text, finishReason = 'stop' } = await answer(settings.modelId ?? '', call)
         return { contentParts: [{ type: 'text', text }], finishReason }
       },
     } as any
@@ -53,14 +54,16 @@ test.each([
   ['is too small', 'small', 'First', ['own']],
   ['fails', 'large', new Error('Gone'), ['first', 'own']],
   ['says nothing', 'large', ' ', ['first', 'own']],
+  ['never answers', 'large', null, ['first', 'own']],
   ['is cut off', 'large', { text: 'Fir', finishReason: 'length' }, ['first', 'own']],
 ])('the first choice %s', async (_, provider, outcome, models) => {
-  answer = modelId => {
+  answer = (modelId, { signal }) => {
     if (modelId === 'own') return { text: 'Own' }
     if (outcome instanceof Error) throw outcome
+    if (!outcome) return new Promise((_, fail) => signal?.addEventListener('abort', () => fail(signal.reason)))
     return typeof outcome === 'string' ? { text: outcome } : outcome
   }
-  expect(await ask(provider)).toBe(models.includes('own') ? 'Own' : 'First')
+  expect(await ask(provider, { silenceLimit: 200 })).toBe(models.includes('own') ? 'Own' : 'First')
   expect(asked.map(({ modelId }) => modelId)).toEqual(models)
   expect(asked.every(({ maxTokens }) => maxTokens === undefined)).toBe(true)
 })

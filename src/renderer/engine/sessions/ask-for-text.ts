@@ -15,6 +15,7 @@ import { getLogger } from '../../platform/logging/logger'
 import { mergeDefaultSessionSettings } from './session-settings'
 
 const log = getLogger('ask-for-text')
+const SILENCE_LIMIT = 5 * 60_000
 
 export interface TextRequest {
   /** Its own model is asked when the first choice can't answer. */
@@ -26,6 +27,8 @@ export interface TextRequest {
   /** Gets all of the text so far; it begins anew when another model has to be asked. */
   onTextChange?(text: string): void
   signal?: AbortSignal
+  /** A model that neither thinks nor writes for so many milliseconds counts as failed. */
+  silenceLimit?: number
 }
 
 /** Half a text, or none, is a failure. Rejects with that of the last model. */
@@ -46,24 +49,40 @@ export async function askForText(request: TextRequest): Promise<string> {
   return ask(own, request)
 }
 
-async function ask(settings: SessionSettings, { session, messages, onTextChange, signal }: TextRequest) {
-  // The limit that people set is meant for replies.
-  const model = await createModel({ ...settings, maxTokens: undefined })
-  const accepted = model.isSupportSystemMessage() ? messages : messages.map(asUserMessage)
-  const conversation = await convertToModelMessages(sequenceMessages(accepted), {
-    modelSupportVision: model.isSupportVision(),
-    hasOneText: model.apiStyle === 'openai',
-  })
-  signal?.throwIfAborted()
-  const { contentParts, finishReason } = await model.chat(conversation, {
-    sessionId: session.id,
-    signal,
-    onResultChange: onTextChange && (result => onTextChange(joinTexts(result.contentParts))),
-  })
-  const text = joinTexts(contentParts)
-  if (finishReason === 'length') throw new ApiError('The answer was cut off')
-  if (!text.trim()) throw new ApiError('The answer was empty')
-  return text
+async function ask(
+  settings: SessionSettings,
+  { session, messages, onTextChange, signal, silenceLimit = SILENCE_LIMIT }: TextRequest,
+): Promise<string> {
+  const silence = new AbortController()
+  let timer = setTimeout(() => silence.abort(), silenceLimit)
+  try {
+    // The limit that people set is meant for replies.
+    const model = await createModel({ ...settings, maxTokens: undefined })
+    const accepted = model.isSupportSystemMessage() ? messages : messages.map(asUserMessage)
+    const conversation = await convertToModelMessages(sequenceMessages(accepted), {
+      modelSupportVision: model.isSupportVision(),
+      hasOneText: model.apiStyle === 'openai',
+    })
+    const stops = AbortSignal.any([silence.signal, ...(signal ? [signal] : [])])
+    stops.throwIfAborted()
+    const { contentParts, finishReason } = await model.chat(conversation, {
+      sessionId: session.id,
+      signal: stops,
+      onResultChange(result) {
+        clearTimeout(timer)
+        timer = setTimeout(() => silence.abort(), silenceLimit)
+        onTextChange?.(joinTexts(result.contentParts))
+      },
+    })
+    const text = joinTexts(contentParts)
+    if (finishReason === 'length') throw new ApiError('The answer was cut off')
+    if (!text.trim()) throw new ApiError('The answer was empty')
+    return text
+  } catch (error) {
+    throw silence.signal.aborted ? new ApiError('No answer came in time') : error
+  } finally {
+    clearTimeout(timer)
+  }
 }
 
 function withModel(settings: SessionSettings, standard: ModelSelection | undefined): SessionSettings {
