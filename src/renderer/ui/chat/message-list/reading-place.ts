@@ -1,3 +1,6 @@
+/** Some parts get their final size only when the page has been drawn again for a small or a large screen. */
+const SETTLING_MILLISECONDS = 500
+
 /**
  * Where people read. A new width breaks every line anew, and the browser then holds on to the text that the upper edge
  * cuts, or to none at all; this is the text a little further down.
@@ -6,6 +9,7 @@ export class ReadingPlace {
   private text: Element | undefined
   private top = 0
   private width = 0
+  private changedAt = Number.NEGATIVE_INFINITY
 
   /** Looks where they read now. The same text is kept for as long as it doesn't move. */
   update(scroller: HTMLElement): void {
@@ -19,7 +23,9 @@ export class ReadingPlace {
 
   /** How far the text has gone because the list has got another width. */
   measureShift(scroller: HTMLElement): number {
-    return scroller.clientWidth === this.width || !this.text?.isConnected ? 0 : this.measureMove()
+    const now = performance.now()
+    if (scroller.clientWidth !== this.width) this.changedAt = now
+    return this.text?.isConnected && now - this.changedAt < SETTLING_MILLISECONDS ? this.measureMove() : 0
   }
 
   private measureMove(): number {
