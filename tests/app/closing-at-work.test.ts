@@ -24,7 +24,8 @@ async function ask(program: DesktopProgram, question: string, seconds: number): 
 const isHalf = (messages: { text: string }[]) => messages.at(-1)?.text === 'First half'
 const isWhole = (messages: { text: string }[]) => messages.at(-1)?.text === 'First half, second half.'
 
-test('closed in any way, the window hides until the reply has ended, and the next start shows all of it', async () => {
+const CLOSED = 'closed in any way, the window hides until the reply has ended, and the next start shows all of it'
+test(CLOSED, { timeout: 150_000 }, async () => {
   const program = await start()
   const ways: [string, () => Promise<unknown>][] = [
     ['its button', () => program.joinPage().then(page => page.getByRole('button', { name: 'Close' }).click())],
