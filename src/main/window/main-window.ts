@@ -9,6 +9,8 @@ import { getState, minHeight, minWidth, saveState, WindowMode } from './window-s
 
 const log = getLogger('window')
 
+/** A window that closes by itself so soon after people asked for it was closing already: they get the next one. */
+const STILL_CLOSING_MS = 1000
 /** A page whose process dies again so soon would do so for ever. */
 const SOON_MS = 60_000
 
@@ -46,6 +48,8 @@ export class MainWindow {
   private closing: Promise<void> = Promise.resolve()
   /** People have closed it, and it waits for its page. */
   private left = false
+  /** What people wanted of the window last. */
+  private wish: { at: number; grant(): Promise<unknown> } | null = null
   private lastCrash = Number.NEGATIVE_INFINITY
   private startMinimized: boolean
   private toggling = false
@@ -78,7 +82,11 @@ export class MainWindow {
 
   /** Brings the window to the front and its page to what the link names. */
   async openDeepLink(url: string): Promise<void> {
-    this.left = false
+    this.want(() => this.follow(url))
+    await this.follow(url)
+  }
+
+  private async follow(url: string): Promise<void> {
     const { window, ready } = await this.ensureOpen()
     await window.show()
     await ready
@@ -118,6 +126,18 @@ export class MainWindow {
     await (isAgain || this.left ? this.close() : window.reload())
   }
 
+  private want(grant: () => Promise<unknown>): void {
+    this.left = false
+    this.wish = { at: performance.now(), grant }
+  }
+
+  private closedByItself(): void {
+    const { wish } = this
+    this.wish = null
+    if (!wish || performance.now() - wish.at > STILL_CLOSING_MS) return
+    wish.grant().catch(error => log.error('Failed to open the window again:', error))
+  }
+
   private forget(window: ShellWindow): void {
     if (this.current !== window) return
     this.current = null
@@ -125,7 +145,7 @@ export class MainWindow {
   }
 
   private async toggle(): Promise<void> {
-    this.left = false
+    this.want(() => this.createWindow())
     const window = this.current
     if (!window) return void (await this.createWindow())
     if (window.focused && window.mode !== 'minimized') {
@@ -199,7 +219,10 @@ export class MainWindow {
     window.on('working', () => this.closeIfDone(window))
     window.on('closed', () => {
       save()
-      this.forget(window)
+      if (this.current === window) {
+        this.forget(window)
+        this.closedByItself()
+      }
       if (!this.isOpen) this.parts.closed()
     })
     const ready = new Promise<void>(resolve => {
