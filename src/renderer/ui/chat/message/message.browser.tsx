@@ -102,6 +102,18 @@ test.each<[string, Partial<MessageRecord>, RegExp, string | undefined]>([
   }
 })
 
+test('a text of megabytes stays whole and is laid out in pieces, also without Markdown', async () => {
+  rendererApplication.settings.updateSettings({ enableMarkdownRendering: false })
+  const long = 'Some plain words, and 🎈.\n'.repeat(40_000)
+  showMessages([reply({ contentParts: [text(long)] })])
+  const content = page.getByTestId('message-content')
+  await expect.element(content).toBeVisible()
+  expect(content.element().textContent).toBe(long)
+  // The browser lays out a text as a whole.
+  const texts = document.createTreeWalker(content.element(), NodeFilter.SHOW_TEXT)
+  while (texts.nextNode()) expect(texts.currentNode.nodeValue?.length).toBeLessThan(20_000)
+})
+
 test('pictures that follow each other stand side by side', async () => {
   const picture = {
     type: 'image' as const,

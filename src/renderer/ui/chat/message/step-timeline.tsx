@@ -3,6 +3,7 @@ import { IconBulb, IconTool } from '@tabler/icons-react'
 import { type ReactNode, useState } from 'react'
 import type { Message, MessageReasoningPart, MessageToolCallPart } from '../../../../shared/session/message'
 import { useTranslate } from '../../../locales/translate'
+import { PlainText } from '../../render/markdown/plain-text'
 import type { StepPart } from '../timeline-layout/timeline-layout'
 import { FoldMark } from './fold-mark'
 import { formatElapsedTime, MIN_STEP_DURATION_MS, useThinkingTimer } from './step-timing'
@@ -58,7 +59,7 @@ export function ReasoningStep({ message, part }: { message: Message; part?: Mess
           dir="auto"
           className="mt-1.5 max-h-100 overflow-y-auto border-s-2 border-line ps-3 text-sm whitespace-pre-wrap wrap-anywhere text-tint-secondary select-text"
         >
-          {text}
+          <PlainText text={text} />
         </div>
       )}
     </div>

@@ -1,3 +1,4 @@
+import { PlainText } from '../../render/markdown/plain-text'
 import { useStreamingTextSegments } from '../../render/markdown/streaming-segments'
 
 interface StreamingTextFadeProps {
@@ -14,7 +15,7 @@ export function StreamingTextFade({ text, streamKey, generating, className }: St
   // They follow each other without a gap, up to the end of the text.
   return (
     <span className={className}>
-      {text.slice(0, segments[0]?.startOffset)}
+      <PlainText text={text.slice(0, segments[0]?.startOffset)} />
       {segments.map(({ startOffset, endOffset, key }) => (
         <span key={key} className="parlane-streaming-text-fade" data-streaming-fade-key={key}>
           {text.slice(startOffset, endOffset)}
