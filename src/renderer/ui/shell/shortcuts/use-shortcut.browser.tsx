@@ -128,6 +128,11 @@ test('under a dialog no key moves the focus or the page', async () => {
   press('i', 'KeyI')
   press('n', 'KeyN')
   press(',', 'Comma')
+  const dialogHears = vi.fn()
+  document.addEventListener('keydown', dialogHears, { once: true })
+  press('Tab', 'Tab')
+  expect(dialogHears).not.toHaveBeenCalled()
+  document.removeEventListener('keydown', dialogHears)
   await expect.element(search).toHaveFocus()
   expect(opened).toEqual([])
 

@@ -15,8 +15,9 @@ const log = getLogger('shortcuts')
 /** The keys that work wherever the focus is, and the message input's focus when the window comes forward. */
 export function useShortcut(): void {
   useEffect(() => {
-    window.addEventListener('keydown', runShortcut)
-    return () => window.removeEventListener('keydown', runShortcut)
+    // Before anybody else: a dialog would take Ctrl+Tab for Tab.
+    window.addEventListener('keydown', runShortcut, true)
+    return () => window.removeEventListener('keydown', runShortcut, true)
   }, [])
 
   const isSmall = useIsSmallScreen()
@@ -41,7 +42,9 @@ async function runShortcut(event: KeyboardEvent): Promise<void> {
   // The browser has plans of its own for most of them, also when there is nothing to do here.
   event.preventDefault()
   // Nothing moves under a dialog. The key of the settings leads on in them, but not out of another one.
-  if (hasVisibleDialog(isShortcutPressed(event, 'mod+,') ? ':not([data-settings])' : undefined)) return
+  if (hasVisibleDialog(isShortcutPressed(event, 'mod+,') ? ':not([data-settings])' : undefined)) {
+    return event.stopPropagation()
+  }
   try {
     await action()
   } catch (error) {
