@@ -1,4 +1,4 @@
-// How long people wait for a chat: one of 5,000 messages against one of 20, each read from storage.
+// What it costs to open a chat, against one that holds nothing but the messages in view. Each is read from storage.
 import type { Page } from 'playwright'
 import type { Message } from '../src/shared/session/message'
 import { startProgram } from '../tests/app/program'
@@ -6,6 +6,8 @@ import { storeChats } from '../tests/app/stored-chats'
 import type { Ratio } from './ratio'
 
 const ROUNDS = 12
+/** So many fill the view. */
+const IN_VIEW = 4
 
 export default async function bench(): Promise<Ratio[]> {
   const program = await startProgram()
@@ -14,18 +16,23 @@ export default async function bench(): Promise<Ratio[]> {
     await page.setViewportSize({ width: 1000, height: 700 })
     await storeChats(page, [
       { id: 'first', name: 'First', messages: createMessages('first', 6) },
+      { id: 'view', name: 'View', messages: createMessages('view', IN_VIEW) },
       { id: 'short', name: 'Short', messages: createMessages('short', 20) },
       { id: 'long', name: 'Long', messages: createMessages('long', 5000) },
     ])
-    const times = { short: [] as number[], long: [] as number[] }
+    const works: Record<string, number[]> = { view: [], short: [], long: [] }
     for (let round = 0; round < ROUNDS; round++) {
-      times.short.push(await openAnew(page, 'short'))
-      times.long.push(await openAnew(page, 'long'))
+      for (const [id, measured] of Object.entries(works)) measured.push(await openAnew(page, id))
     }
-    // The shortest times are those that nothing else on the machine has disturbed.
-    const [short, long] = [Math.min(...times.short), Math.min(...times.long)]
-    const detail = `${long.toFixed(0)} ms to ${short.toFixed(0)} ms`
-    return [{ name: 'opening a chat of 5,000 messages, to one of 20', ratio: long / short, limit: 1.5, detail }]
+    const { view = [], short = [], long = [] } = works
+    const toRatio = (name: string, chat: number[], limit: number): Ratio => {
+      const [ours, floor] = [median(chat), median(view)]
+      return { name, ratio: ours / floor, limit, detail: `${ours.toFixed(0)} ms to ${floor.toFixed(0)} ms of work` }
+    }
+    return [
+      toRatio('opening a chat of 20 messages, to one of those in view', short, 1.5),
+      toRatio('opening a chat of 5,000 messages, to one of those in view', long, 2),
+    ]
   } finally {
     await program.stop()
   }
@@ -34,22 +41,50 @@ export default async function bench(): Promise<Ratio[]> {
 /** From the click in the sidebar until the end of the chat is drawn. Its record is in no cache, the screen's code is. */
 async function openAnew(page: Page, id: string): Promise<number> {
   await page.reload()
-  await page.getByRole('link', { name: 'First' }).click()
+  await page.locator('[data-session-id=first] .session-body').click()
   await page.locator('#first-last').waitFor()
   await page.waitForFunction(() => new Promise(resolve => requestIdleCallback(() => resolve(true))))
-  return page.evaluate(async id => {
-    const link = document.querySelector<HTMLElement>(`[data-session-id="${id}"] a`)
-    const start = performance.now()
-    link?.click()
+  const browser = page.context().browser()
+  await browser?.startTracing(page, { categories: ['toplevel', 'devtools.timeline'] })
+  await page.evaluate(async id => {
+    console.timeStamp('begin')
+    document.querySelector<HTMLElement>(`[data-session-id="${id}"] .session-body`)?.click()
     for (;;) {
       await new Promise(requestAnimationFrame)
       const last = document.getElementById(`${id}-last`)
       const { top = 0, height = 0 } = last?.getBoundingClientRect() ?? {}
       if (last?.checkVisibility({ visibilityProperty: true }) && height > 0 && top < innerHeight) break
     }
-    return performance.now() - start
+    console.timeStamp('end')
   }, id)
+  return measureWork(JSON.parse(String(await browser?.stopTracing())))
 }
+
+/** Times are microseconds; `tdur` is that on the processor, which other programs on the machine do not lengthen. */
+interface TraceEvent {
+  name: string
+  pid: number
+  tid: number
+  ts: number
+  dur?: number
+  tdur?: number
+  args: { name?: string }
+}
+
+/** What the page and its workers, one of which reads the chat, did between the two marks. */
+function measureWork({ traceEvents }: { traceEvents: TraceEvent[] }): number {
+  const [begin, end] = traceEvents.filter(({ name }) => name === 'TimeStamp')
+  if (!begin || !end) throw new Error('The trace lacks its marks')
+  const ofPage = traceEvents.filter(({ pid }) => pid === begin.pid)
+  const workers = ofPage.filter(({ name, args }) => name === 'thread_name' && args.name?.startsWith('DedicatedWorker'))
+  const threads = new Set([begin.tid, ...workers.map(({ tid }) => tid)])
+  const tasks = ofPage.filter(
+    ({ name, tid, ts, dur = 0 }) => name.endsWith('RunTask') && threads.has(tid) && ts + dur > begin.ts && ts < end.ts,
+  )
+  return tasks.reduce((total, { tdur = 0 }) => total + tdur / 1000, 0)
+}
+
+const median = (values: readonly number[]) => values.toSorted((one, other) => one - other)[values.length >> 1] ?? 0
 
 function createMessages(id: string, count: number): Message[] {
   const answer = 'It **depends** on `this`, and on [that](https://example.org):\n\n- one\n- two\n\n'

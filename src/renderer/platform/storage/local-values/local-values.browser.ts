@@ -153,7 +153,7 @@ test('whatever is written, read and deleted at once, and however often the worke
     } else if (action < 5) {
       await values.get(key)
     } else {
-      const length = random(10) === 0 ? 250_000 : 2000
+      const length = random(10) === 0 ? 400_000 : 2000
       const messages = chat.messages.toSpliced(random(40), random(3), ...createChat(random(3), length).messages)
       expected.set(key, { ...chat, messages })
       running.push(ignoreFailure(values.set(key, { ...chat, messages })))

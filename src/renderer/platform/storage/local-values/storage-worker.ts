@@ -41,7 +41,7 @@ export interface StorageAnswer {
 /** Kept texts beyond this many characters are dropped, those of the chat used longest ago first. */
 const KEPT_CHARACTERS = 64_000_000
 /** A shorter text is read faster as a whole. */
-const LONG_TEXT = 500_000
+const LONG_TEXT = 1_500_000
 
 type SendPieces = (pieces: NumberedPiece[]) => void
 
