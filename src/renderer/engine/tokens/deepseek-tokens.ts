@@ -3,13 +3,22 @@ export const CJK_CHARACTER_PATTERN =
 
 /** These models publish no tokenizer, only what a character costs. */
 export function estimateDeepSeekTokens(text: string): number {
+  return createDeepSeekCounter().append(text)
+}
+
+/** Takes a text piece by piece, and gives the tokens of all that it has got. */
+export function createDeepSeekCounter() {
   let sum = 0
   let isBehindSpace = false
-  for (const character of text) {
-    const isSpace = /\s/.test(character)
-    if (isSpace) sum += isBehindSpace ? 0 : 1
-    else sum += CJK_CHARACTER_PATTERN.test(character) ? 0.6 : 0.3
-    isBehindSpace = isSpace
+  return {
+    append(piece: string): number {
+      for (const character of piece) {
+        const isSpace = /\s/.test(character)
+        if (isSpace) sum += isBehindSpace ? 0 : 1
+        else sum += CJK_CHARACTER_PATTERN.test(character) ? 0.6 : 0.3
+        isBehindSpace = isSpace
+      }
+      return Math.max(1, Math.ceil(sum))
+    },
   }
-  return Math.max(1, Math.ceil(sum))
 }
