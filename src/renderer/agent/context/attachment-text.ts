@@ -1,10 +1,6 @@
 // How attachments are written into the text of a message.
 import type { Message } from '../../../shared/session/message'
 
-/** A longer text is cut to a preview when the model can read the file itself. */
-export const MAX_INLINE_FILE_LINES = 500
-export const PREVIEW_LINES = 100
-
 /** Adds to the message's first text, which goes behind all other parts. */
 export function mergeAttachmentContent(message: Message, text: string): Message {
   const first = message.contentParts.find(part => part.type === 'text')

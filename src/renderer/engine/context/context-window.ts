@@ -1,4 +1,17 @@
 import { getRegistry, type ModelRegistry } from '../../../shared/models/registry/model-registry'
+import { getSystemProviders } from '../../../shared/providers/registry'
+import type { Settings } from '../../../shared/settings/settings'
+
+/** The one that the provider's list names: the user's own list, or the one that the provider begins with. */
+export function getConfiguredContextWindow(
+  { providers, customProviders = [] }: Pick<Settings, 'providers' | 'customProviders'>,
+  providerId: string,
+  modelId: string,
+): number | undefined {
+  const provider = [...customProviders, ...getSystemProviders()].find(({ id }) => id === providerId)
+  const models = providers?.[providerId]?.models ?? provider?.defaultSettings?.models ?? []
+  return models.find(model => model.modelId === modelId)?.contextWindow
+}
 
 /** The window of a model, whichever provider serves it. */
 export function getModelContextWindow(modelId: string): number | undefined {

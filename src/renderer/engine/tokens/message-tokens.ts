@@ -25,7 +25,7 @@ export function sumCachedTokensFromMessages(
     const attachments = listAttachments(message)
     const attachmentTokens = sandboxMode
       ? getSandboxAttachmentTokens(attachments.length)
-      : sumOf(attachments, ({ tokenCountMap }) => tokenCountMap?.[tokenizerType] ?? 0)
+      : sumOf(attachments, attachment => getTokenCountForModel(attachment, model))
     return getFrameTokens(message, model) + textTokens + toolCallTokens + attachmentTokens
   })
 }
@@ -53,10 +53,13 @@ export function estimateMessageTextTokens(message: Message, mode: 'output' | 'in
   return counted || estimateTokens(getMessageText(message, false, mode === 'output'), model)
 }
 
-/** 0 for one that is searched instead of being written out. */
 export function getTokenCountForModel(attachment: MessageFile | MessageLink, model?: TokenModel): number {
-  if ('ragMode' in attachment && attachment.ragMode === 'session-retrieval') return 0
-  return attachment.tokenCountMap?.[getTokenizerType(model)] ?? 0
+  return isOnlySearched(attachment) ? 0 : (attachment.tokenCountMap?.[getTokenizerType(model)] ?? 0)
+}
+
+/** Such a file is not written out in the request. */
+export function isOnlySearched(attachment: MessageFile | MessageLink): boolean {
+  return 'ragMode' in attachment && attachment.ragMode === 'session-retrieval'
 }
 
 export function getSandboxAttachmentTokens(count: number): number {

@@ -25,9 +25,7 @@ test.each([
 test('a draft is counted while a long text still is', async () => {
   const order: string[] = []
   const counts = [
-    tokenizeDraftOffMainThread(long.repeat(20), 'default', signal, { lowPriority: true }).then(() =>
-      order.push('long'),
-    ),
+    tokenizeDraftOffMainThread(long.repeat(4), 'default', signal, { lowPriority: true }).then(() => order.push('long')),
     tokenizeDraftOffMainThread('draft', 'default', signal).then(() => order.push('draft')),
   ]
   await Promise.all(counts)

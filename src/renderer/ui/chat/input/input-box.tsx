@@ -7,6 +7,7 @@ import { getSubmitAvailability, IDLE_SESSION_LOCK_STATE, type SessionLockState }
 import { SessionRepositoryError } from '../../../core/session/session-errors'
 import { focusMessageInput, InputBoxID, setMessageInputCursorToEnd } from '../../../engine/actions/message-input'
 import { getSessionLockNotice } from '../../../engine/generation/action-gate'
+import { seedExactDraftTokens } from '../../../engine/tokens/exact-draft'
 import { useTranslate } from '../../../locales/translate'
 import { trackingEvent } from '../../../platform/analytics/tracking-event'
 import { rendererApplication } from '../../../platform/application'
@@ -23,6 +24,7 @@ import { ImageMiniCard } from '../attachments/image-mini-card'
 import { useFileDrop } from '../attachments/use-file-drop'
 import { ModelPicker } from '../model-picker/model-picker'
 import { ModelPickerTrigger } from '../model-picker/model-picker-trigger'
+import { TokenUsage } from '../tokens/token-usage'
 import { appendQuote } from './append-quote'
 import { MessageInputEditor } from './message-input-editor'
 import { SendButton } from './send-button'
@@ -98,7 +100,7 @@ function MessageBox(props: InputBoxProps) {
     if (draft.isSubmitting) return // A second press before anything was drawn again.
     const { text, pictureKeys, complete, end } = draft.submit()
     try {
-      const constructedMessage = constructUserMessage(undefined, text, pictureKeys)
+      const constructedMessage = seedExactDraftTokens(constructUserMessage(undefined, text, pictureKeys))
       await onSubmit({ constructedMessage, needGenerating, onUserMessageReady: complete })
       trackingEvent('send_message', { event_category: 'user' })
     } catch (error) {
@@ -176,15 +178,18 @@ function MessageBox(props: InputBoxProps) {
         )}
         <div className="flex items-center justify-between gap-2 p-2">
           <AttachMenu onFiles={takeFiles} />
-          <ModelPicker
-            position="top-end"
-            transitionProps={{ transition: 'fade-up', duration: 200 }}
-            selectedProviderId={model?.provider}
-            selectedModelId={model?.modelId}
-            onSelect={chooseModel}
-          >
-            <ModelPickerTrigger model={model} />
-          </ModelPicker>
+          <div className="flex min-w-0 items-center gap-1">
+            <TokenUsage sessionId={sessionId} draft={draft} model={model} />
+            <ModelPicker
+              position="top-end"
+              transitionProps={{ transition: 'fade-up', duration: 200 }}
+              selectedProviderId={model?.provider}
+              selectedModelId={model?.modelId}
+              onSelect={chooseModel}
+            >
+              <ModelPickerTrigger model={model} />
+            </ModelPicker>
+          </div>
         </div>
       </div>
       <p className="pt-1.5 text-center text-xs text-tint-tertiary">{t('AI can be wrong. Verify key facts.')}</p>

@@ -1,0 +1,118 @@
+import { useDeferredValue, useEffect, useMemo, useRef } from 'react'
+import type { Message } from '../../../shared/session/message'
+import type { Session } from '../../../shared/session/session'
+import { isContextEligibleMessage } from '../../core/session/compaction-boundary'
+import { useSessionPart } from '../../platform/session-cache/use-session-part'
+import { mergeDefaultSessionSettings } from '../sessions/session-settings'
+import { analyzeContextTokens, type TokenTask } from '../tokens/analyze-tokens'
+import { ComputationQueue } from '../tokens/computation-queue'
+import { getDraftTokenizationText } from '../tokens/count-task'
+import { getTokenizerType, type TokenizerType, type TokenModel } from '../tokens/tokenizer-type'
+import { useDraftTextTokens } from '../tokens/use-draft-text-tokens'
+import { getContextMessagesForTokenEstimation } from './estimated-context'
+import { getContextTokensCacheKey, getRememberedCount, rememberCount } from './remembered-count'
+
+export interface ContextTokens {
+  currentInputTokens: number
+  isCurrentInputApproximate: boolean
+  contextTokens: number
+  isContextApproximate: boolean
+  totalTokens: number
+  isCalculating: boolean
+  /** Messages that go along, and how many of them are still to be counted. */
+  messageCount: number
+  pendingMessageCount: number
+}
+
+/** What the next request of a chat costs. Counts what its messages lack, for as long as somebody looks. */
+export function useContextTokens(
+  sessionId: string | undefined,
+  model: TokenModel | undefined,
+  constructedMessage: Message,
+): ContextTokens {
+  const tokenizerType = getTokenizerType(model)
+  const input = useDraftTextTokens(getDraftTokenizationText(constructedMessage), tokenizerType)
+  const context = useCountedContext(sessionId, tokenizerType)
+  return {
+    currentInputTokens: input.tokens,
+    isCurrentInputApproximate: input.isApproximate,
+    contextTokens: context.tokens,
+    isContextApproximate: context.isApproximate,
+    totalTokens: input.tokens + context.tokens,
+    isCalculating: input.isCalculating || context.pendingMessageCount > 0,
+    messageCount: context.messageCount,
+    pendingMessageCount: context.pendingMessageCount,
+  }
+}
+
+function useCountedContext(sessionId: string | undefined, tokenizerType: TokenizerType) {
+  // The list of messages is drawn first, and this in a task of its own: in a very long chat each takes its time.
+  const chat = useDeferredValue(useSessionPart(sessionId, selectContextSource, isSameSource))
+  const context = useMemo(() => countContext(chat, tokenizerType), [chat, tokenizerType])
+  const { key, tokens, pendingTasks, messageCount } = context
+  useComputationQueue(sessionId, pendingTasks)
+
+  const isComplete = pendingTasks.length === 0
+  useEffect(() => {
+    if (key && isComplete) rememberCount(key, tokens, messageCount)
+  }, [key, isComplete, tokens, messageCount])
+  const remembered = key && !isComplete ? getRememberedCount(key) : undefined
+  return {
+    tokens: remembered?.contextTokens ?? tokens,
+    isApproximate: context.isApproximate || !isComplete,
+    messageCount,
+    pendingMessageCount: new Set(pendingTasks.map(({ messageId }) => messageId)).size,
+  }
+}
+
+function countContext(chat: ContextSource | undefined, tokenizerType: TokenizerType) {
+  if (!chat) return { tokens: 0, pendingTasks: [], messageCount: 0, isApproximate: false }
+  const { id: sessionId, compactionPoints } = chat
+  const settings = mergeDefaultSessionSettings(chat)
+  const messages = getContextMessagesForTokenEstimation(chat, { settings })
+  const { breakdown, pendingTasks, hasApproximateText } = analyzeContextTokens(messages, { tokenizerType })
+  const { maxContextMessageCount } = settings
+  const lastMessageId = messages.at(-1)?.id
+  return {
+    key: getContextTokensCacheKey({
+      sessionId,
+      maxContextMessageCount,
+      lastMessageId,
+      compactionPoints,
+      tokenizerType,
+    }),
+    tokens: breakdown.text + breakdown.attachments + breakdown.toolCalls,
+    pendingTasks,
+    messageCount: messages.length,
+    isApproximate: hasApproximateText,
+  }
+}
+
+/** Leaving the chat ends its work; who comes back finds what is done already. */
+function useComputationQueue(sessionId: string | undefined, tasks: readonly TokenTask[]): void {
+  const queue = useRef<ComputationQueue>(undefined)
+  useEffect(() => {
+    if (!sessionId) return undefined
+    const started = new ComputationQueue(sessionId)
+    queue.current = started
+    return () => started.stop()
+  }, [sessionId])
+  useEffect(() => queue.current?.setTasks(tasks), [tasks])
+}
+
+type ContextSource = Pick<Session, 'id' | 'type' | 'settings' | 'messages' | 'compactionPoints'>
+
+/** Without the replies in the making, which change all the time. */
+function selectContextSource({ id, type, settings, messages, compactionPoints }: Session): ContextSource {
+  return { id, type, settings, messages: messages.filter(isContextEligibleMessage), compactionPoints }
+}
+
+function isSameSource(one: ContextSource, other: ContextSource): boolean {
+  return (
+    one.id === other.id &&
+    one.settings === other.settings &&
+    one.compactionPoints === other.compactionPoints &&
+    one.messages.length === other.messages.length &&
+    one.messages.every((message, index) => message === other.messages[index])
+  )
+}

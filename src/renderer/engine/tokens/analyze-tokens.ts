@@ -1,0 +1,92 @@
+// What messages cost by the counts that they hold, and which counts they lack.
+import type { Message, MessageFile, MessageLink, TokenCacheKey } from '../../../shared/session/message'
+import { MAX_INLINE_FILE_LINES } from '../../core/session/attachment-limits'
+import { estimateMessageToolCallTokens } from '../../core/session/tool-call-tokens'
+import { canRetryExactTokenization } from './exact-count-failures'
+import { getSandboxAttachmentTokens, isOnlySearched } from './message-tokens'
+import type { TokenizerType } from './tokenizer-type'
+
+export type ContentMode = 'full' | 'preview'
+
+/** A count that is missing. It holds what is to be counted: when that changes, it is another object. */
+export type TokenTask = { messageId: string; tokenizerType: TokenizerType } & (
+  | { type: 'message-text'; contentParts: Message['contentParts'] }
+  | { type: 'attachment'; attachment: MessageFile | MessageLink; contentMode: ContentMode }
+)
+
+export interface TokenBreakdown {
+  text: number
+  attachments: number
+  toolCalls: number
+}
+
+export interface TokenAnalysis {
+  breakdown: TokenBreakdown
+  /** The latest messages first. */
+  pendingTasks: TokenTask[]
+  /** Some text could not be counted, only estimated. */
+  hasApproximateText: boolean
+}
+
+export interface CountingRules {
+  tokenizerType: TokenizerType
+  /** Long files are cut to a preview, since the model can read them itself. */
+  modelSupportToolUseForFile?: boolean
+  /** Files are only named. */
+  sandboxMode?: boolean
+}
+
+export function analyzeContextTokens(contextMessages: readonly Message[], rules: CountingRules): TokenAnalysis {
+  const breakdown: TokenBreakdown = { text: 0, attachments: 0, toolCalls: 0 }
+  const pendingTasks: TokenTask[] = []
+  let hasApproximateText = false
+  for (const message of contextMessages.toReversed()) {
+    const text = analyzeMessageText(message, rules.tokenizerType)
+    breakdown.text += text.tokens
+    hasApproximateText ||= text.isApproximate
+    if (text.task) pendingTasks.push(text.task)
+    breakdown.attachments += analyzeAttachments(message, rules, pendingTasks)
+    breakdown.toolCalls += estimateMessageToolCallTokens(message)
+  }
+  return { breakdown, pendingTasks, hasApproximateText }
+}
+
+function analyzeMessageText(message: Message, tokenizerType: TokenizerType) {
+  const { id: messageId, contentParts, tokenCountMap, tokenCalculatedAt, tokenCountApproximate, updatedAt } = message
+  const task: TokenTask = { type: 'message-text', messageId, tokenizerType, contentParts }
+  const counted = tokenCountMap?.[tokenizerType]
+  const calculatedAt = tokenCalculatedAt?.[tokenizerType]
+  if (counted === undefined || (calculatedAt !== undefined && updatedAt !== undefined && calculatedAt < updatedAt)) {
+    // The estimate of when it was written, so that a new message does not make the sum fall.
+    return { tokens: message.tokenCount ?? 0, isApproximate: false, task }
+  }
+  const isApproximate = tokenCountApproximate?.[tokenizerType] === true
+  const isWorthATry = isApproximate && canRetryExactTokenization(contentParts)
+  return { tokens: counted, isApproximate, task: isWorthATry ? task : undefined }
+}
+
+/** Adds what is missing to the tasks. */
+function analyzeAttachments(message: Message, rules: CountingRules, tasks: TokenTask[]): number {
+  const { files = [], links = [] } = message
+  const attachments = [...files, ...links]
+  if (rules.sandboxMode) return getSandboxAttachmentTokens(attachments.length)
+  let tokens = 0
+  for (const attachment of attachments) {
+    if (!attachment.storageKey || isOnlySearched(attachment)) continue
+    const { lineCount, byteLength, tokenCountMap } = attachment
+    const isCut = rules.modelSupportToolUseForFile && (lineCount ?? 0) > MAX_INLINE_FILE_LINES
+    const contentMode = isCut ? 'preview' : 'full'
+    const counted = tokenCountMap?.[getTokenCacheKey(rules.tokenizerType, contentMode)]
+    if (counted !== undefined && lineCount !== undefined && byteLength !== undefined) tokens += counted
+    else {
+      const { tokenizerType } = rules
+      tasks.push({ type: 'attachment', messageId: message.id, tokenizerType, attachment, contentMode })
+    }
+  }
+  return tokens
+}
+
+/** Where a count is kept. */
+export function getTokenCacheKey(tokenizerType: TokenizerType, contentMode: ContentMode): TokenCacheKey {
+  return contentMode === 'preview' ? `${tokenizerType}_preview` : tokenizerType
+}

@@ -1,0 +1,86 @@
+import { atom, useAtomValue } from 'jotai'
+import { memo, useEffect, useMemo, useState } from 'react'
+import { isAutoCompactionEnabled } from '../../../core/compaction/compaction-service'
+import { getConfiguredContextWindow, getModelContextWindow } from '../../../engine/context/context-window'
+import { useContextTokens } from '../../../engine/context/use-context-tokens'
+import { useSessionSettings } from '../../../engine/sessions/use-session-settings'
+import { rendererApplication } from '../../../platform/application'
+import { useSettingsStore } from '../../../platform/settings/current-settings'
+import { compactionUIStateMapAtom } from '../../../platform/ui-state/compaction-state'
+import type { Draft } from '../../../platform/ui-state/drafts'
+import { NEW_SESSION } from '../../../platform/ui-state/ui-store'
+import { constructUserMessage } from '../attachments/construct-user-message'
+import { runAction } from '../message-actions/run-action'
+import { TokenUsageMenu } from './token-usage-menu'
+
+/** A draft is counted after this time without a change, in milliseconds. */
+const QUIET_TIME = 200
+
+interface TokenUsageProps {
+  sessionId: string
+  draft: Draft
+  model: { provider: string; modelId: string } | undefined
+}
+
+/**
+ * What the next request will cost. It stands apart from the box, so that neither a key press nor a reply that grows draws
+ * the other one again.
+ */
+export const TokenUsage = memo(({ sessionId, draft, model }: TokenUsageProps) => {
+  const chatId = sessionId === NEW_SESSION ? undefined : sessionId
+  const tokens = useContextTokens(chatId, model, useRestedMessage(draft))
+  const { sessionSettings } = useSessionSettings(chatId)
+  const autoCompactionEnabled = useSettingsStore(settings => isAutoCompactionEnabled(sessionSettings, settings))
+  return (
+    <TokenUsageMenu
+      {...tokens}
+      contextWindow={useContextWindow(model)}
+      maxContextMessageCount={sessionSettings.maxContextMessageCount}
+      autoCompactionEnabled={autoCompactionEnabled}
+      isCompacting={useIsCompacting(sessionId)}
+      onAutoCompactionChange={chatId ? isEnabled => setAutoCompaction(chatId, isEnabled) : undefined}
+    />
+  )
+})
+TokenUsage.displayName = 'TokenUsage'
+
+function useRestedMessage(draft: Draft) {
+  const [{ text, pictureKeys }, setContent] = useState(draft.record)
+  useEffect(() => {
+    let resting: ReturnType<typeof setTimeout>
+    const stop = draft.subscribe(() => {
+      clearTimeout(resting)
+      resting = setTimeout(() => setContent(draft.record), QUIET_TIME)
+    })
+    return () => {
+      stop()
+      clearTimeout(resting)
+    }
+  }, [draft])
+  return useMemo(() => constructUserMessage(undefined, text, pictureKeys), [text, pictureKeys])
+}
+
+function useContextWindow(model: TokenUsageProps['model']): number | undefined {
+  return useSettingsStore(settings => {
+    if (!model) return undefined
+    const { provider, modelId } = model
+    return getConfiguredContextWindow(settings, provider, modelId) ?? getModelContextWindow(modelId)
+  })
+}
+
+function useIsCompacting(sessionId: string): boolean {
+  const isCompacting = useMemo(
+    () => atom(get => get(compactionUIStateMapAtom)[sessionId]?.status === 'running'),
+    [sessionId],
+  )
+  return useAtomValue(isCompacting)
+}
+
+function setAutoCompaction(sessionId: string, autoCompaction: boolean): void {
+  const change = runAction(() =>
+    rendererApplication.sessions.updateSession(sessionId, ({ settings }) => ({
+      settings: { ...settings, autoCompaction },
+    })),
+  )
+  change()
+}
