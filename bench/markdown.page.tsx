@@ -21,19 +21,45 @@ const SECTIONS = [
   'Words and more words that say little but take their place on the page. '.repeat(8),
 ]
 
-type Shape = 'mixed' | 'one code block' | 'one list'
+type Shape = 'mixed' | 'one code block' | 'one list' | 'one line' | 'open marks'
 
 const texts: Record<Shape, () => string> = {
   mixed: () => SECTIONS.map((section, index) => `## Part ${index}\n\n${section}`).join('\n\n'),
   'one code block': () =>
     `${fence}html\n${'<section class="card"><h2>Title</h2><p>Some text</p></section>\n'.repeat(2000)}`,
   'one list': () => '- **An item** with some `code` and a few more words that make it a line long\n'.repeat(2000),
+  'one line': () => 'Words and more words that say little. '.repeat(2000),
+  'open marks': () => `${'*a_b[c'.repeat(2000)}\n> - `.repeat(10),
 }
 
 /** In characters: at 200 pieces a second a reply of 60 KB takes 12 seconds. */
 const PIECE = 25
 
 const benchmark = {
+  /** Draws a text of this many characters that is there at once. */
+  async show(shape: Shape, length: number) {
+    const section = texts[shape]()
+    const text = section.repeat(Math.ceil(length / section.length)).slice(0, length)
+    const host = document.body.appendChild(document.createElement('div'))
+    host.style.cssText = 'height: 100vh; overflow: auto'
+    const root = createRoot(host)
+    console.timeStamp('begin')
+    root.render(
+      <ThemeProvider colorScheme="light" dir="ltr">
+        <BlockCodeCollapsedStateProvider>
+          <Markdown uniqueId={shape}>{text}</Markdown>
+        </BlockCodeCollapsedStateProvider>
+      </ThemeProvider>,
+    )
+    while (!host.querySelector('.markdown')) await new Promise(requestAnimationFrame)
+    host.scrollTo({ top: host.scrollHeight })
+    await new Promise(requestAnimationFrame)
+    await new Promise(requestAnimationFrame)
+    console.timeStamp('end')
+    root.unmount()
+    host.remove()
+  },
+
   /** Lets a reply of this many characters come in and follows its end, as the list of messages does. */
   async stream(shape: Shape, length: number) {
     const section = `${texts[shape]()}\n\n`

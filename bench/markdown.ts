@@ -30,6 +30,13 @@ export default async function bench(): Promise<Ratio[]> {
     const ratios = [toRatio('a reply of 60 KB', long)]
     ratios.push(toRatio('a code block of 30 KB', await measure('one code block', 30_000)))
     ratios.push(toRatio('a list of 30 KB', await measure('one list', 30_000)))
+    for (const shape of ['mixed', 'one code block', 'one list', 'one line', 'open marks'] as const) {
+      const tasks = await measureTasks(browser, page, () =>
+        page.evaluate(given => benchmark.show(...given), [shape, 10_000_000] as const),
+      )
+      const name = `seconds for which the page stops at most for a text of 10 MB, ${shape}`
+      ratios.push({ name, ratio: Math.max(...tasks) / 1000, limit: 1 })
+    }
     const [late, early] = [sum(long) / 6, sum(short)]
     return [
       ...ratios,
