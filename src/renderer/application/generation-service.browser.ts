@@ -2,7 +2,16 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import type { ChatCallOptions, ChatStreamPart } from '../../shared/models/call/model-call'
 import { createMessage, type Message, type MessageContentPart } from '../../shared/session/message'
+import type { Session } from '../../shared/session/session'
 import { getMessageText } from '../core/session/message-text'
+import { clear, copyAndSwitchSession } from '../engine/actions/session-list'
+import {
+  editThread,
+  moveThreadToConversations,
+  removeThread,
+  startNewThread,
+  switchThread,
+} from '../engine/actions/threads'
 import { currentGenerationService } from '../engine/generation/current-service'
 import { switchFork, switchForkTo } from '../engine/messages/branches'
 import { generate } from '../engine/messages/generate'
@@ -392,6 +401,58 @@ test('a reply ends with its message, and leaves no trace', async () => {
   await removeMessage(sessionId, reply.id)
   await sending
   expect(describeAll((await readStored()).messages)).toEqual(['u:Hi'])
+})
+
+describe('while a reply is written', () => {
+  const describeThreads = ({ messages, threads = [] }: Session) =>
+    [...threads.map(thread => thread.messages), messages].map(list => describeAll(list).join(' '))
+  const instructions = 's:You are a helpful assistant.'
+
+  test.each<[string, () => Promise<unknown>, string[]]>([
+    ['a new thread is begun', () => startNewThread(sessionId), ['u:Hi a:Endless', instructions]],
+    [
+      'a new thread is begun and given up',
+      async () => {
+        const undo = await startNewThread(sessionId)
+        expect(await undo?.()).toBe(true)
+      },
+      ['u:Hi a:Endless'],
+    ],
+    ['another thread is taken up', () => switchThread(sessionId, 'earlier'), ['u:Hi a:Endless', 'u:Before']],
+    ['its thread is deleted', () => removeThread(sessionId, sessionId), ['u:Before']],
+    ['another thread is deleted', () => removeThread(sessionId, 'earlier'), ['u:Hi a:Endless…']],
+    [
+      'its thread gets a name',
+      () => editThread(sessionId, sessionId, { name: 'Now' }),
+      ['u:Before', 'u:Hi a:Endless…'],
+    ],
+    ['its thread becomes a chat', () => moveThreadToConversations(sessionId, sessionId), ['u:Before']],
+    ['the chat is cleared', () => clear(sessionId), ['']],
+    ['the chat is copied', () => copyAndSwitchSession(sessionId), ['u:Before', 'u:Hi a:Endless…']],
+  ])('%s', async (name, act, expected) => {
+    const isAlone = name.startsWith('a new thread')
+    const earlier = { id: 'earlier', name: 'Earlier', createdAt: 0, messages: [createMessage('user', 'Before')] }
+    await application.sessions.updateSessionWithMessages(sessionId, { threads: isAlone ? undefined : [earlier] })
+    const { sending } = await beginEndlessReply()
+    await act()
+    const runs = application.generationRuntime.list(sessionId).length
+    if (runs === 0) await sending
+    expect(describeThreads((await application.sessionQueryBridge.getSession(sessionId))!)).toEqual(expected)
+    expect(runs).toBe(expected.some(list => list.endsWith('…')) ? 1 : 0)
+
+    // Whatever was made of it, people can go on.
+    await stopAllMessageGenerations(sessionId)
+    await sending
+    speak = async function* () {
+      yield* [text('Well'), finish]
+    }
+    await send('Again')
+    expect(describeThreads(await readStored()).at(-1)).toMatch(/u:Again a:Well$/)
+    for (const { id } of await application.sessions.listAllSessionsMeta()) {
+      const chat = await application.sessions.repository.getSession(id)
+      expect(chat && describeThreads(chat).join()).not.toContain('…')
+    }
+  })
 })
 
 test('a reply ends with its chat, which does not come back', async () => {

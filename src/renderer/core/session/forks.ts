@@ -189,7 +189,7 @@ function stepAround(branches: readonly MessageForkList[], index: number, directi
 }
 
 /** Without the forks whose anchors have gone. */
-function keepReachableForks(session: Session): MessageForks {
+export function keepReachableForks(session: Session): MessageForks {
   const lists = [session.messages, ...(session.threads ?? []).map(thread => thread.messages)]
   const { visitedForkIds } = collectReachableMessages(session, lists)
   return selectForks(session.messageForksHash, id => visitedForkIds.has(id))

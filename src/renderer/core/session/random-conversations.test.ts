@@ -9,6 +9,7 @@ import { expect, test } from 'vitest'
 import type { Message } from '../../../shared/session/message'
 import type { Session } from '../../../shared/session/session'
 import { buildCompactionCommitPatch } from '../compaction/commit-compaction'
+import { copyConversation } from './copy-conversation'
 import {
   buildCreateForkPatch,
   buildDeleteForkPatch,
@@ -21,6 +22,7 @@ import {
 import { applyMessageInsert } from './insert-message'
 import type { SessionMessagesPatch } from './lookup'
 import { applyMessageRemoval } from './remove-message'
+import { removeThread, startThread, switchThread } from './threads'
 import { applyMessageUpdate } from './update-message'
 
 const SEQUENCES = 20_000
@@ -45,6 +47,8 @@ function runSequence(seed: number) {
       checkMessages(session, next, change)
       session = freeze(next)
     }
+    steps.push('copy it all')
+    checkCopy(session, { ...session, ...copyConversation(session) })
   } catch (error) {
     throw new Error(`Sequence ${seed} fails after: ${steps.join(', ')}`, { cause: error })
   }
@@ -67,6 +71,8 @@ function chooseChange(session: Session, random: Random): Change {
   const lay = (patch: SessionMessagesPatch | null) => (patch ? { ...session, ...patch } : session)
   const message = random.message()
   const withMessage = new Set(present).add(message.id)
+  const thread = random.pick(session.threads ?? [])
+  const others = session.threads?.filter(other => other !== thread)
 
   return random.pickOne<() => Change>([
     () => ({
@@ -144,6 +150,30 @@ function chooseChange(session: Session, random: Random): Change {
       // With an anchor go the branches that it alone leads to.
       expected: collectIds(session, { without: target }),
     }),
+    () => {
+      const started = startThread(session)
+      return {
+        name: 'start a thread',
+        run: () => started,
+        expected: new Set(present).add(started.messages[0]?.id ?? ''),
+      }
+    },
+    () => ({
+      name: `switch to thread ${thread?.id}`,
+      run: () => switchThread(session, thread?.id ?? ''),
+      expected: present,
+    }),
+    () => ({
+      name: `remove thread ${thread?.id}`,
+      run: () => removeThread(session, thread?.id ?? ''),
+      expected: collectIds({ ...session, threads: others }),
+    }),
+    () => {
+      const instructions = session.threads?.length ? undefined : session.messages.find(({ role }) => role === 'system')
+      const expected = collectIds({ ...session, messages: [] })
+      if (instructions) expected.add(instructions.id)
+      return { name: 'remove the shown thread', run: () => removeThread(session, session.id), expected }
+    },
     () => ({
       name: `summarise up to ${target} as ${message.id}`,
       run: () => {
@@ -176,6 +206,37 @@ function checkMessages(before: Session, after: Session, change: Change) {
   const present = collectIds(after)
   if (present.size !== change.expected.size || [...present].some(id => !change.expected.has(id)))
     expect([...present].sort()).toEqual([...change.expected].sort())
+}
+
+/** The same conversation, and no message that the two have in common. */
+function checkCopy(original: Session, copy: Session) {
+  checkStorageRule(copy)
+  const ids = collectIds(original)
+  const shared = allLists(copy)
+    .flat()
+    .filter(({ id }) => ids.has(id))
+  if (shared.length > 0) throw new Error(`${shared[0]?.id} stands in both`)
+  const [copied, expected] = [copy, original].map(describe)
+  if (copied?.length !== expected?.length || copied?.some((piece, index) => piece !== expected?.[index])) {
+    throw new Error('The copy differs')
+  }
+}
+
+/** All that is said, in the order in which it can be reached: a copy shares it. */
+function describe(session: Session): unknown[] {
+  const ids = collectIds(session)
+  // Without its boundary a summary stands for nothing.
+  const points = session.compactionPoints?.filter(point => ids.has(point.boundaryMessageId))
+  const summaries = new Set(points?.map(point => point.summaryMessageId))
+  const walk = (list: Message[]): unknown[] =>
+    list.flatMap(message => {
+      const fork = session.messageForksHash?.[message.id]
+      const branches = fork
+        ? [fork.position, ...fork.lists.flatMap(branch => ['branch', ...walk(branch.messages)])]
+        : []
+      return [message.contentParts, summaries.has(message.id), ...branches]
+    })
+  return visibleLists(session).flatMap(list => ['thread', ...walk(list)])
 }
 
 /** Walks the conversation as people do, by itself: the rules under test must not vouch for themselves. */

@@ -1,13 +1,17 @@
 // What people do with sessions in the list.
 import { getDefaultStore } from 'jotai'
-import type { SessionMetaRecord } from '../../../shared/session/session'
+import type { Session, SessionMetaRecord } from '../../../shared/session/session'
+import { clearConversation } from '../../core/session/threads'
 import { rendererApplication } from '../../platform/application'
 import { clearSessionGenerationStopOperations } from '../../platform/generation-stop/stop-operations'
 import { areSessionsInSamePinGroup, sortSessionRecords } from '../../platform/session-cache/session-records'
 import { currentSessionIdAtom } from '../../platform/ui-state/current-session'
 import { navigate } from '../../platform/ui-state/navigation'
 import { abortSessionGenerations } from '../sessions/abort-session-generations'
+import { copySession } from '../sessions/copy-session'
 import { findPlaceBetween, SORT_ORDER_STEP } from '../sessions/session-order'
+import { clearSessionActivity } from './session-activity'
+import { switchCurrentSession } from './switch-session'
 
 export function deleteSession(sessionId: string): Promise<void> {
   return deleteAndForget([sessionId], () => rendererApplication.sessions.deleteSession(sessionId))
@@ -20,6 +24,24 @@ export function deleteSessions(sessionIds: readonly string[]): Promise<void> {
 export async function deleteAllArchivedSessions(): Promise<void> {
   const archived = await rendererApplication.sessions.listArchivedSessionsMeta()
   if (archived.length > 0) await deleteSessions(archived.map(({ id }) => id))
+}
+
+/** The copy stands right below, and is then on screen. */
+export async function copyAndSwitchSession(sessionId: string): Promise<void> {
+  const copy = await copySession({ id: sessionId }, { appendForkMarker: true })
+  switchCurrentSession(copy.id)
+}
+
+/** Takes every message out of the chat but its instructions; gives what is left, or nothing without such a chat. */
+export async function clear(sessionId: string): Promise<Session | undefined> {
+  const { sessions, sessionQueryBridge } = rendererApplication
+  if (!(await sessionQueryBridge.getSession(sessionId))) return undefined
+  const cleared = await sessions.updateSessionWithMessages(sessionId, session => {
+    abortSessionGenerations(sessionId, session, 'session-cleared')
+    return clearConversation(session)
+  })
+  clearSessionActivity(sessionId)
+  return cleared
 }
 
 /** Archives all but the first ones of the list. */
