@@ -24,7 +24,7 @@ export const orders = {
       'main',
     ],
   ],
-  'src/renderer/engine': [['sessions', 'tokens', 'context', 'actions', 'generation', 'messages']],
+  'src/renderer/engine': [['sessions', 'tokens', 'context', 'actions', 'generation', 'messages', 'queue']],
   'src/renderer/ui': [['test-ids', 'styles', 'render', 'chat', 'settings', 'shell']],
 }
 

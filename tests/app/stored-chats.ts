@@ -1,18 +1,31 @@
 import type { Page } from 'playwright'
 import type { Message } from '../../src/shared/session/message'
 import type { SessionMetaRecord } from '../../src/shared/session/session'
+import type { SessionSettings } from '../../src/shared/settings/session-settings'
 
-export type StoredChat = Partial<SessionMetaRecord> & { name: string; messages?: Message[] }
+export type StoredChat = Partial<SessionMetaRecord> & {
+  name: string
+  messages?: Message[]
+  settings?: SessionSettings
+}
+
+/** Of a chat in which the agent uses its tools, and messages can wait in a queue. */
+export const WORK_MODE: SessionSettings = {
+  provider: 'orvenna',
+  modelId: 'gpt-6-luna',
+  agentMode: { value: 'on', locked: false, lockReason: null },
+}
 
 /** Makes these the chats of the list, the first one at its top, and loads the page anew. */
 export async function storeChats(page: Page, chats: readonly StoredChat[]): Promise<void> {
   const now = Date.now()
-  const records = chats.map(({ messages: _, ...chat }, index) => {
+  const records = chats.map(({ messages: _, settings: __, ...chat }, index) => {
     return { id: `chat-${index}`, type: 'chat', createdAt: now, sortOrder: now - index * 1000, ...chat }
   })
   await write(page, 'parlane-session-meta', 'records', records)
   const sessions = records.map(({ sortOrder: _, createdAt: __, ...session }, index) => {
-    return { ...session, messages: chats[index]?.messages ?? [] }
+    const { messages = [], settings } = chats[index] ?? {}
+    return { ...session, messages, settings }
   })
   const keys = sessions.map(({ id }) => `session:${id}`)
   await write(

@@ -19,6 +19,8 @@ import {
   initializeTargetMessage,
 } from '../engine/messages/target-message'
 import { getSessionWebBrowsing } from '../engine/messages/web-browsing'
+import { wakeQueuedUserMessages } from '../engine/queue/deliver-messages'
+import { pauseQueue } from '../engine/queue/message-queue'
 import { markFirstSuccessfulChatCompleted } from '../engine/sessions/first-successful-chat'
 import { getSessionSettings } from '../engine/sessions/session-settings'
 import { createModel } from '../models/dependencies/create-model'
@@ -57,6 +59,7 @@ export function startGenerationService(application: RendererApplication): () => 
       },
       preparation: { prepare: prepareAgentGenerationHarness },
       runtime: generationRuntime,
+      queue: { pause: sessionId => pauseQueue(sessionId, 'stopped'), wake: wakeQueuedUserMessages },
       blobs: { get: key => storage.getBlob(key), set: (key, text) => storage.setBlob(key, text) },
       attachments: createAttachmentResolver(),
       // Agent mode comes with its tools.

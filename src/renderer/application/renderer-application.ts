@@ -1,3 +1,4 @@
+import { loadMessageQueues } from '../engine/queue/message-queue'
 import { CurrentSessionRepository } from '../engine/sessions/session-repository'
 import type { RendererApplication } from '../platform/application'
 import { platform } from '../platform/desktop/platform'
@@ -19,7 +20,7 @@ export function createRendererApplication(): RendererApplication {
     settingsStorage: new RendererSettingsStorage(storage),
     settings: { isDesktopLike: platform.isDesktopLike, logger: getLogger('settings-service') },
     lastUsedModelStore,
-    bootstrapTasks: [initLastUsedModelStore],
+    bootstrapTasks: [initLastUsedModelStore, loadMessageQueues],
   })
   const settingsEffects = new RendererSettingsEffects(application.settings, platform)
   settingsEffects.start()

@@ -33,7 +33,12 @@ function finalizeDuration<Part extends { startTime?: number; duration?: number }
 
 /** A stop carries its time as the abort reason, any other abort a text. */
 export function getAbortStoppedAt(signal: AbortSignal, fallback: number): number {
-  return typeof signal.reason === 'number' ? signal.reason : fallback
+  return isStopped(signal) ? signal.reason : fallback
+}
+
+/** Whether the user wanted the end of the reply, and not only of what it belongs to. */
+export function isStopped(signal: AbortSignal): boolean {
+  return typeof signal.reason === 'number'
 }
 
 // Providers name the fields of tool inputs differently.

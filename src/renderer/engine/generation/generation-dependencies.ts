@@ -35,6 +35,7 @@ export interface GenerationDependencies {
   models: { createContext(settings: SessionSettings): Promise<{ model: ModelObject; context: ModelDependencies }> }
   preparation: { prepare(request: PreparationRequest): Promise<PreparedGeneration> }
   runtime: GenerationRuntimeStore
+  queue: GenerationQueue
   blobs: { get(key: string): Promise<string | null>; set(key: string, text: string): Promise<void> }
   attachments: AttachmentReader
   capabilities: { supports(capability: 'agent-mode'): boolean }
@@ -74,6 +75,14 @@ export interface GenerationSessions {
     sessionSettings: SessionSettings,
     options: { agentMode: AgentModeValue; operationType?: string },
   ): Message
+}
+
+/** The messages that wait for the end of a reply. */
+export interface GenerationQueue {
+  /** The user has stopped the reply: what waits must not follow at once. */
+  pause(sessionId: string): void
+  /** The reply has ended. */
+  wake(sessionId: string): void
 }
 
 export interface PersistOptions {

@@ -53,6 +53,7 @@ function createChat(script: (options: ChatCallOptions) => AsyncIterable<object>)
     models: { createContext: async () => ({ model, context: {} as any }) },
     preparation: { prepare: async () => prepared },
     runtime,
+    queue: { pause: vi.fn(), wake: vi.fn() },
     blobs: { get: async key => blobs.get(key) ?? null, set: async (key, text) => void blobs.set(key, text) },
     attachments: { read: async () => null },
     capabilities: { supports: () => false },

@@ -12,7 +12,7 @@ import {
   withToolCallLimitPause,
 } from '../../core/pauses/tool-call-limit'
 import { finishAbortedGeneration } from '../../core/session/ended-replies'
-import { getAbortStoppedAt } from '../../core/session/streaming'
+import { getAbortStoppedAt, isStopped } from '../../core/session/streaming'
 import type {
   GenerationDependencies,
   GenerationOptions,
@@ -57,7 +57,7 @@ export class GenerationService {
   }
 
   async orchestrateExistingSession(sessionId: string, target: Message, options: GenerationOptions = {}): Promise<void> {
-    const { runtime } = this.dependencies
+    const { runtime, queue } = this.dependencies
     const entry = options.entry ?? runtime.start(sessionId, target.id)
     const unfollow = followAbort(options.externalAbortSignal, entry.abortController)
     try {
@@ -66,6 +66,8 @@ export class GenerationService {
     } finally {
       unfollow()
       runtime.finishActive(sessionId, target.id, entry)
+      if (isStopped(entry.abortController.signal)) queue.pause(sessionId)
+      queue.wake(sessionId)
     }
   }
 

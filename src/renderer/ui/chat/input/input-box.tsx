@@ -1,12 +1,16 @@
 import './input-box.css'
 import { Button } from '@mantine/core'
 import { type ClipboardEvent, type KeyboardEvent, memo, useEffect } from 'react'
+import { useStore } from 'zustand'
 import type { Message } from '../../../../shared/session/message'
 import type { SessionType } from '../../../../shared/session/session'
 import { getSubmitAvailability, IDLE_SESSION_LOCK_STATE, type SessionLockState } from '../../../core/session/lock-state'
 import { SessionRepositoryError } from '../../../core/session/session-errors'
 import { focusMessageInput, InputBoxID, setMessageInputCursorToEnd } from '../../../engine/actions/message-input'
+import { isActionAvailableInMode } from '../../../engine/actions/session-mode'
 import { getSessionLockNotice } from '../../../engine/generation/action-gate'
+import { enqueueUserMessage, resumeQueueAndDrain } from '../../../engine/queue/deliver-messages'
+import { getQueue, messageQueueStore } from '../../../engine/queue/message-queue'
 import { seedExactDraftTokens } from '../../../engine/tokens/exact-draft'
 import { useTranslate } from '../../../locales/translate'
 import { trackingEvent } from '../../../platform/analytics/tracking-event'
@@ -15,7 +19,7 @@ import type { GenerationStopStatus } from '../../../platform/generation-stop/sto
 import { getLogger } from '../../../platform/logging/logger'
 import type { Draft } from '../../../platform/ui-state/drafts'
 import { toastActions } from '../../../platform/ui-state/toasts'
-import { useUIStore } from '../../../platform/ui-state/ui-store'
+import { NEW_SESSION, useUIStore } from '../../../platform/ui-state/ui-store'
 import { useIsSmallScreen } from '../../render/theme/screen-size'
 import { addDraftFiles } from '../attachments/add-draft-files'
 import { AttachMenu } from '../attachments/attach-menu'
@@ -24,6 +28,8 @@ import { ImageMiniCard } from '../attachments/image-mini-card'
 import { useFileDrop } from '../attachments/use-file-drop'
 import { ModelPicker } from '../model-picker/model-picker'
 import { ModelPickerTrigger } from '../model-picker/model-picker-trigger'
+import { QueuedMessagePanel } from '../queue/queued-message-panel'
+import { useSessionMode } from '../queue/use-session-mode'
 import { TokenUsage } from '../tokens/token-usage'
 import { appendQuote } from './append-quote'
 import { MessageInputEditor } from './message-input-editor'
@@ -86,17 +92,18 @@ function MessageBox(props: InputBoxProps) {
     (isSubmitting && !generating) ||
     blockReason !== undefined ||
     stopGenerationStatus !== 'idle'
-  // Stands in until messages can wait in a queue.
-  const queue = { queueLength: 0, queueEnabled: false }
-  const situation = { ...queue, generating, sessionType, hasModel: model !== undefined }
+  const queueLength = useStore(messageQueueStore, state => getQueue(sessionId, state).length)
+  const queueEnabled = isActionAvailableInMode('queue-message', useSessionMode(sessionId))
+  const situation = { queueLength, queueEnabled, generating, sessionType, hasModel: model !== undefined }
 
   const submitDraft = async (needGenerating = true) => {
     const action = resolveSubmitAction({ ...situation, needGenerating, blockedForOtherReasons: sendDisabled })
-    if (action !== 'send') {
+    if (action === 'block') {
       const reason = blockReason ?? (generating && needGenerating ? 'generating' : undefined)
       if (reason) toastActions.add(getSessionLockNotice(reason, t), NOTICE_MILLISECONDS)
       return
     }
+    if (action !== 'send') return queueDraft(action)
     if (draft.isSubmitting) return // A second press before anything was drawn again.
     const { text, pictureKeys, complete, end } = draft.submit()
     try {
@@ -112,6 +119,21 @@ function MessageBox(props: InputBoxProps) {
     } finally {
       end()
     }
+  }
+
+  const queueDraft = (action: 'queue' | 'queue-resume') => {
+    const { text, pictureKeys, complete, end } = draft.submit()
+    const message = seedExactDraftTokens(constructUserMessage(undefined, text, pictureKeys))
+    // A second press before anything was drawn again finds nothing to send.
+    const result = message.contentParts.length > 0 ? enqueueUserMessage(sessionId, message) : undefined
+    if (result === 'queued') {
+      complete()
+      if (action === 'queue-resume') resumeQueueAndDrain(sessionId)
+      trackingEvent('send_message', { event_category: 'user' })
+    } else if (result) {
+      toastActions.add(result === 'full' ? t('Message queue is full') : t('Failed to queue the message'))
+    }
+    end()
   }
 
   const handleInputKeyDown = (event: KeyboardEvent<HTMLTextAreaElement>) => {
@@ -142,15 +164,18 @@ function MessageBox(props: InputBoxProps) {
   const drop = useFileDrop(takeFiles)
 
   const mode = resolveSendButtonMode({ ...situation, isEmpty, sendDisabled })
-  const busyWith = blockReason ?? (generating ? 'generating' : undefined)
+  const busyWith = blockReason ?? (generating && !queueEnabled ? 'generating' : undefined)
+  const invitation =
+    generating && queueEnabled ? t('Type a message, press Enter to queue it') : t('Type your question here...')
   return (
     <div id={InputBoxID} className="input-box conversation-width pb-2" data-full-width={isWide || undefined}>
+      {sessionId !== NEW_SESSION && <QueuedMessagePanel sessionId={sessionId} />}
       <div className="input-card" data-drop={drop.isOver || undefined} {...drop.handlers}>
         {stopGenerationStatus === 'failed' && <StopFailed onRetry={onStopGenerating} />}
         <div className="flex items-end gap-2 px-3 pt-3">
           <MessageInputEditor
             draft={draft}
-            placeholder={busyWith ? getSessionLockNotice(busyWith, t) : t('Type your question here...')}
+            placeholder={busyWith ? getSessionLockNotice(busyWith, t) : invitation}
             ariaLabel={t('Type your question here...')}
             isReadOnly={blockReason !== undefined}
             autoFocus={!isSmall}

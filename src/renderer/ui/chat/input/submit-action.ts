@@ -1,11 +1,10 @@
 // What becomes of a draft when it is sent, and what the button beside it does meanwhile.
 import type { SessionType } from '../../../../shared/session/session'
+import { MAX_QUEUED_MESSAGES } from '../../../engine/queue/message-queue'
 
 /** "queue-resume" puts the draft behind the messages that already wait, and lets them go on. */
 export type SubmitAction = 'send' | 'queue' | 'queue-resume' | 'block'
 export type SendButtonMode = 'send' | 'queue' | 'stop'
-
-export const MAX_QUEUED_MESSAGES = 20
 
 interface Situation {
   generating: boolean

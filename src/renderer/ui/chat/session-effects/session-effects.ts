@@ -1,6 +1,7 @@
 // What follows for the page when chats change or go.
 import type { SessionEvent } from '../../../core/session/session-events'
 import { clearSessionActivity } from '../../../engine/actions/session-activity'
+import { clearQueue } from '../../../engine/queue/message-queue'
 import { askForText } from '../../../engine/sessions/ask-for-text'
 import { SessionNamingService } from '../../../engine/sessions/session-naming-service'
 import type { RendererApplication } from '../../../platform/application'
@@ -44,4 +45,5 @@ function cleanupDeletedSessionRuntimeState(sessionId: string): void {
   cleanupSessionAtomCache(sessionId)
   clearScrollPositionCache(sessionId)
   clearSessionActivity(sessionId)
+  clearQueue(sessionId)
 }

@@ -1,0 +1,139 @@
+// Sends the queued messages of a chat, one after the other, each when the reply before it has ended.
+import type { Message } from '../../../shared/session/message'
+import type { Session } from '../../../shared/session/session'
+import { findMessage } from '../../core/session/lookup'
+import { SessionNotFoundError } from '../../core/session/session-errors'
+import { rendererApplication } from '../../platform/application'
+import { withSessionGenerationLock } from '../generation/session-lock'
+import { submitNewUserMessageUnlocked } from '../messages/send-message-unlocked'
+import { getSessionLockStateNow } from '../messages/session-guard'
+import { lowerForgottenStopGate } from '../messages/stop-replies'
+import {
+  addQueuedMessage,
+  changeAllQueued,
+  changeQueued,
+  clearQueue,
+  getQueue,
+  getQueuePausedReason,
+  MAX_QUEUED_MESSAGES,
+  pauseQueue,
+  type QueuedMessage,
+  type QueuePausedReason,
+  removeQueuedMessage,
+  unpauseQueue,
+} from './message-queue'
+import { type Outcome, PacedWork } from './paced-work'
+
+const deliveries = new PacedWork({
+  name: 'message-queue',
+  doNext: sessionId =>
+    findNext(sessionId) ? withSessionGenerationLock(sessionId, () => deliverNext(sessionId)) : Promise.resolve('idle'),
+  giveUp: sessionId => pauseQueue(sessionId, 'error'),
+})
+
+/** Chats whose next message goes out however the last reply has ended: people have said so. */
+const resumed = new Set<string>()
+
+/** Puts a message behind those that wait. "persist-failed" when it would not outlive the program. */
+export function enqueueUserMessage(sessionId: string, message: Message): 'queued' | 'full' | 'persist-failed' {
+  if (getQueue(sessionId).length >= MAX_QUEUED_MESSAGES) return 'full'
+  const conversationAnchorId = rendererApplication.sessionQueryBridge.getCachedSession(sessionId)?.messages.at(-1)?.id
+  const item = { id: message.id, message, createdAt: Date.now(), conversationAnchorId }
+  if (!addQueuedMessage(sessionId, item)) return 'persist-failed'
+  wakeQueuedUserMessages(sessionId)
+  return 'queued'
+}
+
+/** The chat may have become free. */
+export function wakeQueuedUserMessages(sessionId: string): void {
+  if (findNext(sessionId)) deliveries.wake(sessionId)
+}
+
+export function resumeQueueAndDrain(sessionId: string): void {
+  resumed.add(sessionId)
+  unpauseQueue(sessionId)
+  wakeQueuedUserMessages(sessionId)
+}
+
+/** The queue waits at this message while somebody changes its text; the returned function ends that. */
+export function holdQueuedMessage(sessionId: string, itemId: string): () => void {
+  changeQueued(sessionId, itemId, item => ({ ...item, isBeingEdited: true }))
+  return () => {
+    changeQueued(sessionId, itemId, ({ isBeingEdited: _, ...item }) => item)
+    wakeQueuedUserMessages(sessionId)
+  }
+}
+
+function findNext(sessionId: string): QueuedMessage | undefined {
+  return getQueuePausedReason(sessionId) ? undefined : getQueue(sessionId).find(({ inFlight }) => !inFlight)
+}
+
+async function deliverNext(sessionId: string): Promise<Outcome> {
+  const { sessionQueryBridge, generationRuntime } = rendererApplication
+  await lowerForgottenStopGate(sessionId)
+  const session = await sessionQueryBridge.getSession(sessionId)
+  const state = session && (await getSessionLockStateNow(sessionId, session))
+  // Only now: people change the queue while it waits for its turn.
+  const item = findNext(sessionId)
+  if (!item) {
+    resumed.delete(sessionId)
+    return 'idle'
+  }
+  if (!session || !state) {
+    clearQueue(sessionId)
+    return 'idle'
+  }
+  if (resumed.has(sessionId)) followConversation(session)
+
+  const stored = findMessage(session, item.id)
+  const reason = stored ? undefined : findReasonToPause(session, item)
+  if (reason === 'conversation-changed') {
+    pauseQueue(sessionId, reason)
+    return 'idle'
+  }
+  if (state.awaitingPauseDecision || item.isBeingEdited) return 'undecided'
+  const isStopping = generationRuntime.isSessionStopRequested(sessionId)
+  if (isStopping || state.generatingReplyCount > 0 || state.compactionRunning) return 'busy'
+  const isResumed = resumed.delete(sessionId)
+  if (reason && !isResumed) {
+    pauseQueue(sessionId, reason)
+    return 'idle'
+  }
+  // The program may have ended between the message and its reply. Whatever follows it is an answer.
+  if (!stored || stored === session.messages.at(-1)) await deliver(sessionId, item)
+  else removeQueuedMessage(sessionId, item.id)
+  return 'done'
+}
+
+/** A message that is stored already only gets its reply. */
+async function deliver(sessionId: string, { id, message }: QueuedMessage): Promise<void> {
+  changeQueued(sessionId, id, item => ({ ...item, inFlight: true }))
+  try {
+    await submitNewUserMessageUnlocked(sessionId, { newUserMsg: message, needGenerating: true })
+  } catch (error) {
+    if (!(error instanceof SessionNotFoundError)) {
+      changeQueued(sessionId, id, ({ inFlight: _, ...item }) => item)
+      throw error
+    }
+  }
+  removeQueuedMessage(sessionId, id)
+}
+
+/** Messages that were written for another branch go on with the one that people see. */
+function followConversation({ id, messages }: Session): void {
+  const conversationAnchorId = messages.at(-1)?.id
+  changeAllQueued(id, item => (isAnchored(messages, item) ? item : { ...item, conversationAnchorId }))
+}
+
+function isAnchored(messages: readonly Message[], { conversationAnchorId }: QueuedMessage): boolean {
+  return conversationAnchorId === undefined || messages.some(({ id }) => id === conversationAnchorId)
+}
+
+/** Where the conversation has taken a turn, people have to say whether the message still fits. */
+function findReasonToPause({ messages }: Session, item: QueuedMessage): QueuePausedReason | undefined {
+  if (!isAnchored(messages, item)) return 'conversation-changed'
+  const reply = messages.findLast(({ role }) => role === 'assistant')
+  if (reply?.finishReason === 'canceled') return 'stopped'
+  if (reply?.error || reply?.errorCode) return 'error'
+  return reply?.finishReason === 'agent-mode-suggested' ? 'agent-mode-suggested' : undefined
+}
