@@ -28,7 +28,11 @@ const CLOSED = 'closed in any way, the window hides until the reply has ended, a
 test(CLOSED, { timeout: 150_000 }, async () => {
   const program = await start()
   const ways: [string, () => Promise<unknown>][] = [
-    ['its button', () => program.joinPage().then(page => page.getByRole('button', { name: 'Close' }).click())],
+    [
+      'its button',
+      () =>
+        program.joinPage().then(page => page.locator('[data-controls]').getByRole('button', { name: 'Close' }).click()),
+    ],
     ['a key', () => program.desktop.press('ctrl+w')],
     ['the desktop', () => program.desktop.press('alt+F4')],
   ]
