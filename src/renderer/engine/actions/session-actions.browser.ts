@@ -17,6 +17,11 @@ import {
   markSessionReplyCompleted,
   sessionActivityStore,
 } from './session-activity'
+import {
+  lockSessionAgentMode,
+  persistSessionPromptContextSnapshotGuarded,
+  setSessionAgentMode,
+} from './session-agent-mode'
 import { archiveSessionList, deleteAllArchivedSessions, deleteSession, reorderSessions } from './session-list'
 import { getRouteSessionId, switchCurrentSession, switchToIndex, switchToNext } from './switch-session'
 
@@ -109,6 +114,33 @@ test('archiving the list leaves the first ones, and the chat on screen when it g
   await deleteAllArchivedSessions()
   await deleteAllArchivedSessions()
   expect(await rendererApplication.sessions.getSession(a!.id)).toBeNull()
+})
+
+test('a chat changes into work while nothing was said, and later only when the program needs it', async () => {
+  const { sessions } = rendererApplication
+  const stored = async (id: string) => (await sessions.repository.getSession(id))?.settings
+  const { id } = await sessions.createSession({ name: 'New', messages: [] })
+  expect((await setSessionAgentMode(id, 'on')).value).toBe('on')
+  expect((await setSessionAgentMode(id, 'auto')).value).toBe('auto')
+
+  await sessions.insertMessage(id, readMessage('u1'))
+  expect((await setSessionAgentMode(id, 'on')).value).toBe('auto')
+  expect((await setSessionAgentMode(id, 'off')).value).toBe('off')
+  expect((await setSessionAgentMode(id, 'on', { source: 'system' })).value).toBe('on')
+  const locked = await lockSessionAgentMode(id, 'load_skill')
+  expect(await setSessionAgentMode(id, 'off', { source: 'system' })).toEqual(locked)
+  expect((await stored(id))?.agentMode).toEqual(locked)
+})
+
+test('what a conversation was begun with is not replaced by what an earlier reply had read', async () => {
+  const { sessions } = rendererApplication
+  const { id } = await sessions.createSession({ name: 'New', messages: [] })
+  const store = async (capturedAt: number, expected?: number) => {
+    persistSessionPromptContextSnapshotGuarded(id, { capturedAt } as never, expected)
+    await sessions.updateSession(id, {}) // Writes of a chat wait for each other.
+    return (await sessions.repository.getSession(id))?.settings?.sessionPromptContextSnapshot?.capturedAt
+  }
+  expect([await store(1), await store(2), await store(3, 1)]).toEqual([1, 1, 3])
 })
 
 test('a reply that nobody has seen is marked', () => {
