@@ -24,15 +24,19 @@ export interface ContextTokens {
   pendingMessageCount: number
 }
 
-/** What the next request of a chat costs. Counts what its messages lack, for as long as somebody looks. */
+/**
+ * What the next request of a chat costs, undefined until the chat has been read. Counts what its messages lack, for as
+ * long as somebody looks. Without an id it is a new chat.
+ */
 export function useContextTokens(
   sessionId: string | undefined,
   model: TokenModel | undefined,
   constructedMessage: Message,
-): ContextTokens {
+): ContextTokens | undefined {
   const tokenizerType = getTokenizerType(model)
   const input = useDraftTextTokens(getDraftTokenizationText(constructedMessage), tokenizerType)
   const context = useCountedContext(sessionId, tokenizerType)
+  if (!context) return undefined
   return {
     currentInputTokens: input.tokens,
     isCurrentInputApproximate: input.isApproximate,
@@ -56,6 +60,7 @@ function useCountedContext(sessionId: string | undefined, tokenizerType: Tokeniz
   useEffect(() => {
     if (key && isComplete) rememberCount(key, tokens, messageCount)
   }, [key, isComplete, tokens, messageCount])
+  if (sessionId && !chat) return undefined
   const remembered = key && !isComplete ? getRememberedCount(key) : undefined
   return {
     tokens: remembered?.contextTokens ?? tokens,

@@ -3,7 +3,7 @@ import type { Message, MessageFile, MessageLink, TokenCacheKey } from '../../../
 import { MAX_INLINE_FILE_LINES } from '../../core/session/attachment-limits'
 import { estimateMessageToolCallTokens } from '../../core/session/tool-call-tokens'
 import { canRetryExactTokenization } from './exact-count-failures'
-import { getSandboxAttachmentTokens, isOnlySearched } from './message-tokens'
+import { getKnownTextTokens, getSandboxAttachmentTokens, isOnlySearched } from './message-tokens'
 import type { TokenizerType } from './tokenizer-type'
 
 export type ContentMode = 'full' | 'preview'
@@ -53,16 +53,13 @@ export function analyzeContextTokens(contextMessages: readonly Message[], rules:
 
 function analyzeMessageText(message: Message, tokenizerType: TokenizerType) {
   const { id: messageId, contentParts, tokenCountMap, tokenCalculatedAt, tokenCountApproximate, updatedAt } = message
+  const tokens = getKnownTextTokens(message, tokenizerType)
+  const { [tokenizerType]: calculatedAt = Number.POSITIVE_INFINITY } = tokenCalculatedAt ?? {}
+  const isCounted = tokenCountMap?.[tokenizerType] !== undefined && calculatedAt >= (updatedAt ?? 0)
+  const isApproximate = isCounted && tokenCountApproximate?.[tokenizerType] === true
+  if (isCounted && !(isApproximate && canRetryExactTokenization(contentParts))) return { tokens, isApproximate }
   const task: TokenTask = { type: 'message-text', messageId, tokenizerType, contentParts }
-  const counted = tokenCountMap?.[tokenizerType]
-  const calculatedAt = tokenCalculatedAt?.[tokenizerType]
-  if (counted === undefined || (calculatedAt !== undefined && updatedAt !== undefined && calculatedAt < updatedAt)) {
-    // The estimate of when it was written, so that a new message does not make the sum fall.
-    return { tokens: message.tokenCount ?? 0, isApproximate: false, task }
-  }
-  const isApproximate = tokenCountApproximate?.[tokenizerType] === true
-  const isWorthATry = isApproximate && canRetryExactTokenization(contentParts)
-  return { tokens: counted, isApproximate, task: isWorthATry ? task : undefined }
+  return { tokens, isApproximate, task }
 }
 
 /** Adds what is missing to the tasks. */

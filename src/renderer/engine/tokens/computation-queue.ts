@@ -12,6 +12,7 @@ const log = getLogger('token-estimation:queue')
 export class ComputationQueue {
   /** The next one last. */
   private pending: TokenTask[] = []
+  private current: TokenTask | undefined
   /** By what was counted. */
   private readonly unsaved = new Map<object, TokenResult>()
   private isRunning = false
@@ -25,8 +26,8 @@ export class ComputationQueue {
 
   /** All that the chat lacks, the most urgent first. Whatever else was waiting is dropped. */
   setTasks(tasks: readonly TokenTask[]): void {
-    const isUnsaved = (task: TokenTask) => this.unsaved.get(getSource(task))?.tokenizerType === task.tokenizerType
-    this.pending = tasks.filter(task => !isUnsaved(task)).reverse()
+    if (this.stopping.signal.aborted) return
+    this.pending = tasks.filter(task => !this.isTaken(task)).reverse()
     if (!this.isRunning) void this.run()
   }
 
@@ -34,6 +35,13 @@ export class ComputationQueue {
   stop(): void {
     this.pending = []
     this.stopping.abort()
+  }
+
+  /** The chat still lacks what has not been stored. */
+  private isTaken(task: TokenTask): boolean {
+    const source = getSource(task)
+    const taken = this.current && getSource(this.current) === source ? this.current : this.unsaved.get(source)
+    return taken?.tokenizerType === task.tokenizerType
   }
 
   private async run(): Promise<void> {
@@ -50,12 +58,14 @@ export class ComputationQueue {
 
   private async runTask(task: TokenTask): Promise<void> {
     const { signal } = this.stopping
+    this.current = task
     try {
       const count = await this.count(task, signal)
       this.unsaved.set(getSource(task), { ...task, ...count, calculatedAt: Date.now() })
     } catch (error) {
       if (!signal.aborted) log.error('Task execution failed', task.messageId, error)
     }
+    this.current = undefined
   }
 
   private async save(): Promise<void> {

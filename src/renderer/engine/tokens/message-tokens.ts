@@ -4,14 +4,16 @@ import { getMessageText, isEmptyMessage } from '../../core/session/message-text'
 import { estimateMessageToolCallTokens } from '../../core/session/tool-call-tokens'
 import { reportError } from '../../platform/crash-reports/report-error'
 import { estimateTokens } from './estimate-tokens'
-import { getTokenizerType, type TokenModel } from './tokenizer-type'
+import { getTokenizerType, type TokenizerType, type TokenModel } from './tokenizer-type'
 
 /** What frames each message in a request. */
 const MESSAGE_TOKENS = 3
+/** Of most languages that are written in letters. */
+const CHARACTERS_PER_TOKEN = 4
 const SANDBOX_METADATA_BASE_TOKENS = 40
 const SANDBOX_METADATA_PER_ITEM_TOKENS = 15
 
-/** Counts nothing anew: what has no count yet costs nothing. In a sandbox, attachments are only named. */
+/** Counts nothing anew, so that it can be asked before every message. In a sandbox, attachments are only named. */
 export function sumCachedTokensFromMessages(
   messages: readonly Message[],
   model?: TokenModel,
@@ -21,13 +23,21 @@ export function sumCachedTokensFromMessages(
   return sumOf(messages, message => {
     const toolCallTokens = estimateMessageToolCallTokens(message)
     if (toolCallTokens === 0 && isEmptyMessage(message)) return 0
-    const textTokens = message.tokenCountMap?.[tokenizerType] ?? message.tokenCount ?? 0
     const attachments = listAttachments(message)
     const attachmentTokens = sandboxMode
       ? getSandboxAttachmentTokens(attachments.length)
       : sumOf(attachments, attachment => getTokenCountForModel(attachment, model))
-    return getFrameTokens(message, model) + textTokens + toolCallTokens + attachmentTokens
+    return (
+      getFrameTokens(message, model) + getKnownTextTokens(message, tokenizerType) + toolCallTokens + attachmentTokens
+    )
   })
+}
+
+/** What is known of a text without reading it: its count, the estimate of when it was written, or only its length. */
+export function getKnownTextTokens(message: Message, tokenizerType: TokenizerType): number {
+  const { tokenCountMap, tokenCount, contentParts = [] } = message
+  const length = () => sumOf(contentParts, part => ('text' in part ? part.text.length : 0))
+  return tokenCountMap?.[tokenizerType] ?? tokenCount ?? Math.ceil(length() / CHARACTERS_PER_TOKEN)
 }
 
 /** Estimates what has no count yet; "input" leaves out the thoughts. */

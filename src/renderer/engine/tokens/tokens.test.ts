@@ -51,8 +51,13 @@ const message = (fields: Partial<Message>): Message => ({ ...readMessage('u1'), 
 test.each<[string, Partial<Message>, number, number]>([
   ['its count and its frame', { tokenCountMap: { default: 10, deepseek: 20 }, tokenCount: 5 }, 14, 25],
   ['the older single count without one', { tokenCount: 5 }, 9, 10],
-  ['no text, when nobody has counted it', {}, 4, 5],
-  ['its attachments', { files: [{ ...file, tokenCountMap: { default: 7 } }], links: [link] }, 11, 5],
+  [
+    'a quarter of its length, when nobody has counted it',
+    { contentParts: [{ type: 'text', text: 'x'.repeat(400) }] },
+    104,
+    105,
+  ],
+  ['its attachments', { files: [{ ...file, tokenCountMap: { default: 7 } }], links: [link] }, 12, 6],
   ['nothing when it says nothing', { contentParts: [], tokenCount: 5 }, 0, 0],
   [
     'a tool call, even without a word',
@@ -67,7 +72,7 @@ test.each<[string, Partial<Message>, number, number]>([
 
 test('in a sandbox, attachments are only named', () => {
   const files = [file, { ...file, tokenCountMap: { default: 9000 } }]
-  expect(sumCachedTokensFromMessages([message({ files, links: [link] })], undefined, true)).toBe(4 + 85)
+  expect(sumCachedTokensFromMessages([message({ files, links: [link] })], undefined, true)).toBe(5 + 85)
 })
 
 test('an estimate counts what nobody has counted yet, but no file that is only searched', () => {

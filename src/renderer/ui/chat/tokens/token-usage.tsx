@@ -31,13 +31,16 @@ export const TokenUsage = memo(({ sessionId, draft, model }: TokenUsageProps) =>
   const tokens = useContextTokens(chatId, model, useRestedMessage(draft))
   const { sessionSettings } = useSessionSettings(chatId)
   const autoCompactionEnabled = useSettingsStore(settings => isAutoCompactionEnabled(sessionSettings, settings))
+  const contextWindow = useContextWindow(model)
+  const isCompacting = useIsCompacting(sessionId)
+  if (!tokens) return null
   return (
     <TokenUsageMenu
       {...tokens}
-      contextWindow={useContextWindow(model)}
+      contextWindow={contextWindow}
       maxContextMessageCount={sessionSettings.maxContextMessageCount}
       autoCompactionEnabled={autoCompactionEnabled}
-      isCompacting={useIsCompacting(sessionId)}
+      isCompacting={isCompacting}
       onAutoCompactionChange={chatId ? isEnabled => setAutoCompaction(chatId, isEnabled) : undefined}
     />
   )
