@@ -129,6 +129,16 @@ test('a text as long as a library is there at once, and is drawn where people co
   await expect.element(page.getByRole('heading', { name: 'Chapter 2500' })).toBeInTheDocument()
 })
 
+test('in a long text, too, each code block folds for itself', async () => {
+  const words = 'Many plain words.\n\n'.repeat(1500)
+  showOnPage(withFolds(<Markdown uniqueId="long">{`${code(9)}\n\n${words}${code(9)}`}</Markdown>, true))
+  await userEvent.click(page.getByRole('button', { name: 'Expand' }).first())
+  expect(findAll('.markdown-section').length).toBeGreaterThan(1)
+  await expect
+    .poll(() => findAll('.code-block').map(block => block.hasAttribute('data-collapsed')))
+    .toEqual([false, true])
+})
+
 test('nothing in a text can act by itself', async () => {
   showOnPage(
     <Markdown>

@@ -40,7 +40,6 @@ export const Markdown = memo((props: MarkdownProps) => {
   const { forceColorScheme, onCodeCopy, onPreviewWebpage } = props
   const codeOptions = useMemo(
     () => ({
-      textId: uniqueId,
       sessionId,
       hiddenCodeActions,
       hiddenCodeCopyButton,
@@ -50,7 +49,6 @@ export const Markdown = memo((props: MarkdownProps) => {
       onPreviewWebpage,
     }),
     [
-      uniqueId,
       sessionId,
       hiddenCodeActions,
       hiddenCodeCopyButton,

@@ -1,7 +1,8 @@
 import type { ElementContent } from 'hast'
 import { LRUCache } from 'lru-cache'
-import { type CSSProperties, memo, type RefObject, useEffect, useMemo, useRef, useState } from 'react'
+import { type CSSProperties, memo, type RefObject, use, useEffect, useMemo, useRef, useState } from 'react'
 import { Block } from './block'
+import { CodeOptionsContext } from './code/code-options'
 import { type ParsedText, parseGrowingText } from './growing-markdown'
 import type { MarkdownOptions } from './parse-markdown'
 import { type ProcessedText, processGrowingLaTeX } from './process-latex'
@@ -66,12 +67,19 @@ function Blocks({ text, math, generating, uniqueId }: MarkdownOptions & { text: 
   const source = useSource(text, math)
   const blocks = useBlocks(source, { math, generating }, uniqueId)
   const segments = useStreamingTextSegments(source, generating, uniqueId)
-  return blocks
-    .flatMap(block => (segments.length ? wrapStreamingSegments(block, segments) : block))
-    .map((block, index) => (
-      // biome-ignore lint/suspicious/noArrayIndexKey: a block is known by its place
-      <Block key={index} node={block} />
-    ))
+  // Code blocks are counted within their section.
+  const codeOptions = use(CodeOptionsContext)
+  const ownCodeOptions = useMemo(() => ({ ...codeOptions, textId: uniqueId }), [codeOptions, uniqueId])
+  return (
+    <CodeOptionsContext value={ownCodeOptions}>
+      {blocks
+        .flatMap(block => (segments.length ? wrapStreamingSegments(block, segments) : block))
+        .map((block, index) => (
+          // biome-ignore lint/suspicious/noArrayIndexKey: a block is known by its place
+          <Block key={index} node={block} />
+        ))}
+    </CodeOptionsContext>
+  )
 }
 
 function useSource(text: string, math: boolean): string {
