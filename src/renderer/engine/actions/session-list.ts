@@ -44,14 +44,15 @@ export async function clear(sessionId: string): Promise<Session | undefined> {
   return cleared
 }
 
-/** Archives all but the first ones of the list. */
-export async function archiveSessionList(keptCount: number): Promise<void> {
+/** Archives all but the first ones of the list, and gives the ids of those that it archived. */
+export async function archiveSessionList(keptCount: number): Promise<string[]> {
   const { sessions } = rendererApplication
   const ids = (await sessions.listAllSessionsMeta()).slice(keptCount).map(({ id }) => id)
-  if (ids.length === 0) return
+  if (ids.length === 0) return ids
   await sessions.archiveSessions(ids)
   const currentId = getDefaultStore().get(currentSessionIdAtom)
   if (currentId !== null && ids.includes(currentId)) navigate('/', { replace: true })
+  return ids
 }
 
 /** Moves a session by its places in the list. It stays among the pinned ones, or among the others. */

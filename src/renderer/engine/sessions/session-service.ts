@@ -268,6 +268,18 @@ export class SessionService {
     await this.publishListReset('visible', 'archived')
   }
 
+  /** Passes over those that were deleted meanwhile. */
+  async restoreSessions(ids: readonly string[]): Promise<void> {
+    await runInChunks(ids, CHUNK_SIZE, async id => {
+      try {
+        await this.updateSession(id, { hidden: false, archivedAt: undefined }, { clearRecoveryArchive: true })
+      } catch (error) {
+        if (!(error instanceof SessionNotFoundError)) throw error
+      }
+    })
+    await this.publishListReset('visible', 'archived')
+  }
+
   async restoreSessionWithoutLoading(id: string): Promise<void> {
     await this.initialize()
     if (!(await this.writes.restoreMetadataOnly(id))) throw new SessionNotFoundError(id)

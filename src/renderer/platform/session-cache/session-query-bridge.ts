@@ -171,12 +171,25 @@ export class SessionQueryBridge {
       case 'session-deleted':
         return this.removeSessions(new Set(event.ids))
       case 'session-list-reset':
-        if (event.visible) {
-          this.invalidateVisibleListRefresh()
-          this.resetSessionList(event.visible)
-        }
-        if (event.archived) this.resetArchivedSessionList(event.archived)
+        await Promise.all([
+          event.visible && this.renewVisibleList(event.visible),
+          event.archived && this.renewArchivedList(event.archived),
+        ])
     }
+  }
+
+  private async renewVisibleList(firstPage: SessionMetaPage): Promise<void> {
+    if (isLongerThan(this.getList(QueryKeys.ChatSessionsList), firstPage)) return this.refreshVisibleSessionList()
+    this.invalidateVisibleListRefresh()
+    this.resetSessionList(firstPage)
+  }
+
+  private async renewArchivedList(firstPage: SessionMetaPage): Promise<void> {
+    const list = this.getList(QueryKeys.ArchivedChatSessionsList)
+    const isCut = isLongerThan(list, firstPage)
+    this.resetArchivedSessionList(
+      isCut ? await this.source.listArchivedSessionsMetaPage(0, listRecords(list).length) : firstPage,
+    )
   }
 
   private async addSession(session: Session, record: SessionMetaRecord): Promise<void> {
@@ -218,6 +231,11 @@ export class SessionQueryBridge {
     this.updateArchivedSessionListData(remove)
     if (wasRefreshing) await this.refreshVisibleSessionList()
   }
+}
+
+/** Somebody has loaded more than the first page, and would lose their place with it alone. */
+function isLongerThan(list: CachedSessionList | undefined, firstPage: SessionMetaPage): boolean {
+  return firstPage.nextCursor !== null && listRecords(list).length > firstPage.items.length
 }
 
 function changes(record: SessionMetaRecord, meta: SessionMeta): boolean {

@@ -7,7 +7,7 @@ import { getLogger } from '../../../platform/logging/logger'
 import { currentSessionIdAtom } from '../../../platform/ui-state/current-session'
 import { navigate } from '../../../platform/ui-state/navigation'
 import { toastActions } from '../../../platform/ui-state/toasts'
-import { showSessionArchiveUndo } from './archive-undo'
+import { showSessionArchiveUndo } from '../../render/components/archive-undo'
 import { EmptyPage } from './empty-page'
 
 const log = getLogger('session-page')

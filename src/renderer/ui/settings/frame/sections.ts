@@ -1,7 +1,8 @@
-import { IconAdjustmentsHorizontal, IconBox, type IconProps } from '@tabler/icons-react'
+import { IconAdjustmentsHorizontal, IconArchive, IconBox, type IconProps } from '@tabler/icons-react'
 import type { ComponentType, FunctionComponent } from 'react'
 import type { PlainTextKey } from '../../../locales/text-keys'
 import { TestId } from '../../test-ids'
+import { ArchivedChats } from '../archive/archived-chats'
 import { GeneralSettings } from '../general/general-settings'
 import { ModelService } from '../model-service/model-service'
 
@@ -27,6 +28,12 @@ export const ITEMS: readonly SettingsSection[] = [
     page: ModelService,
     // Other programs and older links name single providers; the model service is the only one that is offered.
     nested: { '/': undefined, 'parlane-ai/': undefined, $providerId: undefined },
+  },
+  {
+    key: 'archive',
+    label: 'Archived Chats',
+    icon: IconArchive,
+    page: ArchivedChats,
   },
   {
     key: 'general',

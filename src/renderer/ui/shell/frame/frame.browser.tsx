@@ -13,7 +13,7 @@ function stopTime() {
   onTestFinished(() => void vi.useRealTimers())
 }
 
-test('a notice goes by itself, but not from under the pointer, and with a click elsewhere', async () => {
+test('a notice goes by itself, but not from under the pointer, and with a click elsewhere unless it can be undone', async () => {
   stopTime()
   showOnPage(
     <>
@@ -23,6 +23,7 @@ test('a notice goes by itself, but not from under the pointer, and with a click 
   )
   toastActions.add('Brief')
   toastActions.add('Read at leisure')
+  toastActions.add('Archived', 8000, { label: 'Undo' })
   const read = page.getByText('Read at leisure')
   await read.hover()
   vi.advanceTimersByTime(2999)
@@ -32,6 +33,7 @@ test('a notice goes by itself, but not from under the pointer, and with a click 
   await expect.element(read).toBeVisible()
   await page.getByRole('button', { name: 'Elsewhere' }).click()
   await expect.element(read).not.toBeInTheDocument()
+  await expect.element(page.getByRole('button', { name: 'Undo' })).toBeVisible()
 })
 
 test('the button of a notice opens its settings page and acts; a failure of that leaves no notice behind', async () => {

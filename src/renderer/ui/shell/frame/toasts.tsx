@@ -26,10 +26,14 @@ export function Toasts() {
   )
 }
 
-/** Goes by itself, but not while somebody is at it, or with the next click elsewhere; unless it has to be used. */
+/**
+ * Goes by itself, but not while somebody is at it. One that only tells something also goes with the next click elsewhere:
+ * people go on working, and "Undo" is still there. One that has to be used stays until then.
+ */
 function ToastNotice({ toast }: { toast: Toast }) {
   const { id, content, duration = DURATION, action } = toast
   const isKept = duration === UNTIL_USED
+  const hasAction = action !== undefined
   const notice = useRef<HTMLDivElement>(null)
   const [isHeld, hold] = useState(false)
   useEffect(() => {
@@ -38,13 +42,13 @@ function ToastNotice({ toast }: { toast: Toast }) {
     return () => clearTimeout(timer)
   }, [id, duration, isHeld, isKept])
   useEffect(() => {
-    if (isKept) return
+    if (hasAction) return
     const close = ({ target }: PointerEvent) => {
       if (!notice.current?.contains(target as Node)) toastActions.remove(id)
     }
     document.addEventListener('pointerdown', close, true)
     return () => document.removeEventListener('pointerdown', close, true)
-  }, [id, isKept])
+  }, [id, hasAction])
 
   const act = async () => {
     if (!isKept) toastActions.remove(id)

@@ -7,7 +7,7 @@ import { getLogger } from '../../../platform/logging/logger'
 import { navigate } from '../../../platform/ui-state/navigation'
 import { settingsNavigation } from '../../../platform/ui-state/settings-navigation'
 import { toastActions } from '../../../platform/ui-state/toasts'
-import { showSessionArchiveUndo } from '../../chat/page/archive-undo'
+import { showSessionArchiveUndo } from '../../render/components/archive-undo'
 import { openDialog } from '../../render/components/dialogs/dialogs'
 
 /** With more archived chats than this, people are asked whether to clean them up. */

@@ -3,12 +3,14 @@ import { Button, Input } from '@mantine/core'
 import { type ChangeEvent, useEffect, useState } from 'react'
 import { archiveSessionList } from '../../../../engine/actions/session-list'
 import { RichText } from '../../../../locales/rich-text'
-import { useTranslate } from '../../../../locales/translate'
+import { translate, useTranslate } from '../../../../locales/translate'
 import { trackingEvent } from '../../../../platform/analytics/tracking-event'
+import { rendererApplication } from '../../../../platform/application'
 import { getLogger } from '../../../../platform/logging/logger'
 import { toastActions } from '../../../../platform/ui-state/toasts'
 import { TestId } from '../../../test-ids'
 import { AdaptiveModal } from '../adaptive-modal'
+import { showSessionArchiveUndo } from '../archive-undo'
 
 declare module './dialogs' {
   interface Dialogs {
@@ -39,9 +41,12 @@ export const ClearSessionList = NiceModal.create(() => {
   const archive = async () => {
     setBusy(true)
     try {
-      await archiveSessionList(keep)
+      const archivedIds = await archiveSessionList(keep)
       trackingEvent('clear_conversation_list', { event_category: 'user' })
       close()
+      if (archivedIds.length === 0) return
+      const { sessions } = rendererApplication
+      showSessionArchiveUndo({ t: translate, restore: () => sessions.restoreSessions(archivedIds) })
     } catch (error) {
       log.error('The chats could not be archived:', error)
       toastActions.add(t('Failed to archive chat. Please try again.'))

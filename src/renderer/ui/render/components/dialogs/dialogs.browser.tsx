@@ -65,7 +65,7 @@ test('two questions at once are asked one after the other, each with its own ans
   expect(await dangerous).toBe(false)
 })
 
-test('the chats below the kept ones are archived, and a failure is told', async () => {
+test('the chats below the kept ones are archived, a failure is told, and undoing brings them all back', async () => {
   const { sessions } = rendererApplication
   for (const name of ['a', 'b', 'c']) await sessions.createSession({ name, messages: [] })
   const closed = openDialog('clear-session-list')
@@ -85,6 +85,10 @@ test('the chats below the kept ones are archived, and a failure is told', async 
   await click('Archive')
   await closed
   expect(await sessions.listAllSessionsMeta()).toHaveLength(1)
+  const [archived] = await sessions.listArchivedSessionsMeta()
+  await sessions.deleteSession(archived?.id ?? '')
+  uiStore.getState().toasts.at(-1)?.action?.onClick?.()
+  await expect.poll(async () => (await sessions.listAllSessionsMeta()).length).toBe(2)
 
   void openDialog('clear-session-list')
   await expect.element(field).toHaveValue('1')

@@ -11,10 +11,11 @@ const log = getLogger('archive-undo')
 interface ArchivedChat {
   t: Translate
   restore: () => Promise<unknown>
-  openSession: () => void
+  /** Without it, as for several chats, nothing but the list tells that they are back. */
+  openSession?: () => void
 }
 
-/** Tells that a chat was archived, and offers to take that back, as often as it fails. */
+/** Tells that chats were archived, and offers to take that back, as often as it fails. */
 export function showSessionArchiveUndo({ t, restore, openSession }: ArchivedChat): void {
   const undo = async () => {
     try {
@@ -27,6 +28,7 @@ export function showSessionArchiveUndo({ t, restore, openSession }: ArchivedChat
       })
       return
     }
+    if (!openSession) return
     toastActions.add(t('Chat restored'), RESTORE_CONFIRMATION_DURATION, { label: t('Open'), onClick: openSession })
   }
   toastActions.add(t('Archived. Manage archived chats in Settings.'), ARCHIVE_UNDO_DURATION, {
