@@ -1,11 +1,13 @@
 // Hands the generation service what it needs of the rest of the program, much of which stands above it.
 
-import { prepareAgentGenerationHarness } from '../agent/harness/prepare-generation'
+import type { Message } from '../../shared/session/message'
+import { buildToolsForPausedToolCall, prepareAgentGenerationHarness } from '../agent/harness/prepare-generation'
 import { SessionNotFoundError } from '../core/session/session-errors'
 import { getSessionAgentModeEntry } from '../engine/actions/agent-mode-entry'
 import { markSessionReplyCompleted } from '../engine/actions/session-activity'
 import { setGenerationService } from '../engine/generation/current-service'
 import { GenerationService } from '../engine/generation/generation-service'
+import { insertMessageAfter } from '../engine/messages/change-messages'
 import { trackGenerateEvent } from '../engine/messages/generate-event'
 import { handleGenerationError } from '../engine/messages/generation-error'
 import {
@@ -21,6 +23,7 @@ import {
 import { getSessionWebBrowsing } from '../engine/messages/web-browsing'
 import { wakeQueuedUserMessages } from '../engine/queue/deliver-messages'
 import { pauseQueue } from '../engine/queue/message-queue'
+import { registerSteeringConsumer } from '../engine/queue/steering'
 import { markFirstSuccessfulChatCompleted } from '../engine/sessions/first-successful-chat'
 import { getSessionSettings } from '../engine/sessions/session-settings'
 import { createModel } from '../models/dependencies/create-model'
@@ -45,6 +48,7 @@ export function startGenerationService(application: RendererApplication): () => 
         getSessionSettings,
         initializeTargetMessage,
         persistStreamingMessage,
+        insertMessageAfter: insertBelow,
         updateStreamingCache,
         findTargetMessageIndex,
         getCompactionPointsForTarget,
@@ -57,9 +61,14 @@ export function startGenerationService(application: RendererApplication): () => 
           return { model: await createModel(sessionSettings, context), context }
         },
       },
-      preparation: { prepare: prepareAgentGenerationHarness },
+      preparation: { prepare: prepareAgentGenerationHarness, buildToolsForPausedToolCall },
       runtime: generationRuntime,
-      queue: { pause: sessionId => pauseQueue(sessionId, 'stopped'), wake: wakeQueuedUserMessages },
+      queue: {
+        pause: sessionId => pauseQueue(sessionId, 'stopped'),
+        wake: wakeQueuedUserMessages,
+        registerSteeringConsumer: (sessionId, contextIds) =>
+          registerSteeringConsumer(sessionId, contextIds, insertBelow),
+      },
       blobs: { get: key => storage.getBlob(key), set: (key, text) => storage.setBlob(key, text) },
       attachments: createAttachmentResolver(),
       // Agent mode comes with its tools.
@@ -80,3 +89,6 @@ export function startGenerationService(application: RendererApplication): () => 
   )
   return beforeClosing(writeRunningReplies)
 }
+
+const insertBelow = (sessionId: string, message: Message, anchorId: string) =>
+  insertMessageAfter(sessionId, message, anchorId, { requireAnchor: true })

@@ -58,7 +58,11 @@ export async function prepareAgentGenerationHarness(request: PreparationRequest)
   return { coreMessages, tools, chatOptions, infoParts: [] }
 }
 
-/** Also for a tool call that runs after a pause: it has to find the tools that its reply began with. */
+/** For a call that runs after a pause: it has to find the tools that its reply began with. */
+export async function buildToolsForPausedToolCall(request: PreparationRequest): Promise<ToolSet> {
+  return (await prepareContextAndTools(request)).tools
+}
+
 async function prepareContextAndTools(
   request: PreparationRequest,
 ): Promise<{ context: Message[]; tools: ToolSet; instructions: string }> {

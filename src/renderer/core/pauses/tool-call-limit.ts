@@ -47,6 +47,6 @@ export function withToolCallLimitPause<Tools extends object>(tools: Tools, limit
   return Object.fromEntries(wrapped)
 }
 
-function isExecutable(tool: unknown): tool is { execute: Execute } {
+export function isExecutable(tool: unknown): tool is { execute: Execute } {
   return typeof tool === 'object' && tool !== null && 'execute' in tool && typeof tool.execute === 'function'
 }

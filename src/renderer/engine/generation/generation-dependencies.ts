@@ -3,7 +3,7 @@ import type { ModelMessage, ToolSet } from 'ai'
 import type { ChatCallOptions } from '../../../shared/models/call/model-call'
 import type { ModelDependencies } from '../../../shared/models/call/model-dependencies'
 import type { ModelObject } from '../../../shared/models/providers/model-object'
-import type { Message, MessageContentPart } from '../../../shared/session/message'
+import type { Message, MessageContentPart, MessageToolCallPart } from '../../../shared/session/message'
 import type { CompactionPoint, Session, SessionType } from '../../../shared/session/session'
 import type {
   AgentModeEntry,
@@ -19,21 +19,36 @@ export interface GenerationOptions {
   operationType?: 'send_message' | 'regenerate'
   /** Goes on with the message instead of answering the one before it. */
   appendToMessage?: boolean
+  /** Calls of the message that run first. Where one has to wait for the user, the model isn't asked. */
+  toolCalls?: ToolCallsToRun
   /** Taken in place of the session's own messages when the reply stands in it. */
   contextMessages?: Message[]
   /** The run, where it has been started together with the message; a stop since then is meant for it. */
   entry?: GenerationEntry
+  /** Told of each further message that the reply goes on in, before that is stored. */
+  onContinued?(messageId: string): void
   /** Also stops this run. */
   externalAbortSignal?: AbortSignal
   /** For the usage statistics. */
   agentModeEntrySource?: string
 }
 
+export interface ToolCallsToRun {
+  /** As they were when they paused or broke off. */
+  parts: readonly MessageToolCallPart[]
+  /** The one that the user has allowed. */
+  approvedId?: string
+}
+
 export interface GenerationDependencies {
   sessions: GenerationSessions
   settings: { getSettings(): Settings }
   models: { createContext(settings: SessionSettings): Promise<{ model: ModelObject; context: ModelDependencies }> }
-  preparation: { prepare(request: PreparationRequest): Promise<PreparedGeneration> }
+  preparation: {
+    prepare(request: PreparationRequest): Promise<PreparedGeneration>
+    /** The tools that the reply began with. */
+    buildToolsForPausedToolCall(request: PreparationRequest): Promise<ToolSet>
+  }
   runtime: GenerationRuntimeStore
   queue: GenerationQueue
   blobs: { get(key: string): Promise<string | null>; set(key: string, text: string): Promise<void> }
@@ -64,6 +79,8 @@ export interface GenerationSessions {
     sessionType: SessionType | undefined,
   ): Promise<Message>
   persistStreamingMessage(sessionId: string, message: Message, options?: PersistOptions): Promise<void>
+  /** Fails when the anchor is gone. */
+  insertMessageAfter(sessionId: string, message: Message, anchorId: string): Promise<void>
   /** Shows the message without storing it. */
   updateStreamingCache(sessionId: string, message: Message): void
   findTargetMessageIndex(session: Session, messageId: string): { messages: Message[]; index: number } | null
@@ -83,6 +100,24 @@ export interface GenerationQueue {
   pause(sessionId: string): void
   /** The reply has ended. */
   wake(sessionId: string): void
+  /** Nothing while another reply of the chat takes them in. `contextIds` name the messages that this one knows. */
+  registerSteeringConsumer(sessionId: string, contextIds: ReadonlySet<string>): SteeringConsumer | undefined
+}
+
+/** Takes the messages that people want in the running reply out of the queue. */
+export interface SteeringConsumer {
+  /**
+   * Stores them in the chat, the first one below the anchor. Gives the messages of the step together with all that have
+   * come in so far, or nothing where none have.
+   */
+  inject(
+    stepMessages: readonly ModelMessage[],
+    anchorId: string,
+  ): Promise<{ messages?: ModelMessage[]; consumed: Message[] }>
+  /** Messages that were written below this one are meant for the reply too. */
+  admitAnchor(messageId: string): void
+  /** The reply has ended. */
+  release(): void
 }
 
 export interface PersistOptions {

@@ -18,17 +18,19 @@ import type {
   GenerationOptions,
   PreparationRequest,
   PreparedGeneration,
+  SteeringConsumer,
 } from './generation-dependencies'
 import { ReplyWriter } from './reply-writer'
+import { runToolCalls } from './run-tool-calls'
 import type { GenerationEntry } from './runtime-store'
+import { type SteerableRun, steerSteps, TakenSteps } from './steer-reply'
 import { settledWithin, unlessAborted } from './waiting'
 
 /** The next message of the chat waits for a stream that was left, but not for one that never closes. */
 const LONGEST_CLOSING_MS = 5000
 
-/** What a run has loaded and settled before it asks a model. */
-interface Run {
-  entry: GenerationEntry
+/** What a run has loaded and settled before it asks a model. Entry and reply change when people interject. */
+interface Run extends SteerableRun {
   options: GenerationOptions
   session: Session
   sessionSettings: SessionSettings
@@ -58,14 +60,16 @@ export class GenerationService {
 
   async orchestrateExistingSession(sessionId: string, target: Message, options: GenerationOptions = {}): Promise<void> {
     const { runtime, queue } = this.dependencies
-    const entry = options.entry ?? runtime.start(sessionId, target.id)
-    const unfollow = followAbort(options.externalAbortSignal, entry.abortController)
+    const started = options.entry ?? runtime.start(sessionId, target.id)
+    const unfollow = followAbort(options.externalAbortSignal, started.abortController)
+    let run: Run | undefined
     try {
-      const run = await this.begin(entry, target, options)
+      run = await this.begin(started, target, options)
       if (run) await this.write(run)
     } finally {
       unfollow()
-      runtime.finishActive(sessionId, target.id, entry)
+      const { entry } = run ?? { entry: started }
+      runtime.finishActive(sessionId, entry.messageId, entry)
       if (isStopped(entry.abortController.signal)) queue.pause(sessionId)
       queue.wake(sessionId)
     }
@@ -113,45 +117,67 @@ export class GenerationService {
         return cancel()
       }
     }
-    return { entry, options, session, sessionSettings, settings, config, context, message }
+    const reply = new ReplyWriter(this.dependencies, sessionId, message)
+    const takenSteps = new TakenSteps()
+    return { entry, reply, takenSteps, options, session, sessionSettings, settings, config, context, message }
   }
 
   private async write(run: Run): Promise<void> {
-    const { host } = this.dependencies
+    const { host, queue } = this.dependencies
     const { sessionId } = run.entry
-    const reply = new ReplyWriter(this.dependencies, sessionId, run.message)
+    const contextIds = new Set(run.context.messages.map(({ id }) => id))
+    const steering = queue.registerSteeringConsumer(sessionId, contextIds)
     try {
-      await this.ask(run, reply)
+      await this.ask(run, steering)
     } catch (error) {
-      return this.endEarly(run, reply, error)
+      return await this.endEarly(run, error)
+    } finally {
+      steering?.release()
     }
-    if (reply.isPaused) return this.pause(run, reply)
+    if (run.reply.isPaused) return this.pause(run)
 
-    const message = await reply.complete()
+    const message = await run.reply.complete()
     if (run.options.operationType === 'send_message') host.markFirstSuccessfulChatCompleted()
     host.afterMessageGenerated(sessionId, message)
   }
 
   /** Takes the model's reply to its end; fails when the run is stopped. */
-  private async ask(run: Run, reply: ReplyWriter): Promise<void> {
+  private async ask(run: Run, steering: SteeringConsumer | undefined): Promise<void> {
     const { models, preparation, runtime } = this.dependencies
-    const { entry, options, message } = run
+    const { entry, reply, options, message } = run
     const { signal } = entry.abortController
     const { model, context } = await unlessAborted(signal, () => models.createContext(run.sessionSettings))
-    const prepared = await unlessAborted(signal, () => preparation.prepare(this.describeRequest(run, model, context)))
     if (options.appendToMessage) reply.begin([], message.contentParts)
-    else reply.begin(prepared.infoParts, prepared.fallbackToolCallPart ? [prepared.fallbackToolCallPart] : [])
+    if (options.toolCalls) {
+      const request = { ...this.describeRequest(run, model, context), targetMessageIndex: run.context.index }
+      const tools = await unlessAborted(signal, () => preparation.buildToolsForPausedToolCall(request))
+      await runToolCalls(reply, options.toolCalls, tools, signal)
+    }
+    if (reply.isPaused) return
+    const prepared = await unlessAborted(signal, () => preparation.prepare(this.describeRequest(run, model, context)))
+    if (!options.appendToMessage) {
+      reply.begin(prepared.infoParts, prepared.fallbackToolCallPart ? [prepared.fallbackToolCallPart] : [])
+    }
 
-    const chunks = model.chatStream(prepared.coreMessages, addTools(run, prepared))
+    const chunks = model.chatStream(prepared.coreMessages, this.steer(run, steering, addTools(run, prepared)))
     runtime.setPhase(entry.sessionId, entry.messageId, 'streaming', entry)
-    await this.read(chunks, reply, entry)
-    if (!reply.isPaused) reply.settle((parts, reason) => model.normalizeCompletedResponse(parts, reason))
+    await this.read(chunks, run)
+    if (!run.reply.isPaused) run.reply.settle((parts, reason) => model.normalizeCompletedResponse(parts, reason))
+  }
+
+  private steer(run: Run, steering: SteeringConsumer | undefined, options: ChatCallOptions): ChatCallOptions {
+    const { messages, index } = run.context
+    const precedingId = messages[index - 1]?.id
+    if (!steering || !precedingId) return options
+    const { prepareStep } = options
+    return { ...options, prepareStep: steerSteps(run, steering, this.dependencies, { precedingId, prepareStep }) }
   }
 
   private describeRequest(run: Run, model: ModelObject, modelContext: ModelDependencies): PreparationRequest {
     const { sessions, attachments, capabilities, host } = this.dependencies
-    const { session, sessionSettings, settings, config, context, options, entry } = run
+    const { session, sessionSettings, settings, config, context, options, entry, reply } = run
     const { sessionId } = entry
+    const { index } = context
     const agentModeSupported = capabilities.supports('agent-mode') && model.isSupportToolUse('agent')
     const agentMode = host.getAgentModeEntry(sessionId, session)
     return {
@@ -159,8 +185,8 @@ export class GenerationService {
       settings: sessionSettings,
       globalSettings: settings,
       config,
-      messages: context.messages,
-      targetMessageIndex: options.appendToMessage ? context.index + 1 : context.index,
+      messages: options.appendToMessage ? context.messages.with(index, reply.current) : context.messages,
+      targetMessageIndex: options.appendToMessage ? index + 1 : index,
       compactionPoints: sessions.getCompactionPointsForTarget(session, run.message.id),
       model,
       modelContext,
@@ -180,34 +206,37 @@ export class GenerationService {
     }
   }
 
-  private async read(chunks: AsyncIterable<ChatStreamPart>, reply: ReplyWriter, entry: GenerationEntry): Promise<void> {
-    const { signal } = entry.abortController
+  private async read(chunks: AsyncIterable<ChatStreamPart>, run: Run): Promise<void> {
+    const { sessionId, abortController } = run.entry
+    const { signal } = abortController
     const reader = chunks[Symbol.asyncIterator]()
     try {
       for (;;) {
         const { done, value } = await unlessAborted(signal, () => reader.next())
         if (done) break
-        await reply.take(value)
+        await run.reply.take(value)
+        if (value.type === 'finish-step') run.takenSteps.add()
       }
       signal.throwIfAborted()
-      reply.pauseAtLimit()
+      run.reply.pauseAtLimit()
     } finally {
+      run.takenSteps.add(Number.POSITIVE_INFINITY)
       // Nobody has to wait for this but the next run, before it asks its model.
       const closing = settledWithin(LONGEST_CLOSING_MS, reader.return?.())
-      this.dependencies.runtime.registerUnsettledStreamDrain(entry.sessionId, closing)
+      this.dependencies.runtime.registerUnsettledStreamDrain(sessionId, closing)
     }
   }
 
-  private async endEarly(run: Run, reply: ReplyWriter, error: unknown): Promise<void> {
+  private async endEarly(run: Run, error: unknown): Promise<void> {
     const { sessions, host } = this.dependencies
-    const { entry, session, sessionSettings, options } = run
+    const { entry, reply, session, sessionSettings, options } = run
     const { signal } = entry.abortController
     if (sessions.isSessionMissingError(error)) return
     // A stop comes back in many forms, as an error of the connection or as its bare reason: only the signal tells.
     if (signal.aborted) return reply.endAborted(getAbortStoppedAt(signal, host.now()))
     if (reply.pause(error)) {
       reply.pauseAtLimit()
-      return this.pause(run, reply)
+      return this.pause(run)
     }
     const { operationType } = options
     const agentMode = host.getAgentModeEntry(entry.sessionId, session).value
@@ -217,7 +246,7 @@ export class GenerationService {
   }
 
   /** The entry stays until the user has decided. */
-  private async pause({ entry }: Run, reply: ReplyWriter): Promise<void> {
+  private async pause({ entry, reply }: Run): Promise<void> {
     await reply.endPaused()
     this.dependencies.runtime.setPhase(entry.sessionId, entry.messageId, 'paused', entry)
   }

@@ -1,5 +1,5 @@
 import type { ChatStreamPart } from '../../../shared/models/call/model-call'
-import type { Message, MessageContentPart } from '../../../shared/session/message'
+import { createMessage, type Message, type MessageContentPart } from '../../../shared/session/message'
 import { getToolCallPause } from '../../core/pauses/pause-reasons'
 import { applyPersistentToolCallPause } from '../../core/pauses/paused-tool-calls'
 import { hasPausedToolCallPart } from '../../core/pauses/tool-call-parts'
@@ -30,7 +30,24 @@ export class ReplyWriter {
   }
 
   get isPaused(): boolean {
-    return hasPausedToolCallPart({ ...this.message, contentParts: this.stream.contentParts })
+    return hasPausedToolCallPart(this.current)
+  }
+
+  /** With all that has arrived. */
+  get current(): Message {
+    return { ...this.message, contentParts: this.getContentParts() }
+  }
+
+  /** Notices at the top don't count. */
+  get hasParts(): boolean {
+    return this.stream.contentParts.length > 0
+  }
+
+  /** An empty message for the rest of this reply. */
+  createContinuation(): Message {
+    const { aiProvider, model, modelId, name, style, isStreamingMode } = this.message
+    const named = { aiProvider, model, modelId, name, style, isStreamingMode }
+    return { ...createMessage('assistant'), ...named, generating: true, status: [] }
   }
 
   /** What the reply holds before the first word of the model. */
@@ -89,6 +106,13 @@ export class ReplyWriter {
     return this.finish({ finishReason, usage, generationDuration })
   }
 
+  /** It goes on in another message. */
+  async endSteered(): Promise<void> {
+    const { usage = this.message.usage } = this.stream
+    const generationDuration = this.needs.host.now() - this.startedAt
+    await this.finish({ finishReason: 'steered', usage, generationDuration })
+  }
+
   async endPaused(): Promise<void> {
     await this.finish({ finishReason: 'tool-call-paused', usage: this.stream.usage })
   }
@@ -103,8 +127,7 @@ export class ReplyWriter {
   }
 
   private finish(ending: ReplyEnding): Promise<Message> {
-    const message = { ...this.message, contentParts: this.getContentParts() }
-    return this.end(finishReply(message, ending, this.needs.host.now()))
+    return this.end(finishReply(this.current, ending, this.needs.host.now()))
   }
 
   private async end(message: Message): Promise<Message> {

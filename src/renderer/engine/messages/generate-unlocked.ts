@@ -20,10 +20,12 @@ export async function _generateWithoutSessionLock(
 ): Promise<void> {
   const session = await rendererApplication.sessionQueryBridge.getSession(sessionId)
   if (!session || !supportsSessionGeneration(session.type)) return
+  const messageIds = [message.id]
+  const onContinued = (id: string) => void messageIds.push(id)
   try {
-    await currentGenerationService.orchestrate(sessionId, message, options)
+    await currentGenerationService.orchestrate(sessionId, message, { ...options, onContinued })
   } finally {
-    await closeAbandonedReply(sessionId, message.id)
+    for (const id of messageIds) await closeAbandonedReply(sessionId, id)
   }
 }
 

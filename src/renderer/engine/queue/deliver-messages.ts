@@ -73,6 +73,7 @@ async function deliverNext(sessionId: string): Promise<Outcome> {
   await lowerForgottenStopGate(sessionId)
   const session = await sessionQueryBridge.getSession(sessionId)
   const state = session && (await getSessionLockStateNow(sessionId, session))
+  if (session && resumed.has(sessionId)) followConversation(session)
   // Only now: people change the queue while it waits for its turn.
   const item = findNext(sessionId)
   if (!item) {
@@ -83,8 +84,6 @@ async function deliverNext(sessionId: string): Promise<Outcome> {
     clearQueue(sessionId)
     return 'idle'
   }
-  if (resumed.has(sessionId)) followConversation(session)
-
   const stored = findMessage(session, item.id)
   const reason = stored ? undefined : findReasonToPause(session, item)
   if (reason === 'conversation-changed') {

@@ -31,13 +31,13 @@ export function storeQueues({ queues, paused }: MessageQueues): boolean {
 /** As they were last stored. What was on its way then is not any more. */
 export async function readStoredQueues(): Promise<MessageQueues> {
   const texts = [await storage.getItem<string | null>(KEY, null), localStorage.getItem(KEY)]
-  let newest: z.infer<typeof StoredQueuesSchema> = { revision, queues: {}, paused: {} }
+  let newest: z.infer<typeof StoredQueuesSchema> = { revision: 0, queues: {}, paused: {} }
   for (const text of texts) {
     const stored = text === null ? undefined : parse(text)
     if (stored && stored.revision > newest.revision) newest = stored
   }
   const { queues, paused } = newest
-  revision = newest.revision
+  revision = Math.max(revision, newest.revision)
   return { queues, paused }
 }
 
