@@ -24,7 +24,9 @@ export const orders = {
       'main',
     ],
   ],
-  'src/renderer/engine': [['sessions', 'tokens', 'context', 'actions', 'generation', 'messages', 'queue']],
+  'src/renderer/engine': [
+    ['sessions', 'tokens', 'context', 'compaction', 'actions', 'generation', 'messages', 'queue'],
+  ],
   'src/renderer/ui': [['test-ids', 'styles', 'render', 'chat', 'settings', 'shell']],
 }
 

@@ -59,6 +59,8 @@ export interface CompactionRunOptions {
   prompt?: string
   /** About to be sent, and not yet stored. */
   pendingMessage?: Message
+  /** Called once it is sure that the conversation is to be compacted. */
+  onBegin?: () => void
   onStreamUpdate?: (text: string) => void
   /** Ends the run as failed, even when the summary is never answered. */
   signal?: AbortSignal
@@ -107,6 +109,7 @@ export class CompactionService {
       if (this.running.has(sessionId)) return ALREADY_RUNNING // Another run started during the check.
       this.running.add(sessionId)
       try {
+        options.onBegin?.()
         return await this.compact(sessionId, options)
       } finally {
         this.running.delete(sessionId)

@@ -11,11 +11,11 @@ import { getModelDisplayName } from '../../models/settings/model-display-name'
 import { rendererApplication } from '../../platform/application'
 import { reportError } from '../../platform/crash-reports/report-error'
 import { getLogger } from '../../platform/logging/logger'
+import { runCompactionWithUIState } from '../compaction/compaction'
 import { getSessionSettings } from '../sessions/session-settings'
 import { insertMessage, insertMessages, modifyMessage } from './change-messages'
 import { generateNewReplyWithoutSessionLock } from './generate-unlocked'
 import { attachLargeFileRagMetadata } from './stand-ins/attachments'
-import { runCompactionWithUIState } from './stand-ins/compaction'
 
 export interface Submission {
   newUserMsg: Message
@@ -36,7 +36,7 @@ export async function submitNewUserMessageUnlocked(
   if (!session || !supportsSessionGeneration(session.type)) return
   const sessionSettings = await getSessionSettings(sessionId)
   const compaction = await runCompactionWithUIState(sessionId, { pendingMessage: newUserMsg })
-  if (!compaction.success) throw new Error(compaction.error ?? 'Compaction failed')
+  if (!compaction.success) throw compaction.error
 
   const reply = createReplyPlaceholder(newUserMsg, needGenerating)
   const store = async () => {

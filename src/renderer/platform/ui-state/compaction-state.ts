@@ -1,5 +1,6 @@
 import { omit } from 'es-toolkit'
-import { atom, getDefaultStore } from 'jotai'
+import { atom, getDefaultStore, useAtomValue } from 'jotai'
+import { useMemo } from 'react'
 
 /** How far the summary of a chat's older messages has come. */
 export interface CompactionUIState {
@@ -17,6 +18,20 @@ export const compactionUIStateMapAtom = atom<Readonly<Record<string, CompactionU
 
 export function getCompactionUIState(sessionId: string): CompactionUIState {
   return getDefaultStore().get(compactionUIStateMapAtom)[sessionId] ?? IDLE
+}
+
+export function useCompactionUIState(sessionId: string): CompactionUIState {
+  const state = useMemo(() => atom(get => get(compactionUIStateMapAtom)[sessionId] ?? IDLE), [sessionId])
+  return useAtomValue(state)
+}
+
+/** Draws nothing again while the summary grows. */
+export function useIsCompacting(sessionId: string | undefined): boolean {
+  const isCompacting = useMemo(
+    () => atom(get => sessionId !== undefined && get(compactionUIStateMapAtom)[sessionId]?.status === 'running'),
+    [sessionId],
+  )
+  return useAtomValue(isCompacting)
 }
 
 export function setCompactionUIState(sessionId: string, state: Partial<CompactionUIState>): void {

@@ -57,6 +57,8 @@ export interface CrashReportScope {
 
 export interface RemoteConfig {
   setting_parlaneai_first?: boolean
+  /** For texts that the program asks for on its own. */
+  fastModel?: { provider: string; model: string }
 }
 
 export interface OAuthCredentialStore {

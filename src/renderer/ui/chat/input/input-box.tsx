@@ -26,6 +26,7 @@ import { AttachMenu } from '../attachments/attach-menu'
 import { constructUserMessage } from '../attachments/construct-user-message'
 import { ImageMiniCard } from '../attachments/image-mini-card'
 import { useFileDrop } from '../attachments/use-file-drop'
+import { CompactionStatusNotice } from '../compaction/compaction-status-notice'
 import { ModelPicker } from '../model-picker/model-picker'
 import { ModelPickerTrigger } from '../model-picker/model-picker-trigger'
 import { QueuedMessagePanel } from '../queue/queued-message-panel'
@@ -169,6 +170,7 @@ function MessageBox(props: InputBoxProps) {
     generating && queueEnabled ? t('Type a message, press Enter to queue it') : t('Type your question here...')
   return (
     <div id={InputBoxID} className="input-box conversation-width pb-2" data-full-width={isWide || undefined}>
+      <CompactionStatusNotice sessionId={sessionId} />
       {sessionId !== NEW_SESSION && <QueuedMessagePanel sessionId={sessionId} />}
       <div className="input-card" data-drop={drop.isOver || undefined} {...drop.handlers}>
         {stopGenerationStatus === 'failed' && <StopFailed onRetry={onStopGenerating} />}

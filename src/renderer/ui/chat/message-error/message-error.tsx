@@ -81,7 +81,7 @@ function isRefused(presentation: MessageErrorPresentation): boolean {
 }
 
 /** What the service reported. A long text is unfolded by a click on it. */
-function ReportedText({ text }: { text: string }) {
+export function ReportedText({ text }: { text: string }) {
   const t = useTranslate()
   const [isExpanded, setExpanded] = useState(false)
   const isLong = shouldTruncate(text)

@@ -1,5 +1,4 @@
-import { atom, useAtomValue } from 'jotai'
-import { useMemo, useRef } from 'react'
+import { useRef } from 'react'
 import type { Session } from '../../../../shared/session/session'
 import {
   IDLE_SESSION_LOCK_STATE,
@@ -8,12 +7,12 @@ import {
 } from '../../../core/session/lock-state'
 import { deriveSessionLockState } from '../../../engine/generation/action-gate'
 import { rendererApplication } from '../../../platform/application'
-import { compactionUIStateMapAtom } from '../../../platform/ui-state/compaction-state'
+import { useIsCompacting } from '../../../platform/ui-state/compaction-state'
 
 /** What the chat is busy with. The same object as long as nothing changes, so that no message is drawn for nothing. */
 export function useSessionLockState(session: Session | null | undefined): SessionLockState {
   const { generationHooks, generationRuntime } = rendererApplication
-  const compactionRunning = useIsCompactionRunning(session?.id)
+  const compactionRunning = useIsCompacting(session?.id)
   generationHooks.useVersion()
   const state = session
     ? deriveSessionLockState(session, {
@@ -24,12 +23,4 @@ export function useSessionLockState(session: Session | null | undefined): Sessio
   const shown = useRef(state)
   if (!sessionLockStatesEqual(shown.current, state)) shown.current = state
   return shown.current
-}
-
-function useIsCompactionRunning(sessionId: string | undefined): boolean {
-  const isRunning = useMemo(
-    () => atom(get => sessionId !== undefined && get(compactionUIStateMapAtom)[sessionId]?.status === 'running'),
-    [sessionId],
-  )
-  return useAtomValue(isRunning)
 }

@@ -1,4 +1,3 @@
-import { atom, useAtomValue } from 'jotai'
 import { memo, useEffect, useMemo, useState } from 'react'
 import { isAutoCompactionEnabled } from '../../../core/compaction/compaction-service'
 import { getConfiguredContextWindow, getModelContextWindow } from '../../../engine/context/context-window'
@@ -6,10 +5,11 @@ import { useContextTokens } from '../../../engine/context/use-context-tokens'
 import { useSessionSettings } from '../../../engine/sessions/use-session-settings'
 import { rendererApplication } from '../../../platform/application'
 import { useSettingsStore } from '../../../platform/settings/current-settings'
-import { compactionUIStateMapAtom } from '../../../platform/ui-state/compaction-state'
+import { useIsCompacting } from '../../../platform/ui-state/compaction-state'
 import type { Draft } from '../../../platform/ui-state/drafts'
 import { NEW_SESSION } from '../../../platform/ui-state/ui-store'
 import { constructUserMessage } from '../attachments/construct-user-message'
+import { CompactionPromptDialog } from '../compaction/compaction-prompt-dialog'
 import { runAction } from '../message-actions/run-action'
 import { TokenUsageMenu } from './token-usage-menu'
 
@@ -33,16 +33,23 @@ export const TokenUsage = memo(({ sessionId, draft, model }: TokenUsageProps) =>
   const autoCompactionEnabled = useSettingsStore(settings => isAutoCompactionEnabled(sessionSettings, settings))
   const contextWindow = useContextWindow(model)
   const isCompacting = useIsCompacting(sessionId)
+  const [isCompressing, setCompressing] = useState(false)
   if (!tokens) return null
   return (
-    <TokenUsageMenu
-      {...tokens}
-      contextWindow={contextWindow}
-      maxContextMessageCount={sessionSettings.maxContextMessageCount}
-      autoCompactionEnabled={autoCompactionEnabled}
-      isCompacting={isCompacting}
-      onAutoCompactionChange={chatId ? isEnabled => setAutoCompaction(chatId, isEnabled) : undefined}
-    />
+    <>
+      <TokenUsageMenu
+        {...tokens}
+        contextWindow={contextWindow}
+        maxContextMessageCount={sessionSettings.maxContextMessageCount}
+        autoCompactionEnabled={autoCompactionEnabled}
+        isCompacting={isCompacting}
+        onAutoCompactionChange={chatId ? isEnabled => setAutoCompaction(chatId, isEnabled) : undefined}
+        onCompressClick={chatId ? () => setCompressing(true) : undefined}
+      />
+      {chatId && (
+        <CompactionPromptDialog sessionId={chatId} opened={isCompressing} onClose={() => setCompressing(false)} />
+      )}
+    </>
   )
 })
 TokenUsage.displayName = 'TokenUsage'
@@ -69,14 +76,6 @@ function useContextWindow(model: TokenUsageProps['model']): number | undefined {
     const { provider, modelId } = model
     return getConfiguredContextWindow(settings, provider, modelId) ?? getModelContextWindow(modelId)
   })
-}
-
-function useIsCompacting(sessionId: string): boolean {
-  const isCompacting = useMemo(
-    () => atom(get => get(compactionUIStateMapAtom)[sessionId]?.status === 'running'),
-    [sessionId],
-  )
-  return useAtomValue(isCompacting)
 }
 
 function setAutoCompaction(sessionId: string, autoCompaction: boolean): void {

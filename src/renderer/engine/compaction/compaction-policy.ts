@@ -1,0 +1,76 @@
+// When a conversation has outgrown its model, and what of it is then summarised.
+import type { Message } from '../../../shared/session/message'
+import type { Session } from '../../../shared/session/session'
+import type { SessionSettings } from '../../../shared/settings/session-settings'
+import type { Settings } from '../../../shared/settings/settings'
+import type { CompactionPolicyRequest } from '../../core/compaction/compaction-service'
+import { assessContextPressure, checkOverflow } from '../context/context-pressure'
+import { getConfiguredContextWindow } from '../context/context-window'
+import { getContextMessagesForTokenEstimation } from '../context/estimated-context'
+import { prepareContextMessages } from '../context/prepare-context-messages'
+import { getContextTokensCacheKey, getRememberedCount } from '../context/remembered-count'
+import { estimateMessageTextTokens, sumCachedTokensFromMessages } from '../tokens/message-tokens'
+import { getTokenizerType } from '../tokens/tokenizer-type'
+
+/** Judges by the figure that people see in the gauge. */
+export function shouldCompact({
+  sessionId,
+  session,
+  sessionSettings,
+  globalSettings,
+}: CompactionPolicyRequest): boolean {
+  const model = findModel(sessionSettings, globalSettings)
+  if (!model) return false
+  const messages = getContextMessagesForTokenEstimation(session, { settings: sessionSettings })
+  const key = getContextTokensCacheKey({
+    sessionId,
+    maxContextMessageCount: sessionSettings.maxContextMessageCount,
+    lastMessageId: messages.at(-1)?.id,
+    compactionPoints: session.compactionPoints,
+    tokenizerType: getTokenizerType(model),
+  })
+  return checkOverflow({
+    tokens: getRememberedCount(key)?.contextTokens ?? estimateContext(messages, model),
+    modelId: model.modelId,
+    settings: globalSettings,
+    contextWindow: getConfiguredContextWindow(globalSettings, model.provider, model.modelId),
+  }).isOverflow
+}
+
+/** What the next request would send, without the message that it is for. */
+export function getCompactionContext(
+  { messages, compactionPoints }: Session,
+  sessionSettings: SessionSettings,
+  globalSettings: Settings,
+  pendingMessage: Message = { id: 'compaction-current-input', role: 'user', contentParts: [] },
+): Message[] {
+  const model = findModel(sessionSettings, globalSettings)
+  const context = prepareContextMessages([...messages, pendingMessage], {
+    compactionPoints,
+    maxContextMessageCount: sessionSettings.maxContextMessageCount,
+    toolCleanupMode: contextMessages =>
+      assessContextPressure({
+        contextMessages,
+        modelId: model?.modelId,
+        contextWindow: model && getConfiguredContextWindow(globalSettings, model.provider, model.modelId),
+        compactionThreshold: globalSettings.compactionThreshold,
+      }).toolCleanupMode,
+  })
+  return context.filter(({ id }) => id !== pendingMessage.id)
+}
+
+function findModel({ provider = '', modelId }: SessionSettings, { defaultChatModel }: Settings) {
+  if (modelId) return { provider, modelId }
+  return defaultChatModel && { provider: defaultChatModel.provider, modelId: defaultChatModel.model }
+}
+
+/** Messages that were never counted, as in a chat that has just been opened, are estimated. */
+function estimateContext(messages: readonly Message[], model: { provider: string; modelId: string }): number {
+  const tokenizerType = getTokenizerType(model)
+  return messages
+    .filter(({ tokenCount, tokenCountMap }) => (tokenCountMap?.[tokenizerType] ?? tokenCount) === undefined)
+    .reduce(
+      (sum, message) => sum + estimateMessageTextTokens(message, 'output', model),
+      sumCachedTokensFromMessages(messages, model),
+    )
+}

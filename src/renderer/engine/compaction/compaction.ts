@@ -1,0 +1,82 @@
+// Makes room in a long chat: its older messages are summarised, and the chat waits meanwhile.
+import {
+  type CompactionRunOptions,
+  type CompactionRunResult,
+  CompactionService,
+} from '../../core/compaction/compaction-service'
+import { SessionNotFoundError } from '../../core/session/session-errors'
+import { rendererApplication } from '../../platform/application'
+import { getLogger } from '../../platform/logging/logger'
+import { dropCompactionUIState, setCompactionUIState } from '../../platform/ui-state/compaction-state'
+import { getSessionSettings } from '../sessions/session-settings'
+import { getCompactionContext, shouldCompact } from './compaction-policy'
+import { generateSummaryWithStream } from './write-summary'
+
+export type CompactionOutcome =
+  | { success: true; compacted: boolean; alreadyRunning?: true; summaryMessageId?: string }
+  | { success: false; compacted: false; error: Error }
+
+const BLANK = { error: null, streamingText: '', summaryMessageId: null }
+
+type Options = Pick<CompactionRunOptions, 'force' | 'prompt' | 'pendingMessage'>
+
+/**
+ * Unless forced, only when the chat needs it. Never rejects. While it runs the chat takes no messages; when it is
+ * deleted meanwhile, the error is a `SessionNotFoundError`.
+ */
+export async function runCompactionWithUIState(sessionId: string, options: Options = {}): Promise<CompactionOutcome> {
+  const deletion = new AbortController()
+  const stopListening = rendererApplication.sessionEvents.subscribe(event => {
+    if (event.type !== 'session-will-delete' || !event.ids.includes(sessionId)) return
+    deletion.abort(new SessionNotFoundError(sessionId))
+  })
+  let hasBegun = false
+  const result = await compactionService.run(sessionId, {
+    ...options,
+    signal: deletion.signal,
+    onBegin() {
+      hasBegun = true
+      setCompactionUIState(sessionId, { ...BLANK, status: 'running' })
+    },
+    onStreamUpdate: streamingText => setCompactionUIState(sessionId, { streamingText }),
+  })
+  stopListening()
+  const outcome = mapResult(result)
+  if (deletion.signal.aborted) dropCompactionUIState(sessionId)
+  else if (hasBegun || !outcome.success) showOutcome(sessionId, outcome)
+  return outcome
+}
+
+export function isCompactionInProgress(sessionId: string): boolean {
+  return compactionService.isInProgress(sessionId)
+}
+
+export const compactionService = new CompactionService({
+  sessions: {
+    getSession: id => rendererApplication.sessionQueryBridge.getSession(id),
+    getSessionSettings,
+    updateSessionWithMessages: (id, update) =>
+      rendererApplication.sessions.updateSessionWithMessages(id, update, { preserveCachedGeneratingMessages: true }),
+  },
+  settings: { getSettings: () => rendererApplication.settings.getSettings() },
+  policy: {
+    shouldCompact,
+    getCompactionContext: (session, sessionSettings, pendingMessage) =>
+      getCompactionContext(session, sessionSettings, rendererApplication.settings.getSettings(), pendingMessage),
+  },
+  summaries: { generate: generateSummaryWithStream },
+  logger: getLogger('compaction'),
+  createId: () => crypto.randomUUID(),
+})
+
+function showOutcome(sessionId: string, outcome: CompactionOutcome): void {
+  if (!outcome.success) setCompactionUIState(sessionId, { ...BLANK, status: 'failed', error: outcome.error.message })
+  else if (!outcome.summaryMessageId) dropCompactionUIState(sessionId)
+  else setCompactionUIState(sessionId, { ...BLANK, status: 'completed', summaryMessageId: outcome.summaryMessageId })
+}
+
+function mapResult(result: CompactionRunResult): CompactionOutcome {
+  if (result.success) return result
+  const { cause, message } = result.failure
+  return { success: false, compacted: false, error: cause instanceof Error ? cause : new Error(message) }
+}

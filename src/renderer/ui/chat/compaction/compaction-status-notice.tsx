@@ -1,0 +1,119 @@
+import { Button, Loader } from '@mantine/core'
+import { IconAlertCircle, IconCheck, IconX } from '@tabler/icons-react'
+import { type ReactNode, useEffect } from 'react'
+import { scrollToMessage } from '../../../engine/actions/scroll-messages'
+import { runCompactionWithUIState } from '../../../engine/compaction/compaction'
+import { useTranslate } from '../../../locales/translate'
+import { dropCompactionUIState, useCompactionUIState } from '../../../platform/ui-state/compaction-state'
+import { MessageActionIcon } from '../message-actions/message-action-icon'
+import { ReportedText } from '../message-error/message-error'
+
+/** A good end is worth a look, but no click. */
+const SHOWN_MILLISECONDS = 15_000
+
+/** How the summary of a chat's older messages gets on, above the box to write in. */
+export function CompactionStatusNotice({ sessionId }: { sessionId: string }) {
+  const { status, error, streamingText, summaryMessageId } = useCompactionUIState(sessionId)
+  const dismiss = () => dropCompactionUIState(sessionId)
+  switch (status) {
+    case 'idle':
+      return null
+    case 'running':
+      return <Running streamingText={streamingText} />
+    case 'completed':
+      return <Completed sessionId={sessionId} summaryMessageId={summaryMessageId} onDismiss={dismiss} />
+    case 'failed':
+      return <Failed error={error} onRetry={() => runCompactionWithUIState(sessionId)} onDismiss={dismiss} />
+  }
+}
+
+function Running({ streamingText }: { streamingText: string }) {
+  const t = useTranslate()
+  return (
+    <div className="mb-2 flex flex-col items-center gap-1 px-3 py-1 text-sm text-tint-secondary">
+      <div role="status" className="flex items-center gap-2">
+        <Loader size={14} />
+        {t('Compacting conversation...')}
+      </div>
+      {/* Always there, so that the messages above don't move when the text begins. */}
+      <div aria-hidden dir="auto" className="h-4 max-w-full truncate text-xs text-tint-tertiary">
+        {findLastWrittenLine(streamingText)}
+      </div>
+    </div>
+  )
+}
+
+function findLastWrittenLine(text: string): string | undefined {
+  return text.split('\n').findLast(line => line.trim() !== '')
+}
+
+function Completed(props: { sessionId: string; summaryMessageId: string | null; onDismiss: () => void }) {
+  const { sessionId, summaryMessageId, onDismiss } = props
+  const t = useTranslate()
+  useEffect(() => {
+    const timer = setTimeout(() => dropCompactionUIState(sessionId), SHOWN_MILLISECONDS)
+    return () => clearTimeout(timer)
+  }, [sessionId])
+  return (
+    <Notice
+      className="items-center border-line bg-background-secondary"
+      icon={<IconCheck size={16} className="text-tint-success" />}
+      onDismiss={onDismiss}
+      action={
+        summaryMessageId && (
+          <Button
+            size="compact-sm"
+            variant="light"
+            onClick={() => {
+              scrollToMessage(sessionId, summaryMessageId, 'start', 'smooth')
+              onDismiss()
+            }}
+          >
+            {t('View')}
+          </Button>
+        )
+      }
+    >
+      <span role="status">{t('Earlier messages summarized')}</span>
+    </Notice>
+  )
+}
+
+function Failed({ error, onRetry, onDismiss }: { error: string | null; onRetry: () => void; onDismiss: () => void }) {
+  const t = useTranslate()
+  return (
+    <Notice
+      className="items-start border-tint-error/30 bg-wash-error"
+      icon={<IconAlertCircle size={16} className="mt-1 text-tint-error" />}
+      onDismiss={onDismiss}
+      action={
+        <Button size="compact-sm" variant="default" onClick={onRetry}>
+          {t('Retry')}
+        </Button>
+      }
+    >
+      <div role="alert" className="py-0.5 font-semibold text-tint-error">
+        {t('Compaction failed')}
+      </div>
+      {error && <ReportedText text={error} />}
+    </Notice>
+  )
+}
+
+function Notice(props: {
+  className: string
+  icon: ReactNode
+  children: ReactNode
+  action: ReactNode
+  onDismiss: () => void
+}) {
+  const t = useTranslate()
+  return (
+    <div className={`mb-2 flex gap-2 rounded-2xl border py-1.5 ps-3 pe-2 text-sm ${props.className}`}>
+      <span className="shrink-0">{props.icon}</span>
+      <div className="min-w-0 flex-1">{props.children}</div>
+      {props.action}
+      <MessageActionIcon icon={IconX} tooltip={t('Dismiss')} onClick={props.onDismiss} />
+    </div>
+  )
+}
