@@ -1,4 +1,6 @@
 // Makes room in a long chat: its older messages are summarised, and the chat waits meanwhile.
+import { ApiError } from '../../../shared/errors/errors'
+import { isHtmlResponse } from '../../../shared/models/wire/error-bodies'
 import {
   type CompactionRunOptions,
   type CompactionRunResult,
@@ -15,6 +17,11 @@ import { generateSummaryWithStream } from './write-summary'
 export type CompactionOutcome =
   | { success: true; compacted: boolean; alreadyRunning?: true; summaryMessageId?: string }
   | { success: false; compacted: false; error: Error }
+
+/** People read of it where they write, and can try again there. */
+export class CompactionFailedError extends Error {
+  override readonly name = 'CompactionFailedError'
+}
 
 const BLANK = { error: null, streamingText: '', summaryMessageId: null }
 
@@ -47,11 +54,7 @@ export async function runCompactionWithUIState(sessionId: string, options: Optio
   return outcome
 }
 
-export function isCompactionInProgress(sessionId: string): boolean {
-  return compactionService.isInProgress(sessionId)
-}
-
-export const compactionService = new CompactionService({
+const compactionService = new CompactionService({
   sessions: {
     getSession: id => rendererApplication.sessionQueryBridge.getSession(id),
     getSessionSettings,
@@ -78,5 +81,13 @@ function showOutcome(sessionId: string, outcome: CompactionOutcome): void {
 function mapResult(result: CompactionRunResult): CompactionOutcome {
   if (result.success) return result
   const { cause, message } = result.failure
-  return { success: false, compacted: false, error: cause instanceof Error ? cause : new Error(message) }
+  const error =
+    cause instanceof SessionNotFoundError ? cause : new CompactionFailedError(describeFailure(message, cause))
+  return { success: false, compacted: false, error }
+}
+
+/** With the service's own answer, which tells what can be done. */
+function describeFailure(message: string, cause: unknown): string {
+  const body = cause instanceof ApiError ? cause.responseBody : undefined
+  return body && !isHtmlResponse(body) ? `${message}\n${body}` : message
 }

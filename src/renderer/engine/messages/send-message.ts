@@ -1,4 +1,5 @@
 import { SessionNotFoundError } from '../../core/session/session-errors'
+import { CompactionFailedError } from '../compaction/compaction'
 import { withSessionGenerationLock } from '../generation/session-lock'
 import { type Submission, submitNewUserMessageUnlocked } from './send-message-unlocked'
 import { guardSessionAction } from './session-guard'
@@ -12,8 +13,8 @@ export async function submitNewUserMessage(sessionId: string, submission: Submis
     try {
       await submitNewUserMessageUnlocked(sessionId, submission)
     } catch (error) {
-      // The chat was deleted on the way.
-      if (!(error instanceof SessionNotFoundError)) throw error
+      // The chat was deleted on the way, or is too long: a notice says that already.
+      if (!(error instanceof SessionNotFoundError || error instanceof CompactionFailedError)) throw error
     }
   })
 }

@@ -1,7 +1,6 @@
 import { Button, Loader } from '@mantine/core'
 import { IconAlertCircle, IconCheck, IconX } from '@tabler/icons-react'
 import { type ReactNode, useEffect } from 'react'
-import { scrollToMessage } from '../../../engine/actions/scroll-messages'
 import { runCompactionWithUIState } from '../../../engine/compaction/compaction'
 import { useTranslate } from '../../../locales/translate'
 import { dropCompactionUIState, useCompactionUIState } from '../../../platform/ui-state/compaction-state'
@@ -11,8 +10,13 @@ import { ReportedText } from '../message-error/message-error'
 /** A good end is worth a look, but no click. */
 const SHOWN_MILLISECONDS = 15_000
 
+interface CompactionStatusNoticeProps {
+  sessionId: string
+  onViewSummary?: (messageId: string) => void
+}
+
 /** How the summary of a chat's older messages gets on, above the box to write in. */
-export function CompactionStatusNotice({ sessionId }: { sessionId: string }) {
+export function CompactionStatusNotice({ sessionId, onViewSummary }: CompactionStatusNoticeProps) {
   const { status, error, streamingText, summaryMessageId } = useCompactionUIState(sessionId)
   const dismiss = () => dropCompactionUIState(sessionId)
   switch (status) {
@@ -21,7 +25,13 @@ export function CompactionStatusNotice({ sessionId }: { sessionId: string }) {
     case 'running':
       return <Running streamingText={streamingText} />
     case 'completed':
-      return <Completed sessionId={sessionId} summaryMessageId={summaryMessageId} onDismiss={dismiss} />
+      return (
+        <Completed
+          sessionId={sessionId}
+          onView={summaryMessageId && onViewSummary ? () => onViewSummary(summaryMessageId) : undefined}
+          onDismiss={dismiss}
+        />
+      )
     case 'failed':
       return <Failed error={error} onRetry={() => runCompactionWithUIState(sessionId)} onDismiss={dismiss} />
   }
@@ -47,8 +57,8 @@ function findLastWrittenLine(text: string): string | undefined {
   return text.split('\n').findLast(line => line.trim() !== '')
 }
 
-function Completed(props: { sessionId: string; summaryMessageId: string | null; onDismiss: () => void }) {
-  const { sessionId, summaryMessageId, onDismiss } = props
+function Completed(props: { sessionId: string; onView: (() => void) | undefined; onDismiss: () => void }) {
+  const { sessionId, onView, onDismiss } = props
   const t = useTranslate()
   useEffect(() => {
     const timer = setTimeout(() => dropCompactionUIState(sessionId), SHOWN_MILLISECONDS)
@@ -60,12 +70,12 @@ function Completed(props: { sessionId: string; summaryMessageId: string | null; 
       icon={<IconCheck size={16} className="text-tint-success" />}
       onDismiss={onDismiss}
       action={
-        summaryMessageId && (
+        onView && (
           <Button
             size="compact-sm"
             variant="light"
             onClick={() => {
-              scrollToMessage(sessionId, summaryMessageId, 'start', 'smooth')
+              onView()
               onDismiss()
             }}
           >

@@ -63,6 +63,7 @@ export interface InputBoxProps {
   onSubmit: (payload: SubmitPayload) => Promise<void>
   onStopGenerating?: () => void
   stopGenerationStatus?: GenerationStopStatus
+  onViewCompactionSummary?: (messageId: string) => void
 }
 
 const NOTICE_MILLISECONDS = 2500
@@ -170,7 +171,7 @@ function MessageBox(props: InputBoxProps) {
     generating && queueEnabled ? t('Type a message, press Enter to queue it') : t('Type your question here...')
   return (
     <div id={InputBoxID} className="input-box conversation-width pb-2" data-full-width={isWide || undefined}>
-      <CompactionStatusNotice sessionId={sessionId} />
+      <CompactionStatusNotice sessionId={sessionId} onViewSummary={props.onViewCompactionSummary} />
       {sessionId !== NEW_SESSION && <QueuedMessagePanel sessionId={sessionId} />}
       <div className="input-card" data-drop={drop.isOver || undefined} {...drop.handlers}>
         {stopGenerationStatus === 'failed' && <StopFailed onRetry={onStopGenerating} />}

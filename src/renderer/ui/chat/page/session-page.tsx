@@ -75,6 +75,7 @@ function Chat({ sessionId }: { sessionId: string }) {
     },
     [sessionId],
   )
+  const viewMessage = useCallback((messageId: string) => void list.current?.scrollToMessage(messageId), [])
   return (
     <div className="flex h-full flex-col">
       <div className="min-h-0 flex-1" inert={!session}>
@@ -99,6 +100,7 @@ function Chat({ sessionId }: { sessionId: string }) {
           onSubmit={onSubmit}
           onStopGenerating={requestStop}
           stopGenerationStatus={status}
+          onViewCompactionSummary={viewMessage}
         />
       </ErrorBoundary>
     </div>
