@@ -64,6 +64,28 @@ test('from a fresh profile to the first answer', async () => {
   expect(await page.evaluate(() => localStorage.getItem('new-chat'))).toBeNull()
 })
 
+test('a new chat opens with its first message in it, and not for people who are elsewhere by then', async () => {
+  const { page } = program
+  await field().fill('Is there life on Mars?')
+  const opening = page.evaluate(async () => {
+    while (!document.querySelector('[data-message-role]')) await new Promise(requestAnimationFrame)
+    return document.querySelector('[data-message-role=user]')?.textContent ?? 'a chat without it'
+  })
+  await field().press('Enter')
+  expect(await opening).toContain('Is there life on Mars?')
+  await find('message-send').waitFor()
+
+  const address = page.url()
+  await goHome()
+  await field().fill('And on Venus?')
+  await field().press('Enter')
+  await page.evaluate(address => location.assign(address), address)
+  await expect
+    .poll(() => service.requests.some(({ asked }) => asked?.messages.at(-1)?.text === 'And on Venus?'))
+    .toBe(true)
+  expect(page.url()).toBe(address)
+})
+
 test('a reply can be stopped, and what is written meanwhile waits', async () => {
   service.script([{ text: 'One, ' }, 'stall'])
   await field().fill('Count')

@@ -3,7 +3,6 @@ import { IconX } from '@tabler/icons-react'
 import { useNavigate, useSearch } from '@tanstack/react-router'
 import { useCallback, useMemo, useState } from 'react'
 import { getMessageText } from '../../../core/session/message-text'
-import { submitNewUserMessage } from '../../../engine/messages/send-message'
 import { initEmptyChatSession } from '../../../engine/sessions/new-session'
 import { useTranslate } from '../../../locales/translate'
 import { useSettingsStore } from '../../../platform/settings/current-settings'
@@ -12,7 +11,7 @@ import { Page } from '../../render/frame/page'
 import { type ChosenModel, InputBox, type SubmitPayload } from '../input/input-box'
 import { CopilotPickerItem } from './copilot-picker-item'
 import { HomeIllustration } from './home-illustration'
-import { applyCopilot, createSessionFromDraft, type NewChat } from './new-chat'
+import { applyCopilot, beginChat, type NewChat } from './new-chat'
 import { ParlaneWelcomeCard } from './parlane-welcome-card'
 import { readRouteCopilot } from './route-copilot'
 
@@ -22,13 +21,7 @@ export function HomePage() {
   const isWide = useUIStore(ui => ui.widthFull)
   const { chat, model, setModel, removeCopilot } = useNewChat()
 
-  const onSubmit = useCallback(
-    async ({ constructedMessage, needGenerating, onUserMessageReady }: SubmitPayload) => {
-      const session = await createSessionFromDraft(chat)
-      await submitNewUserMessage(session.id, { newUserMsg: constructedMessage, needGenerating, onUserMessageReady })
-    },
-    [chat],
-  )
+  const onSubmit = useCallback((submitted: SubmitPayload) => beginChat(chat, submitted), [chat])
 
   return (
     <Page>

@@ -4,7 +4,6 @@ import { initEmptyChatSession } from '../../../engine/sessions/new-session'
 import { rendererApplication, setRendererApplication } from '../../../platform/application'
 import { platform } from '../../../platform/desktop/platform'
 import { getDraft } from '../../../platform/ui-state/drafts'
-import { registerNavigation } from '../../../platform/ui-state/navigation'
 import { NEW_SESSION, uiStore } from '../../../platform/ui-state/ui-store'
 import { applyCopilot, createSessionFromDraft } from './new-chat'
 
@@ -18,8 +17,6 @@ beforeEach(async () => {
 })
 
 test('all that was chosen for the new chat goes along into it, and the next one begins afresh', async () => {
-  const paths: string[] = []
-  const stop = registerNavigation(path => paths.push(path))
   uiStore.setState({
     newSessionState: { knowledgeBase: { id: 1, name: 'Notes' }, commandApprovalMode: 'full_access' },
     newSessionWorkingDirectoriesDefault: ['/home/me'],
@@ -42,8 +39,7 @@ test('all that was chosen for the new chat goes along into it, and the next one 
     sessionWebBrowsingMap: { [id]: true },
     sessionAgentModeMap: {},
   })
-  expect([getDraft(NEW_SESSION).text, getDraft(id).text, paths]).toEqual(['', 'Hello', [`/session/${id}`]])
-  stop()
+  expect([getDraft(NEW_SESSION).text, getDraft(id).text]).toEqual(['', 'Hello'])
 })
 
 test('a chat that can not be stored leaves everything as it was', async () => {

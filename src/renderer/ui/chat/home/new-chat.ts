@@ -1,12 +1,16 @@
 // The chat that the home page prepares: nothing of it is stored before it begins.
+import { once } from 'es-toolkit'
 import { createMessage } from '../../../../shared/session/message'
 import type { Session } from '../../../../shared/session/session'
 import { UNTITLED_SESSION_NAME } from '../../../core/session/auto-title'
 import { getSessionAgentModeEntry } from '../../../engine/actions/agent-mode-entry'
 import { switchCurrentSession } from '../../../engine/actions/switch-session'
+import { submitNewUserMessage } from '../../../engine/messages/send-message'
 import { rendererApplication } from '../../../platform/application'
 import { moveDraft } from '../../../platform/ui-state/drafts'
+import { getCurrentPath } from '../../../platform/ui-state/navigation'
 import { NEW_SESSION, uiStore } from '../../../platform/ui-state/ui-store'
+import type { SubmitPayload } from '../input/input-box'
 import type { Copilot } from './route-copilot'
 
 export type NewChat = Omit<Session, 'id'>
@@ -25,7 +29,31 @@ export function applyCopilot(chat: NewChat, copilot: Copilot): NewChat {
   }
 }
 
-/** Stores the chat with all that was chosen for it, takes the draft along, and goes there. */
+/**
+ * Begins the chat with its first message, and goes there when the message can be read in it. A message that was not
+ * stored waits there in its box. Who has gone elsewhere meanwhile stays there.
+ */
+export async function beginChat(chat: NewChat, submitted: SubmitPayload): Promise<void> {
+  const { constructedMessage, needGenerating, onUserMessageReady } = submitted
+  const { id } = await createSessionFromDraft(chat)
+  const goThere = once(() => {
+    if (getCurrentPath() === '/') switchCurrentSession(id)
+  })
+  try {
+    await submitNewUserMessage(id, {
+      newUserMsg: constructedMessage,
+      needGenerating,
+      onUserMessageReady() {
+        onUserMessageReady()
+        goThere()
+      },
+    })
+  } finally {
+    goThere()
+  }
+}
+
+/** Stores the chat with all that was chosen for it, and takes the draft along. */
 export async function createSessionFromDraft(chat: NewChat): Promise<Session> {
   const ui = uiStore.getState()
   const { knowledgeBase, agentFullAccess, ...chosen } = ui.newSessionState
@@ -52,6 +80,5 @@ export async function createSessionFromDraft(chat: NewChat): Promise<Session> {
   }
   ui.clearSessionAgentMode(NEW_SESSION)
   moveDraft(NEW_SESSION, session.id)
-  switchCurrentSession(session.id)
   return session
 }
