@@ -20,6 +20,7 @@ import { useSessionLockState } from '../session-effects/use-session-lock-state'
 import { EmptyPage } from './empty-page'
 import { FailedConversation } from './failed-conversation'
 import { SessionMenu } from './session-menu'
+import { SessionTitle } from './session-title'
 
 /** How long the last chat stays in sight while the next one is read, so that nothing flashes. */
 const LONGEST_LOOK_BACK_MILLISECONDS = 1000
@@ -35,7 +36,10 @@ export function SessionPage() {
   if (name === null) return <ConversationNotFound />
   if (name === undefined && isError) return <FailedConversation sessionId={sessionId} onRetry={refetch} />
   return (
-    <Page title={title} right={<SessionMenu key={sessionId} sessionId={sessionId} />}>
+    <Page
+      title={title !== undefined && <SessionTitle sessionId={sessionId} name={title} />}
+      right={<SessionMenu key={sessionId} sessionId={sessionId} />}
+    >
       <Chat sessionId={sessionId} />
     </Page>
   )

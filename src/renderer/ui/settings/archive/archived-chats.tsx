@@ -132,7 +132,9 @@ function ArchivedChat({ session, isLocked }: ArchivedChatProps) {
         onClick={() => switchCurrentSession(session.id)}
       >
         <Icon size={18} className="shrink-0 text-tint-tertiary" aria-hidden />
-        <span className="truncate">{session.name}</span>
+        <span dir="auto" className="truncate">
+          {session.name}
+        </span>
       </button>
       <AppTooltip label={t('Restore')} openDelay={1000}>
         <ActionIcon aria-label={t('Restore')} loading={work === 'restoring'} disabled={isBusy} onClick={restore}>

@@ -16,6 +16,7 @@ import { openSettings } from '../../settings/frame/open-settings'
 import { getSettingsSearchParam, readText, searchOfTexts } from '../../settings/frame/search'
 import { SettingsPage } from '../../settings/frame/settings-page'
 import { createSettingsRoutes } from '../../settings/frame/settings-routes'
+import { registerSessionSettings } from '../../settings/session/register-session-settings'
 import { RootRouteComponent } from '../frame/root-route-component'
 
 // What the address says behind "?" reaches a screen only where a route names it.
@@ -84,3 +85,4 @@ registerNavigation(
 )
 registerSettingsNavigation(path => openSettings(router, path))
 registerSharedDialogs()
+registerSessionSettings()

@@ -1,0 +1,33 @@
+import { ActionIcon } from '@mantine/core'
+import { IconSettings } from '@tabler/icons-react'
+import { useTranslate } from '../../../locales/translate'
+import { rendererApplication } from '../../../platform/application'
+import { AppTooltip } from '../../render/components/app-tooltip'
+import { openDialog } from '../../render/components/dialogs/dialogs'
+import { runAction } from '../message-actions/run-action'
+
+/** The chat's name, and the way to its settings. */
+export function SessionTitle({ sessionId, name }: { sessionId: string; name: string }) {
+  const t = useTranslate()
+  const label = t('Customize settings for the current conversation')
+  return (
+    <div className="flex items-center gap-1 max-sm:justify-center">
+      <h1 className="truncate font-semibold">{name}</h1>
+      <AppTooltip label={label} position="bottom">
+        <ActionIcon
+          data-controls
+          size="sm"
+          aria-label={label}
+          onClick={runAction(() => openSessionSettings(sessionId))}
+        >
+          <IconSettings size={16} />
+        </ActionIcon>
+      </AppTooltip>
+    </div>
+  )
+}
+
+export async function openSessionSettings(sessionId: string): Promise<void> {
+  const session = await rendererApplication.sessionQueryBridge.getSession(sessionId)
+  if (session) await openDialog('session-settings', { session })
+}

@@ -1,0 +1,137 @@
+import NiceModal, { useModal } from '@ebay/nice-modal-react'
+import { Button, Textarea, TextInput } from '@mantine/core'
+import { useEffect, useState } from 'react'
+import { isChatSession, type Session } from '../../../../shared/session/session'
+import { getMessageText } from '../../../core/session/message-text'
+import { SessionNotFoundError } from '../../../core/session/session-errors'
+import { getSessionAgentModeEntry } from '../../../engine/actions/agent-mode-entry'
+import { isActionAvailableInMode, resolveSessionMode } from '../../../engine/actions/session-mode'
+import { translate, useTranslate } from '../../../locales/translate'
+import { trackingEvent } from '../../../platform/analytics/tracking-event'
+import { rendererApplication } from '../../../platform/application'
+import { getLogger } from '../../../platform/logging/logger'
+import { toastActions, UNTIL_USED } from '../../../platform/ui-state/toasts'
+import { AdaptiveModal } from '../../render/components/adaptive-modal'
+import { useIsSmallScreen } from '../../render/theme/screen-size'
+import { TestId } from '../../test-ids'
+import { ChatConfig } from './chat-config'
+import { applySessionEdits, type SessionEdits, settingsReset } from './session-edits'
+
+export interface SessionSettingsProperties {
+  session: Session
+  /** For a chat that is not stored yet: whoever asks gets it back with the changes. */
+  disableAutoSave?: boolean
+}
+
+const log = getLogger('session-settings')
+
+/** The name, the instructions and the model's settings of one chat. */
+export const SessionSettings = NiceModal.create((properties: SessionSettingsProperties) => {
+  const { session, disableAutoSave = false } = properties
+  const t = useTranslate()
+  const modal = useModal()
+  const isSmall = useIsSmallScreen()
+  const instructions = session.messages.find(({ role }) => role === 'system')
+  const storedText = instructions ? getMessageText(instructions) : ''
+  const [name, setName] = useState(session.name)
+  const [text, setText] = useState(storedText)
+  const [settings, setSettings] = useState<SessionEdits['settings']>()
+  useEffect(() => trackingEvent('chat_config_window', { event_category: 'screen_view' }), [])
+
+  const close = (edited?: Session) => {
+    modal.resolve(edited)
+    void modal.hide()
+  }
+  const cancel = () => close()
+  const save = () => {
+    const edits: SessionEdits = { settings }
+    if (name.trim() && name.trim() !== session.name) edits.name = name.trim()
+    if (text.trim() !== storedText.trim()) edits.instructions = { text: text.trim(), messageId: instructions?.id }
+    close(applySessionEdits(session, edits))
+    if (!disableAutoSave) void store(session.id, edits)
+  }
+  const mode = resolveSessionMode(getSessionAgentModeEntry(session.id, session).value)
+  return (
+    // Gone for good once it has closed: the next one starts with what the chat has then.
+    <AdaptiveModal
+      opened={modal.visible}
+      onClose={cancel}
+      onExitTransitionEnd={modal.remove}
+      size="lg"
+      title={t('Conversation Settings')}
+    >
+      <div className="-mx-1 flex max-h-[60dvh] flex-col gap-5 overflow-y-auto px-1 pb-1">
+        <TextInput
+          label={t('Name')}
+          placeholder={t('Name')}
+          dir="auto"
+          data-autofocus={!isSmall || undefined}
+          data-testid={TestId.settings.sessionName}
+          value={name}
+          onChange={event => setName(event.currentTarget.value)}
+        />
+        {isChatSession(session) && (
+          <>
+            {isActionAvailableInMode('session-system-prompt', mode) ? (
+              <Textarea
+                label={t('Instruction (System Prompt)')}
+                placeholder={t('Copilot Prompt Demo')}
+                dir="auto"
+                autosize
+                minRows={2}
+                maxRows={12}
+                data-testid={TestId.settings.sessionPrompt}
+                value={text}
+                onChange={event => setText(event.currentTarget.value)}
+              />
+            ) : (
+              <div>
+                <p className="font-medium">{t('Instruction (System Prompt)')}</p>
+                <p className="text-tint-secondary">
+                  {t(
+                    'Work Mode does not use conversation system prompts. To use a custom prompt, create a Copilot and set its prompt.',
+                  )}
+                </p>
+              </div>
+            )}
+            <section className="flex flex-col gap-3">
+              <div className="flex items-center justify-between gap-2">
+                <h3 className="font-semibold">{t('Specific model settings')}</h3>
+                <Button size="compact-sm" variant="subtle" onClick={() => setSettings(settingsReset)}>
+                  {t('Reset')}
+                </Button>
+              </div>
+              <ChatConfig
+                settings={{ ...session.settings, ...settings }}
+                onSettingsChange={changed => setSettings(before => ({ ...before, ...changed }))}
+              />
+            </section>
+          </>
+        )}
+      </div>
+      <AdaptiveModal.Actions>
+        <AdaptiveModal.CloseButton onClick={cancel} />
+        <Button data-testid={TestId.settings.sessionSave} onClick={save}>
+          {t('Save')}
+        </Button>
+      </AdaptiveModal.Actions>
+    </AdaptiveModal>
+  )
+})
+
+/** The dialog has closed by now, so a failure is told with a way to try again. */
+async function store(sessionId: string, edits: SessionEdits): Promise<void> {
+  const options = { preserveCachedGeneratingMessages: true }
+  try {
+    const change = (session: Session) => applySessionEdits(session, edits)
+    await rendererApplication.sessions.updateSessionWithMessages(sessionId, change, options)
+  } catch (error) {
+    log.error('The settings of the chat could not be saved:', error)
+    if (error instanceof SessionNotFoundError) {
+      toastActions.add(translate('Conversation not found'))
+      return
+    }
+    const retry = { label: translate('Retry'), onClick: () => store(sessionId, edits) }
+    toastActions.add(translate('Your changes could not be saved.'), UNTIL_USED, retry)
+  }
+}
