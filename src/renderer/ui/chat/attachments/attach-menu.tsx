@@ -2,6 +2,7 @@ import { ActionIcon, Menu } from '@mantine/core'
 import { IconPhoto, IconPlus } from '@tabler/icons-react'
 import { type ChangeEvent, useRef } from 'react'
 import { useTranslate } from '../../../locales/translate'
+import { useHoverMenu } from '../../render/components/use-hover-menu'
 import { useIsSmallScreen } from '../../render/theme/screen-size'
 import { TestId } from '../../test-ids'
 
@@ -9,6 +10,7 @@ import { TestId } from '../../test-ids'
 export function AttachMenu({ onFiles }: { onFiles: (files: File[]) => void }) {
   const t = useTranslate()
   const isSmall = useIsSmallScreen()
+  const { menu, target } = useHoverMenu()
   const imageInput = useRef<HTMLInputElement>(null)
   const takeFiles = ({ currentTarget }: ChangeEvent<HTMLInputElement>) => {
     onFiles([...(currentTarget.files ?? [])])
@@ -25,13 +27,14 @@ export function AttachMenu({ onFiles }: { onFiles: (files: File[]) => void }) {
         data-testid={TestId.chat.attachmentImageInput}
         onChange={takeFiles}
       />
-      <Menu trigger={isSmall ? 'click' : 'click-hover'} openDelay={100} closeDelay={100} position="top-start">
+      <Menu {...menu} position="top-start">
         <Menu.Target>
           <ActionIcon
             size={32}
             radius="xl"
             aria-label={t('Attach Image')}
             data-testid={TestId.chat.attachmentMenuTrigger}
+            {...target}
           >
             <IconPlus size={isSmall ? 22 : 18} />
           </ActionIcon>

@@ -1,11 +1,11 @@
 import { Loader, Menu, Switch } from '@mantine/core'
 import { IconArrowsMinimize } from '@tabler/icons-react'
-import { type ReactNode, useState } from 'react'
+import type { ReactNode } from 'react'
 import { formatCompactNumber } from '../../../core/format/numbers'
 import type { ContextTokens } from '../../../engine/context/use-context-tokens'
 import { useTranslate } from '../../../locales/translate'
 import { AppTooltip } from '../../render/components/app-tooltip'
-import { useIsSmallScreen } from '../../render/theme/screen-size'
+import { useHoverMenu } from '../../render/components/use-hover-menu'
 import { TokenGauge } from './token-gauge'
 
 interface TokenUsageMenuProps extends ContextTokens {
@@ -24,30 +24,19 @@ interface TokenUsageMenuProps extends ContextTokens {
 export function TokenUsageMenu(props: TokenUsageMenuProps) {
   const { contextTokens, totalTokens, contextWindow, onAutoCompactionChange, onCompressClick } = props
   const t = useTranslate()
-  const isSmall = useIsSmallScreen()
-  // One that only the pointer has opened leaves the focus where people write.
-  const [isPressed, setPressed] = useState(false)
+  const { menu, target } = useHoverMenu()
   return (
-    <Menu
-      trigger={isSmall ? 'click' : 'click-hover'}
-      openDelay={100}
-      closeDelay={100}
-      position="top"
-      transitionProps={{ transition: 'pop', duration: 200 }}
-      trapFocus={isPressed}
-      returnFocus={isPressed}
-      onClose={() => setPressed(false)}
-    >
+    <Menu {...menu} position="top" transitionProps={{ transition: 'pop', duration: 200 }}>
       <Menu.Target>
         <TokenGauge
           totalTokens={totalTokens}
           contextWindow={contextWindow}
           isApproximate={isTotalApproximate(props)}
           isCalculating={props.isCalculating}
-          onClick={() => setPressed(true)}
+          {...target}
         />
       </Menu.Target>
-      <Menu.Dropdown miw={230}>
+      <Menu.Dropdown miw={230} maw="calc(100vw - 1rem)">
         <Menu.Label>{t('Estimated Token Usage')}</Menu.Label>
         <Figures {...props} />
         {onAutoCompactionChange && (
@@ -116,12 +105,11 @@ function AutoCompactionItem({
   const t = useTranslate()
   return (
     <AppTooltip label={t('Context window unknown for this model')} disabled={contextWindow !== undefined}>
-      <Menu.Item
-        role="menuitemcheckbox"
-        aria-checked={autoCompactionEnabled}
-        closeMenuOnClick={false}
+      <Menu.CheckboxItem
+        checked={autoCompactionEnabled}
         disabled={isCompacting}
-        onClick={() => onChange(!autoCompactionEnabled)}
+        onChange={onChange}
+        styles={{ itemIndicator: { display: 'none' } }}
         rightSection={
           isCompacting ? (
             <span className="flex items-center gap-1.5">
@@ -131,13 +119,13 @@ function AutoCompactionItem({
           ) : (
             // Only shows the state: the row is what people press.
             <span inert>
-              <Switch size="xs" checked={autoCompactionEnabled} readOnly />
+              <Switch size="xs" checked={autoCompactionEnabled} readOnly tabIndex={-1} />
             </span>
           )
         }
       >
         {t('Auto Compaction')} <span className="text-tint-tertiary">({t('This session')})</span>
-      </Menu.Item>
+      </Menu.CheckboxItem>
     </AppTooltip>
   )
 }
