@@ -1,5 +1,5 @@
 // How a chat is named, split and copied, in the real window.
-import type { Page } from 'playwright'
+import type { Locator, Page } from 'playwright'
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
 import { type ModelService, startModelService } from '../services/model-service'
 import { ChatPage } from './chat-page'
@@ -29,4 +29,80 @@ test('a new chat gets its name while its first reply is written', async () => {
   await page.getByTestId('session-title').filter({ hasText: 'Why is there a tide?' }).waitFor()
   expect((await chat.read()).at(-1)).toMatchObject({ text: 'The moon', generating: true })
   await chat.see(messages => messages.at(-1)?.text === 'The moon pulls.')
+})
+
+const click = (testId: string) => page.getByTestId(testId).click()
+const chooseInMenu = async (trigger: Locator, entry: string) => {
+  await trigger.click()
+  await page.getByRole('menuitem', { name: entry }).click()
+}
+const label = (name: string) => page.getByRole('button', { name: `# ${name}` })
+const titles = () => page.getByTestId('session-title').allTextContents()
+
+async function seeTexts(...expected: string[]): Promise<void> {
+  await expect
+    .poll(async () => (await chat.read()).flatMap(({ role, text }) => (role === 'system' ? [] : text)))
+    .toEqual(expected)
+}
+
+/** The reply stays unfinished for as long as the test takes. */
+async function beginReply(question: string, text: string): Promise<void> {
+  service.script({ steps: [{ text }, 'stall'] })
+  await chat.send(question)
+  await chat.see(messages => messages.at(-1)?.text === text)
+}
+
+test('during a reply people begin another thread, take that back, and go from one to the other', async () => {
+  await beginReply('What shall I pack?', 'A coat')
+  await page.getByRole('heading', { name: 'What shall I pack?' }).waitFor()
+  await click('new-thread-button')
+  await click('rollback-thread-button')
+  await page.getByTestId('rollback-thread-button').waitFor({ state: 'detached' })
+  await seeTexts('What shall I pack?', 'A coat')
+  expect(await label('New Thread').count()).toBe(0)
+
+  await click('new-thread-button')
+  await label('New Thread').waitFor()
+  await beginReply('Where to?', 'To Lisbon')
+  expect(await page.getByTestId('rollback-thread-button').count()).toBe(0)
+  await chooseInMenu(label('Where to?'), 'Edit Thread Name')
+  await page.keyboard.type('Goal')
+  await page.keyboard.press('Enter')
+  await label('Goal').waitFor()
+
+  await chooseInMenu(label('What shall I pack?'), 'Continue this thread')
+  await seeTexts('Where to?', 'To Lisbon', 'What shall I pack?', 'A coat')
+  await page.reload()
+  await seeTexts('Where to?', 'To Lisbon', 'What shall I pack?', 'A coat')
+  await beginReply('Anything else?', 'Shoes')
+})
+
+test('during a reply a thread becomes a chat, and a chat is copied, emptied and deleted', async () => {
+  await beginReply('One?', 'First')
+  await page.getByRole('heading', { name: 'One?' }).waitFor()
+  await click('new-thread-button')
+  await label('New Thread').waitFor()
+  await beginReply('Two?', 'Second')
+
+  await click('session-header-menu-trigger')
+  await click('session-thread-history')
+  const drawer = page.getByTestId('session-thread-history-drawer')
+  await drawer.getByText('One?').waitFor()
+  await page.keyboard.press('Escape')
+  await chooseInMenu(label('Two?'), 'Move to Conversations')
+  await seeTexts('Two?', 'Second')
+  expect((await titles()).slice(0, 2)).toEqual(['One?', 'Two?'])
+
+  await beginReply('Three?', 'Third')
+  await click('session-header-menu-trigger')
+  await click('session-duplicate')
+  await expect.poll(async () => (await titles()).slice(0, 3)).toEqual(['One?', 'Two?', 'Two?'])
+  await page.getByText('Forked from conversation').waitFor()
+  await beginReply('Four?', 'Fourth')
+  await click('session-header-menu-trigger')
+  await click('session-clear-messages')
+  await click('session-clear-messages-confirm')
+  await seeTexts()
+  await beginReply('Five?', 'Fifth')
+  await seeTexts('Five?', 'Fifth')
 })

@@ -64,7 +64,7 @@ export function getCurrentThreadHistoryHash(session: Session): Record<string, Th
   if (!threads) return {}
   const items = [
     ...threads.map(({ id, name, createdAt, messages }) => {
-      return { id, name, createdAt, createdAtLabel: new Date(createdAt).toLocaleString(), messages }
+      return { id, name, createdAt, createdAtLabel: describeTime(createdAt), messages }
     }),
     { id, name: threadName, messages },
   ]
@@ -73,6 +73,10 @@ export function getCurrentThreadHistoryHash(session: Session): Record<string, Th
       return first ? [[first.id, { ...item, firstMessageId: first.id, messageCount: others.length + 1 }]] : []
     }),
   )
+}
+
+function describeTime(time: number): string {
+  return new Date(time).toLocaleString(undefined, { dateStyle: 'medium', timeStyle: 'short' })
 }
 
 /** The shown thread becomes the most recent of the earlier ones. */

@@ -8,6 +8,7 @@ import { getSubmitAvailability, IDLE_SESSION_LOCK_STATE, type SessionLockState }
 import { SessionRepositoryError } from '../../../core/session/session-errors'
 import { focusMessageInput, InputBoxID, setMessageInputCursorToEnd } from '../../../engine/actions/message-input'
 import { isActionAvailableInMode } from '../../../engine/actions/session-mode'
+import { startNewThread } from '../../../engine/actions/threads'
 import { getSessionLockNotice } from '../../../engine/generation/action-gate'
 import { enqueueUserMessage, resumeQueueAndDrain } from '../../../engine/queue/deliver-messages'
 import { getQueue, messageQueueStore } from '../../../engine/queue/message-queue'
@@ -31,6 +32,8 @@ import { ModelPicker } from '../model-picker/model-picker'
 import { ModelPickerTrigger } from '../model-picker/model-picker-trigger'
 import { QueuedMessagePanel } from '../queue/queued-message-panel'
 import { useSessionMode } from '../queue/use-session-mode'
+import { ThreadControls } from '../threads/thread-controls'
+import { useUndoableThreadStart } from '../threads/use-undoable-thread-start'
 import { TokenUsage } from '../tokens/token-usage'
 import { appendQuote } from './append-quote'
 import { MessageInputEditor } from './message-input-editor'
@@ -84,6 +87,11 @@ function MessageBox(props: InputBoxProps) {
   const { draft, hasText, pictures, isSubmitting } = useMessageDraft(sessionId)
   useQuotes(draft)
 
+  const thread = useUndoableThreadStart(
+    () => startNewThread(sessionId),
+    error => toastActions.add(`${t('Failed')}: ${error instanceof Error ? t.any(error.message) : error}`),
+  )
+
   const { control, blockReason } = getSubmitAvailability(lockState)
   const generating = control === 'stop'
   const isEmpty = !hasText && pictures.length === 0
@@ -108,9 +116,13 @@ function MessageBox(props: InputBoxProps) {
     if (action !== 'send') return queueDraft(action)
     if (draft.isSubmitting) return // A second press before anything was drawn again.
     const { text, pictureKeys, complete, end } = draft.submit()
+    const onUserMessageReady = () => {
+      complete()
+      thread.dismissUndo()
+    }
     try {
       const constructedMessage = seedExactDraftTokens(constructUserMessage(undefined, text, pictureKeys))
-      await onSubmit({ constructedMessage, needGenerating, onUserMessageReady: complete })
+      await onSubmit({ constructedMessage, needGenerating, onUserMessageReady })
       trackingEvent('send_message', { event_category: 'user' })
     } catch (error) {
       log.error('Error submitting message:', error)
@@ -205,7 +217,10 @@ function MessageBox(props: InputBoxProps) {
           </div>
         )}
         <div className="flex items-center justify-between gap-2 p-2">
-          <AttachMenu onFiles={takeFiles} />
+          <div className="flex items-center gap-1">
+            <AttachMenu onFiles={takeFiles} />
+            <ThreadControls sessionId={sessionId} thread={thread} />
+          </div>
           <div className="flex min-w-0 items-center gap-1">
             <TokenUsage sessionId={sessionId} draft={draft} model={model} />
             <ModelPicker

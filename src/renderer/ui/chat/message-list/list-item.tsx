@@ -1,6 +1,7 @@
 import { memo, useCallback } from 'react'
 import type { Message as MessageRecord } from '../../../../shared/session/message'
-import type { MessageFork, SessionType } from '../../../../shared/session/session'
+import type { MessageFork, SessionType, ThreadHistoryItem } from '../../../../shared/session/session'
+import type { CurrentThreadTarget } from '../../../core/session/current-thread'
 import type { SessionLockState } from '../../../core/session/lock-state'
 import type { SessionMode } from '../../../engine/actions/session-mode'
 import { removeMessage } from '../../../engine/messages/remove-message'
@@ -9,6 +10,7 @@ import { ForkGroup } from '../forks/fork-group'
 import { ForkMarkerMessage } from '../forks/fork-marker-message'
 import { SummaryMessage } from '../forks/summary-message'
 import { Message } from '../message/message'
+import { ThreadLabel } from '../threads/thread-label'
 import { FailedMessage } from './failed-message'
 
 /** Where people would have to unfold it, a system prompt is hardly worth reading. */
@@ -16,6 +18,9 @@ const SYSTEM_PROMPT_THRESHOLD = 150
 
 interface ListMessageProps {
   msg: MessageRecord
+  /** The thread that begins with it, where the chat has several. */
+  thread?: ThreadHistoryItem
+  currentThreadTarget: CurrentThreadTarget
   /** The branches that follow it, where there is more than one. */
   fork?: MessageFork
   sessionId: string
@@ -31,10 +36,11 @@ interface ListMessageProps {
 
 /** A message in the form that suits it, and below it the branches that start there. */
 export const ListMessage = memo((props: ListMessageProps) => {
-  const { msg, fork, sessionId, sessionType, sessionLocks, sessionMode, isHidden } = props
+  const { msg, thread, currentThreadTarget, fork, sessionId, sessionType, sessionLocks, sessionMode, isHidden } = props
   const Failure = useCallback((failure: ErrorFallbackProps) => <FailedMessage msg={msg} {...failure} />, [msg])
   return (
     <>
+      {thread && <ThreadLabel thread={thread} currentThreadTarget={currentThreadTarget} sessionMode={sessionMode} />}
       {/* The list counts on every row having a height. */}
       {isHidden ? (
         <div className="h-px" />

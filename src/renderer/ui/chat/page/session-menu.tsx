@@ -1,15 +1,30 @@
 import { ActionIcon } from '@mantine/core'
-import { IconArrowsHorizontal, IconArrowsMinimize, IconCopy, IconDots, IconTrash } from '@tabler/icons-react'
-import { deleteSession } from '../../../engine/actions/session-list'
+import {
+  IconArrowsHorizontal,
+  IconArrowsMinimize,
+  IconCopy,
+  IconCopyPlus,
+  IconDots,
+  IconEraser,
+  IconHistory,
+  IconTrash,
+} from '@tabler/icons-react'
+import { useSetAtom } from 'jotai'
+import { useSessionAgentMode } from '../../../engine/actions/session-agent-mode'
+import { clear, copyAndSwitchSession, deleteSession } from '../../../engine/actions/session-list'
+import { isThreadHistoryAvailable, resolveSessionMode } from '../../../engine/actions/session-mode'
 import { useTranslate } from '../../../locales/translate'
 import { getLogger } from '../../../platform/logging/logger'
+import { useSessionPart } from '../../../platform/session-cache/use-session-part'
 import { navigate } from '../../../platform/ui-state/navigation'
+import { showThreadHistoryDrawerAtom } from '../../../platform/ui-state/panels'
 import { toastActions } from '../../../platform/ui-state/toasts'
 import { useUIStore } from '../../../platform/ui-state/ui-store'
 import { ActionMenu } from '../../render/components/action-menu/action-menu'
 import type { ActionMenuItem } from '../../render/components/action-menu/action-menu-items'
 import { useIsLargeScreen } from '../../render/theme/screen-size'
 import { TestId } from '../../test-ids'
+import { runAction } from '../message-actions/run-action'
 
 const log = getLogger('session-page')
 
@@ -19,6 +34,10 @@ export function SessionMenu({ sessionId }: { sessionId: string }) {
   const isLarge = useIsLargeScreen()
   const widthFull = useUIStore(ui => ui.widthFull)
   const setWidthFull = useUIStore(ui => ui.setWidthFull)
+  const showThreadHistory = useSetAtom(showThreadHistoryDrawerAtom)
+  const mode = resolveSessionMode(useSessionAgentMode(sessionId).value)
+  const threads = useSessionPart(sessionId, session => session.threads)
+  const hasHistory = isThreadHistoryAvailable({ threads }, mode)
 
   const copyId = async () => {
     await navigator.clipboard.writeText(sessionId)
@@ -33,19 +52,42 @@ export function SessionMenu({ sessionId }: { sessionId: string }) {
     }
   }
 
-  const width: ActionMenuItem[] = [
-    {
+  const view: ActionMenuItem[] = []
+  if (isLarge) {
+    view.push({
       text: widthFull ? t('Standard Width') : t('Full Width'),
       icon: widthFull ? IconArrowsMinimize : IconArrowsHorizontal,
       onClick: () => setWidthFull(!widthFull),
       testId: TestId.session.widthToggle,
-    },
-    { divider: true },
-  ]
+    })
+  }
+  if (hasHistory) {
+    view.push({
+      text: t('Thread History'),
+      icon: IconHistory,
+      onClick: () => showThreadHistory(true),
+      testId: TestId.session.threadHistory,
+    })
+  }
+  if (view.length > 0) view.push({ divider: true })
   const items: ActionMenuItem[] = [
-    ...(isLarge ? width : []),
+    ...view,
+    {
+      text: t('Duplicate Conversation'),
+      icon: IconCopyPlus,
+      onClick: runAction(() => copyAndSwitchSession(sessionId)),
+      testId: TestId.session.duplicate,
+    },
     { text: t('Copy Conversation ID'), icon: IconCopy, onClick: copyId },
     { divider: true },
+    {
+      text: t('Clear All Messages'),
+      icon: IconEraser,
+      doubleCheck: true,
+      onClick: runAction(() => clear(sessionId)),
+      testId: TestId.session.clearMessages,
+      confirmTestId: TestId.session.clearMessagesConfirm,
+    },
     {
       text: t('Delete Current Session'),
       icon: IconTrash,

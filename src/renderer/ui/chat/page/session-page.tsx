@@ -17,6 +17,7 @@ import { InputBox, type SubmitPayload } from '../input/input-box'
 import { runAction } from '../message-actions/run-action'
 import { MessageList, type MessageListHandle } from '../message-list/message-list'
 import { useSessionLockState } from '../session-effects/use-session-lock-state'
+import { ThreadHistoryDrawer } from '../threads/thread-history-drawer'
 import { EmptyPage } from './empty-page'
 import { FailedConversation } from './failed-conversation'
 import { SessionMenu } from './session-menu'
@@ -107,6 +108,7 @@ function Chat({ sessionId }: { sessionId: string }) {
           onViewCompactionSummary={viewMessage}
         />
       </ErrorBoundary>
+      <ThreadHistoryDrawer sessionId={sessionId} />
     </div>
   )
 }

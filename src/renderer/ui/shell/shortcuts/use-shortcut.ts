@@ -1,6 +1,7 @@
 import { useEffect } from 'react'
 import { focusMessageInput, hasVisibleDialog, shouldAutoFocusMessageInput } from '../../../engine/actions/message-input'
-import { switchToIndex, switchToNext } from '../../../engine/actions/switch-session'
+import { getRouteSessionId, switchToIndex, switchToNext } from '../../../engine/actions/switch-session'
+import { startNewThread } from '../../../engine/actions/threads'
 import { rendererApplication } from '../../../platform/application'
 import { platform } from '../../../platform/desktop/platform'
 import { getLogger } from '../../../platform/logging/logger'
@@ -59,7 +60,7 @@ function listShortcuts(): [keys: string, action: () => unknown][] {
     ['mod+i', focusMessageInput],
     ['mod+e', focusMessageInput], // It will also switch web search, as soon as people can see whether that is on.,
     ['mod+n', () => navigate('/')],
-    [shortcuts.messageListRefreshContext, startNewThread],
+    [shortcuts.messageListRefreshContext, startThreadOnScreen],
     [shortcuts.newPictureChat, openImageCreator],
     ['mod+tab', () => switchToNext()],
     ['mod+shift+tab', () => switchToNext(true)],
@@ -72,13 +73,15 @@ function listShortcuts(): [keys: string, action: () => unknown][] {
   ]
 }
 
+async function startThreadOnScreen(): Promise<void> {
+  const sessionId = getRouteSessionId()
+  if (sessionId) await startNewThread(sessionId)
+}
+
 function toggleSearch(): void {
   const { openSearchDialog, setOpenSearchDialog } = uiStore.getState()
   setOpenSearchDialog(!openSearchDialog)
 }
-
-/** Stands in until chats have threads. */
-function startNewThread(): void {}
 
 /** Stands in until there is one. */
 function openImageCreator(): void {}
