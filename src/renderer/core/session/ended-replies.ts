@@ -25,11 +25,6 @@ export function finishReply(message: Message, ending: ReplyEnding, now = Date.no
   return endReply({ ...message, contentParts: finalizePartDurations(message.contentParts, now), ...ending })
 }
 
-/** After a pause, once the last call that waited is settled. */
-export function finishPausedToolCallContinuation(message: Message, finishReason: string | undefined): Message {
-  return endReply({ ...message, finishReason })
-}
-
 /** Canceled. Durations end at the stop, not when the stream has closed. */
 export function finishAbortedGeneration(
   message: Message,

@@ -1,0 +1,149 @@
+// Writes messages in the real window while replies are being written, and disturbs their delivery at some random moment:
+// a reply is stopped or fails, the page is loaded anew, the program is closed or killed. In the end every message must
+// stand in its chat once and with no more than one answer, and the chat must take the next one.
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { setTimeout as wait } from 'node:timers/promises'
+import { ChatPage, type ShownMessage } from '../app/chat-page'
+import { until } from '../app/desktop'
+import { type Program, startProgram } from '../app/program'
+import { storeChats, WORK_MODE } from '../app/stored-chats'
+import { startModelService } from '../services/model-service'
+import type { Reply } from '../services/replies'
+import { killBrowser } from './kill-browser'
+
+type Disturbance = 'none' | 'stop' | 'load the page anew' | 'close the program' | 'kill the program'
+
+const random = (limit: number) => Math.floor(Math.random() * limit)
+
+export default async function soak(rounds: number): Promise<void> {
+  const userData = mkdtempSync(join(tmpdir(), 'parlane-soak-'))
+  const service = await startModelService({
+    reply: ({ messages }) => answer(messages.findLast(({ role }) => role === 'user')?.text ?? ''),
+  })
+  const start = async () => {
+    const program = await startProgram({ userData, env: { PARLANE_ORVENNA_ORIGIN: service.origin } })
+    await program.page.getByTestId('message-input').waitFor()
+    return program
+  }
+  let program = await start()
+  const counts = new Map<string, number>()
+  try {
+    const chats = Array.from({ length: rounds }, (_, round) => ({ name: `Chat ${round}`, settings: WORK_MODE }))
+    await storeChats(program.page, chats)
+    for (let round = 0; round < rounds; round++) {
+      const disturbance = chooseDisturbance(round)
+      const plan = { round, disturbance, delay: random(1000), count: 2 + random(3), isSteered: random(3) === 0 }
+      try {
+        program = await playRound(program, start, plan)
+      } catch (error) {
+        const shown = await new ChatPage(program.page).read().catch(() => 'nothing')
+        throw new Error(`${JSON.stringify(plan)}\n${error}\nThe window shows ${JSON.stringify(shown, null, 1)}`)
+      }
+      counts.set(disturbance, (counts.get(disturbance) ?? 0) + 1)
+    }
+  } finally {
+    await program.stop()
+    await service.close()
+    rmSync(userData, { recursive: true, force: true, maxRetries: 20 })
+  }
+  console.log([...counts].map(([disturbance, count]) => `${disturbance}: ${count}`).join(', '))
+}
+
+/** Some take their time, and some fail. */
+function answer(question: string): Reply {
+  const text = `to ${question.split('\n').at(-1)}`
+  if (question.includes('next')) return text
+  const chance = random(10)
+  if (chance === 0) return { status: 400 }
+  if (chance === 1) return [{ text }, { error: 'broken', status: 400 }]
+  return [{ pause: random(200) }, { text }, { pause: random(400) }, { text: '.' }]
+}
+
+/** Starting the program takes longer than all else, so few rounds do. */
+function chooseDisturbance(round: number): Disturbance {
+  if (round % 10 === 4) return 'kill the program'
+  if (round % 20 === 9) return 'close the program'
+  if (round % 10 === 7) return 'load the page anew'
+  return random(2) ? 'stop' : 'none'
+}
+
+interface Plan {
+  round: number
+  disturbance: Disturbance
+  delay: number
+  count: number
+  isSteered: boolean
+}
+
+async function playRound(program: Program, start: () => Promise<Program>, plan: Plan): Promise<Program> {
+  const { round, disturbance, delay, count, isSteered } = plan
+  const address = `#/session/chat-${round}`
+  const texts = Array.from({ length: count + 1 }, (_, index) => `${round}.${index}`)
+  let current = program
+  let chat = new ChatPage(program.page)
+  await program.page.evaluate(hash => location.assign(hash), address)
+  await program.page.getByText(`Chat ${round}`, { exact: true }).nth(1).waitFor()
+  await chat.send(texts[0] ?? '')
+  await chat.see(messages => messages.some(({ text }) => text === texts[0]))
+  for (const text of texts.slice(1)) {
+    await chat.send(text)
+    await until(async () => (await program.page.getByTestId('message-input').inputValue()) === '')
+  }
+  if (isSteered) await chat.press('queued-message-steer', random(count))
+  await wait(delay)
+
+  switch (disturbance) {
+    case 'stop':
+      await chat.press('message-stop')
+      break
+    case 'load the page anew':
+      await program.page.reload()
+      break
+    case 'close the program':
+      await program.stop()
+      current = await start()
+      break
+    case 'kill the program':
+      await wait(100)
+      killBrowser(program.userData)
+      await program.kill()
+      current = await start()
+      break
+  }
+  chat = new ChatPage(current.page)
+  await chat.open(address)
+  const messages = await sendAllThatWait(chat)
+  check(messages, texts, plan)
+
+  await chat.send(`next ${round}`)
+  await chat.see(shown => shown.at(-1)?.text === `to next ${round}` && !shown.at(-1)?.generating)
+  return current
+}
+
+/** People press "Send now" whenever the queue has paused. */
+function sendAllThatWait(chat: ChatPage): Promise<ShownMessage[]> {
+  return until(async () => {
+    await chat.press('queued-message-send-now')
+    const isWaiting = (await chat.page.getByTestId('queued-message-item').count()) > 0
+    const messages = await chat.read()
+    const isBusy = isWaiting || messages.some(({ generating }) => generating)
+    // Between two messages neither is to be seen for a moment.
+    if (isBusy) return null
+    await wait(200)
+    const later = await chat.read()
+    return later.length === messages.length && !later.some(({ generating }) => generating) ? later : null
+  })
+}
+
+function check(messages: readonly ShownMessage[], texts: readonly string[], { disturbance, isSteered }: Plan): void {
+  const sent = messages.filter(({ role }) => role === 'user').map(({ text }) => text)
+  const inOrder = isSteered ? sent.toSorted() : sent
+  if (inOrder.join() !== texts.join()) throw new Error(`Sent were ${sent}`)
+  const roles = messages.map(({ role }) => role)
+  const isAnsweredTwice = roles.some((role, index) => role === 'assistant' && roles[index - 1] === 'assistant')
+  if (isAnsweredTwice) throw new Error('A message was answered twice')
+  const isUnanswered = roles.some((role, index) => role === 'user' && roles[index + 1] !== 'assistant')
+  if (isUnanswered && disturbance !== 'stop' && !isSteered) throw new Error('A message was not answered')
+}
