@@ -1,48 +1,112 @@
 // Messages that people write while a reply is still being written.
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import type { Page } from 'playwright'
+import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest'
 import type { Message } from '../../src/shared/session/message'
 import { type ModelService, startModelService } from '../services/model-service'
 import { ChatPage } from './chat-page'
-import { type Program, startProgram } from './program'
+import { startOnDesktop } from './desktop-program'
+import { startProgram } from './program'
 import { storeChats, WORK_MODE } from './stored-chats'
 
 const greeting: Message = { id: 'greeting', role: 'assistant', contentParts: [{ type: 'text', text: 'Hello' }] }
 
 let service: ModelService
-let program: Program
-let chat: ChatPage
-
 beforeAll(async () => {
   service = await startModelService({ reply: ({ messages }) => `To ${messages.at(-1)?.text.split('\n').at(-1)}` })
-  program = await startProgram({ env: { PARLANE_ORVENNA_ORIGIN: service.origin } })
-  chat = new ChatPage(program.page)
-  await program.page.getByTestId('message-input').waitFor()
-  await storeChats(program.page, [{ name: 'Work', messages: [greeting], settings: WORK_MODE }])
-  await program.page.getByRole('button', { name: 'Work' }).first().click()
-  await program.page.locator('#greeting').waitFor()
 })
-afterAll(async () => {
-  await program.stop()
-  await service.close()
-})
+afterAll(() => service.close())
 
-const readWaiting = () => program.page.getByTestId('queued-message-item').allInnerTexts()
-const texts = async () => (await chat.read()).slice(1).map(({ text, generating }) => text + (generating ? '…' : ''))
+async function openWorkChat(page: Page): Promise<ChatPage> {
+  await page.getByTestId('message-input').waitFor()
+  await storeChats(page, [{ name: 'Work', messages: [greeting], settings: WORK_MODE }])
+  await page.getByRole('button', { name: 'Work' }).first().click()
+  await page.locator('#greeting').waitFor()
+  return new ChatPage(page)
+}
+
+/** A reply that ends when the test says so. */
+function scriptLongReply(): () => void {
+  let end = () => {}
+  const isOver = new Promise<void>(resolve => {
+    end = resolve
+  })
+  service.script([{ text: 'Well' }, { pause: isOver }, { text: ', yes.' }])
+  return end
+}
+
+const readWaiting = ({ page }: ChatPage) => page.getByTestId('queued-message-item').allInnerTexts()
+const readTexts = async (chat: ChatPage) =>
+  (await chat.read()).slice(1).map(({ text, generating }) => text + (generating ? '…' : ''))
+const expectTexts = (chat: ChatPage, ...texts: string[]) =>
+  expect.poll(() => readTexts(chat), { timeout: 20_000 }).toEqual(texts)
 
 test('five messages are written during one reply, and all that stay arrive once and in order', async () => {
-  service.script([{ text: 'Well' }, { pause: 3000 }, { text: ', yes.' }])
+  const program = await startProgram({ env: { PARLANE_ORVENNA_ORIGIN: service.origin } })
+  onTestFinished(() => program.stop())
+  const chat = await openWorkChat(program.page)
+  const endReply = scriptLongReply()
   await chat.send('Ready?')
-  await expect.poll(texts).toEqual(['Ready?', 'Well…'])
+  await expectTexts(chat, 'Ready?', 'Well…')
   for (const text of ['one', 'two', 'three', 'four', 'five']) await chat.send(text)
-  await expect.poll(readWaiting).toHaveLength(5)
+  await expect.poll(() => readWaiting(chat)).toHaveLength(5)
 
   await chat.press('queued-message-remove', 1)
   await chat.press('queued-message-edit', 0)
   await program.page.getByTestId('queued-message-item').getByRole('textbox').fill('ONE')
   await program.page.keyboard.press('Enter')
   await chat.press('queued-message-steer', 2)
+  endReply()
 
   const expected = ['ONE', 'three', 'four', 'five'].flatMap(text => [text, `To ${text}`])
-  await expect.poll(texts, { timeout: 20_000 }).toEqual(['Ready?', 'Well, yes.', ...expected])
-  await expect.poll(readWaiting).toEqual([])
+  await expectTexts(chat, 'Ready?', 'Well, yes.', ...expected)
+  await expect.poll(() => readWaiting(chat)).toEqual([])
 }, 60_000)
+
+test('after a stop the others wait for people, also over a restart', async () => {
+  const userData = mkdtempSync(join(tmpdir(), 'parlane-test-'))
+  onTestFinished(() => rmSync(userData, { recursive: true, force: true, maxRetries: 20 }))
+  const start = () => startProgram({ userData, env: { PARLANE_ORVENNA_ORIGIN: service.origin } })
+  let program = await start()
+  onTestFinished(() => program.stop())
+  let chat = await openWorkChat(program.page)
+  service.script(['stall'])
+  await chat.send('Ready?')
+  await expectTexts(chat, 'Ready?', '…')
+  await chat.send('one')
+  await chat.press('message-stop')
+  const notice = 'Generation was stopped, queued messages were not sent'
+  await program.page.getByText(notice).waitFor()
+  const address = await chat.getAddress()
+
+  await program.kill()
+  program = await start()
+  chat = new ChatPage(program.page)
+  await chat.open(address)
+  await program.page.getByText(notice).waitFor()
+  expect(await readTexts(chat)).toEqual(['Ready?'])
+  await chat.press('queued-message-send-now')
+  await expectTexts(chat, 'Ready?', 'one', 'To one')
+}, 60_000)
+
+test('a closed window stays, unseen, until the last message is answered', async () => {
+  const program = await startOnDesktop({ withPanel: true, env: { PARLANE_ORVENNA_ORIGIN: service.origin } })
+  const chat = await openWorkChat(await program.joinPage())
+  const endReply = scriptLongReply()
+  await chat.send('Ready?')
+  await expectTexts(chat, 'Ready?', 'Well…')
+  for (const text of ['one', 'two']) await chat.send(text)
+  const address = await chat.getAddress()
+  await program.desktop.press('ctrl+w')
+  await expect.poll(() => program.desktop.findWindow()).toBeNull()
+  endReply()
+  await expect.poll(() => chat.page.isClosed(), { timeout: 20_000 }).toBe(true)
+
+  await program.startAgain().ended
+  await expect.poll(program.pagesSeen, { timeout: 15_000 }).toBeGreaterThan(2)
+  const next = new ChatPage(await program.joinPage())
+  await next.open(address)
+  await expectTexts(next, 'Ready?', 'Well, yes.', 'one', 'To one', 'two', 'To two')
+}, 90_000)

@@ -123,7 +123,7 @@ async function stream(response: ServerResponse, format: WireFormat, asked: Asked
     if (step === 'stall') return
     if (step === 'break') return cut(response)
     if (step === 'end') return response.end()
-    if ('pause' in step) await wait(step.pause)
+    if ('pause' in step) await (typeof step.pause === 'number' ? wait(step.pause) : step.pause)
     else if ('raw' in step) await send(step.raw)
     else if ('error' in step) await send(writer.error(step.status ?? 500, step.error))
     else {
@@ -143,7 +143,7 @@ async function sendWhole(response: ServerResponse, format: WireFormat, asked: As
   for (const step of script.steps) {
     if (step === 'stall') return
     if (step === 'break' || step === 'end') return cut(response)
-    if ('pause' in step) await wait(step.pause)
+    if ('pause' in step) await (typeof step.pause === 'number' ? wait(step.pause) : step.pause)
     else if ('raw' in step) return response.writeHead(200, { 'content-type': 'application/json' }).end(step.raw)
     else if ('error' in step) return refuse(response, format, { status: step.status ?? 500 }, step.error)
     else parts.push(...partsOf(step))
@@ -151,7 +151,7 @@ async function sendWhole(response: ServerResponse, format: WireFormat, asked: As
   sendJson(response, 200, format.whole(asked, parts, endingOf(script, asked)))
 }
 
-type Speech = Exclude<Step, string | { pause: number } | { raw: string } | { error: string }>
+type Speech = Exclude<Step, string | { pause: unknown } | { raw: string } | { error: string }>
 
 let calls = 0
 

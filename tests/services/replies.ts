@@ -18,7 +18,7 @@ export interface Refusal {
 }
 
 /**
- * A text is sent in pieces of a word each, a list piece by piece. `raw` goes out as it is. 'stall' sends nothing more
+ * A text is sent in pieces of a word each, a list piece by piece. A pause takes milliseconds, or until something is done. `raw` goes out as it is. 'stall' sends nothing more
  * and keeps the connection, 'break' cuts it, 'end' closes the answer without its usual ending. As the first step they
  * act before any header.
  */
@@ -27,7 +27,7 @@ export type Step =
   | { reasoning: string | string[] }
   | { toolCall: string; input?: unknown; id?: string }
   | { picture: string; mediaType?: string }
-  | { pause: number }
+  | { pause: number | Promise<unknown> }
   | { raw: string }
   | { error: string; status?: number }
   | 'stall'

@@ -22,29 +22,29 @@ export default async function soak(rounds: number): Promise<void> {
   const service = await startModelService({
     reply: ({ messages }) => answer(messages.findLast(({ role }) => role === 'user')?.text ?? ''),
   })
+  let program: Program | undefined
   const start = async () => {
-    const program = await startProgram({ userData, env: { PARLANE_ORVENNA_ORIGIN: service.origin } })
+    program = await startProgram({ userData, env: { PARLANE_ORVENNA_ORIGIN: service.origin } })
     await program.page.getByTestId('message-input').waitFor()
     return program
   }
-  let program = await start()
   const counts = new Map<string, number>()
   try {
     const chats = Array.from({ length: rounds }, (_, round) => ({ name: `Chat ${round}`, settings: WORK_MODE }))
-    await storeChats(program.page, chats)
+    await storeChats((await start()).page, chats)
     for (let round = 0; round < rounds; round++) {
       const disturbance = chooseDisturbance(round)
       const plan = { round, disturbance, delay: random(1000), count: 2 + random(3), isSteered: random(3) === 0 }
       try {
-        program = await playRound(program, start, plan)
+        if (program) await playRound(program, start, plan)
       } catch (error) {
-        const shown = await new ChatPage(program.page).read().catch(() => 'nothing')
+        const shown = program && (await new ChatPage(program.page).read().catch(() => 'nothing'))
         throw new Error(`${JSON.stringify(plan)}\n${error}\nThe window shows ${JSON.stringify(shown, null, 1)}`)
       }
       counts.set(disturbance, (counts.get(disturbance) ?? 0) + 1)
     }
   } finally {
-    await program.stop()
+    await program?.stop()
     await service.close()
     rmSync(userData, { recursive: true, force: true, maxRetries: 20 })
   }
@@ -77,7 +77,7 @@ interface Plan {
   isSteered: boolean
 }
 
-async function playRound(program: Program, start: () => Promise<Program>, plan: Plan): Promise<Program> {
+async function playRound(program: Program, start: () => Promise<Program>, plan: Plan): Promise<void> {
   const { round, disturbance, delay, count, isSteered } = plan
   const address = `#/session/chat-${round}`
   const texts = Array.from({ length: count + 1 }, (_, index) => `${round}.${index}`)
@@ -119,7 +119,6 @@ async function playRound(program: Program, start: () => Promise<Program>, plan: 
 
   await chat.send(`next ${round}`)
   await chat.see(shown => shown.at(-1)?.text === `to next ${round}` && !shown.at(-1)?.generating)
-  return current
 }
 
 /** People press "Send now" whenever the queue has paused. */
@@ -144,6 +143,9 @@ function check(messages: readonly ShownMessage[], texts: readonly string[], { di
   const roles = messages.map(({ role }) => role)
   const isAnsweredTwice = roles.some((role, index) => role === 'assistant' && roles[index - 1] === 'assistant')
   if (isAnsweredTwice) throw new Error('A message was answered twice')
-  const isUnanswered = roles.some((role, index) => role === 'user' && roles[index + 1] !== 'assistant')
+  // The first one didn't wait: a reply that is cut off before its first word leaves it alone.
+  const isUnanswered = messages.some(
+    ({ role, text }, index) => role === 'user' && text !== texts[0] && roles[index + 1] !== 'assistant',
+  )
   if (isUnanswered && disturbance !== 'stop' && !isSteered) throw new Error('A message was not answered')
 }
