@@ -1,4 +1,4 @@
-// Where "previous" leads in a chat: to what the user said.
+// Where "previous" and "next" lead in a chat: to what the user said.
 import type { Message } from '../../../../shared/session/message'
 import type { MessageRenderItem } from './render-items'
 
@@ -13,12 +13,26 @@ const TOLERANCE = 2
 
 /** The row to go to; null when none is in view. */
 export function findPreviousStop(items: readonly MessageRenderItem[], rows: readonly RenderedRow[]): number | null {
-  const first = rows.find(({ bottom }) => bottom > TOLERANCE)
+  const first = findFirst(rows)
   if (!first) return null
-  const isStop = (index: number) => items[index]?.messages.some(isUserNavigationMessage) ?? false
-  if (first.top < -TOLERANCE && isStop(first.index)) return first.index
-  for (let index = first.index - 1; index > 0; index--) if (isStop(index)) return index
+  if (first.top < -TOLERANCE && isStop(items[first.index])) return first.index
+  for (let index = first.index - 1; index > 0; index--) if (isStop(items[index])) return index
   return 0
+}
+
+/** The row to go to; null when only the end of the chat follows. */
+export function findNextStop(items: readonly MessageRenderItem[], rows: readonly RenderedRow[]): number | null {
+  const first = findFirst(rows)
+  const index = first ? items.findIndex((item, index) => index > first.index && isStop(item)) : -1
+  return index < 0 ? null : index
+}
+
+function findFirst(rows: readonly RenderedRow[]): RenderedRow | undefined {
+  return rows.find(({ bottom }) => bottom > TOLERANCE)
+}
+
+function isStop(item: MessageRenderItem | undefined): boolean {
+  return item?.messages.some(isUserNavigationMessage) ?? false
 }
 
 export function isUserNavigationMessage({ role, isSummary, backgroundTask }: Message): boolean {
