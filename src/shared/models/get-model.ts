@@ -1,6 +1,5 @@
 import { ORVENNA_PROVIDER, ORVENNA_PROVIDER_ID } from '../providers/orvenna'
-import type { ProviderBaseInfo, ProviderModelInfo, ProviderSettings } from '../providers/provider-records'
-import { getSystemProviders } from '../providers/registry'
+import type { ProviderBaseInfo, ProviderSettings } from '../providers/provider-records'
 import type { SessionSettings } from '../settings/session-settings'
 import type { Settings } from '../settings/settings'
 import type { ModelDependencies } from './call/model-dependencies'
@@ -8,8 +7,7 @@ import { hasActiveSignIn, mergeSharedOAuthProviderSettings, resolveEffectiveApiK
 import { MODEL_CREATORS } from './providers/create-model'
 import { createCustomProviderModel } from './providers/custom-provider'
 import type { ModelObject } from './providers/model-object'
-import { enrichModelFromRegistry } from './registry/model-registry'
-import { mergeProviderModelCapabilities, withReasoningApiStyle } from './registry/model-settings'
+import { findProvider, getModelConfig, withReasoningApiStyle } from './registry/model-settings'
 
 /** Makes the model object for the provider and model that a session has chosen. */
 export function getModel(
@@ -55,23 +53,4 @@ export function getProviderSettings(
   const userHost = hasActiveSignIn(providerSetting) ? undefined : providerSetting.apiHost
   const formattedApiHost = (userHost || providerBaseInfo.defaultSettings?.apiHost || '').trim()
   return { providerSetting, formattedApiHost, providerBaseInfo }
-}
-
-/** What is known of the model: by the user, by the provider's default list and by the catalogue. */
-export function getModelConfig(
-  { modelId = '' }: Partial<SessionSettings>,
-  globalSettings: Partial<Settings>,
-  providerId: string,
-): ProviderModelInfo {
-  const find = (models: ProviderModelInfo[] | undefined) => models?.find(model => model.modelId === modelId)
-  const stored = find(globalSettings.providers?.[providerId]?.models)
-  const standard = find(findProvider(providerId, globalSettings)?.defaultSettings?.models)
-  const model = mergeProviderModelCapabilities(stored, standard) ?? { modelId }
-  return { ...enrichModelFromRegistry(model, providerId), providerId }
-}
-
-/** Built-in providers come first, so that none of the user's takes the place of one. */
-function findProvider(id: string, { customProviders = [] }: Partial<Settings>): ProviderBaseInfo | undefined {
-  if (id === ORVENNA_PROVIDER_ID) return ORVENNA_PROVIDER
-  return [...getSystemProviders(), ...customProviders].find(provider => provider.id === id)
 }

@@ -1,6 +1,7 @@
 // Asks for one text beside the conversation, such as a name or a summary, on the road that replies take.
 import { ApiError } from '../../../shared/errors/errors'
 import { mergeSharedOAuthProviderSettings, resolveEffectiveApiKey } from '../../../shared/models/provider-credentials'
+import { getModelConfig } from '../../../shared/models/registry/model-settings'
 import { ORVENNA_PROVIDER_ID } from '../../../shared/providers/orvenna'
 import type { Message, MessageContentPart } from '../../../shared/session/message'
 import type { Session } from '../../../shared/session/session'
@@ -8,7 +9,7 @@ import type { SessionSettings } from '../../../shared/settings/session-settings'
 import type { ModelSelection, Settings } from '../../../shared/settings/settings'
 import { describeError } from '../../core/session/describe-error'
 import { asUserMessage, sequenceMessages } from '../../core/session/sequence-messages'
-import { createModel, loadModels } from '../../models/dependencies/create-model'
+import { createModel } from '../../models/dependencies/create-model'
 import { convertToModelMessages } from '../../models/messages/model-messages'
 import { rendererApplication } from '../../platform/application'
 import { getLogger } from '../../platform/logging/logger'
@@ -39,7 +40,7 @@ export async function askForText(request: TextRequest): Promise<string> {
   if (firstChoice && (firstChoice.provider !== own.provider || firstChoice.model !== own.modelId)) {
     const chosen = { ...own, provider: firstChoice.provider, modelId: firstChoice.model }
     try {
-      const canAnswer = hasCredential(chosen, settings) && (await hasRoomFor(tokens, chosen, settings))
+      const canAnswer = hasCredential(chosen, settings) && hasRoomFor(tokens, chosen, settings)
       if (canAnswer) return await ask(chosen, request)
     } catch (error) {
       if (signal?.aborted) throw error
@@ -96,8 +97,7 @@ function hasCredential({ provider = '' }: SessionSettings, { providers, customPr
   return isOfUser || resolveEffectiveApiKey(mergeSharedOAuthProviderSettings(provider, providers), 'desktop') !== ''
 }
 
-async function hasRoomFor(tokens: number, chosen: SessionSettings, settings: Settings): Promise<boolean> {
-  const { getModelConfig } = await loadModels()
+function hasRoomFor(tokens: number, chosen: SessionSettings, settings: Settings): boolean {
   const { contextWindow } = getModelConfig(chosen, settings, chosen.provider ?? '')
   return !contextWindow || tokens <= contextWindow
 }

@@ -10,6 +10,7 @@ import {
   AgentModeEntrySchema,
   COMMAND_APPROVAL_MODES,
   type CommandApprovalMode,
+  type SessionSettings,
 } from '../../../shared/settings/session-settings'
 import { type RealTheme, readInitialTheme } from './initial-theme'
 import { keepInLocalStorage } from './local-storage'
@@ -58,6 +59,8 @@ export interface NewSessionState {
   commandApprovalMode?: CommandApprovalMode
   agentFullAccess?: boolean
   workingDirectories?: string[]
+  /** How much each model is to think. */
+  providerOptionsByModel?: SessionSettings['providerOptionsByModel']
 }
 
 export interface PictureShow {

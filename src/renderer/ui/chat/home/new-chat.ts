@@ -68,6 +68,7 @@ export async function createSessionFromDraft(chat: NewChat): Promise<Session> {
       ...(workingDirectories?.length && { workingDirectories }),
       ...(commandApprovalMode && { commandApprovalMode }),
       ...(hasFullAccess && { agentFullAccess: true }),
+      ...(chosen.providerOptionsByModel && { providerOptionsByModel: chosen.providerOptionsByModel }),
     },
   })
 

@@ -32,6 +32,7 @@ import { ModelPicker } from '../model-picker/model-picker'
 import { ModelPickerTrigger } from '../model-picker/model-picker-trigger'
 import { QueuedMessagePanel } from '../queue/queued-message-panel'
 import { useSessionMode } from '../queue/use-session-mode'
+import { ThinkingEffortControl } from '../reasoning/thinking-effort-control'
 import { ThreadControls } from '../threads/thread-controls'
 import { useUndoableThreadStart } from '../threads/use-undoable-thread-start'
 import { TokenUsage } from '../tokens/token-usage'
@@ -219,6 +220,7 @@ function MessageBox(props: InputBoxProps) {
         <div className="flex items-center justify-between gap-2 p-2">
           <div className="flex items-center gap-1">
             <AttachMenu onFiles={takeFiles} />
+            {model && <ThinkingEffortControl sessionId={sessionId} provider={model.provider} modelId={model.modelId} />}
             <ThreadControls sessionId={sessionId} thread={thread} />
           </div>
           <div className="flex min-w-0 items-center gap-1">
