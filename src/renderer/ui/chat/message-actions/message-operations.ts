@@ -1,19 +1,36 @@
 // What the buttons of a message do. Where the chat is busy, a notice says so and nothing happens.
 import type { Message } from '../../../../shared/session/message'
+import { findLastRetryableToolCallPart } from '../../../core/pauses/tool-call-parts'
 import { regenerateInNewFork } from '../../../engine/messages/regenerate'
 import { removeMessage } from '../../../engine/messages/remove-message'
 import { guardSessionAction } from '../../../engine/messages/session-guard'
+import { retryFromLastToolCallAfterApiError } from '../../../engine/messages/settle-tool-calls'
 import { stopMessageGeneration } from '../../../engine/messages/stop-replies'
 import { translate } from '../../../locales/translate'
 import { messageStopOperationKey, startGenerationStop } from '../../../platform/generation-stop/stop-operations'
 import { toastActions } from '../../../platform/ui-state/toasts'
 import { uiStore } from '../../../platform/ui-state/ui-store'
+import { openDialog } from '../../render/components/dialogs/dialogs'
 import { getCopiedText, getQuote } from './copied-text'
+import './retry-dialog'
 
-/**
- * Has a reply written anew; the old one stays as a branch. Until single steps can be tried again, this is also what a
- * reply offers that failed after some of them.
- */
+/** The same as `replyAgain`, but a reply that used tools can also go on from the last one: people are asked. */
+export async function retryReply(sessionId: string, message: Message): Promise<void> {
+  const choice = findLastRetryableToolCallPart(message)
+    ? await openDialog('retry-reply', { sessionId })
+    : 'whole-message'
+  if (choice === 'last-step') await retryLastStep(sessionId, message)
+  else if (choice) await replyAgain(sessionId, message)
+}
+
+/** Of a failed reply: whatever its tools have done stays done. */
+export async function retryLastStep(sessionId: string, message: Message): Promise<void> {
+  const step = findLastRetryableToolCallPart(message)
+  if (step) await retryFromLastToolCallAfterApiError(sessionId, message.id, step.toolCallId)
+  else await replyAgain(sessionId, message)
+}
+
+/** Has a reply written anew; the old one stays as a branch. */
 export async function replyAgain(sessionId: string, message: Message): Promise<void> {
   if (!(await guardSessionAction(sessionId, 'regenerate'))) return
   if (message.generating) await stopAndWait(sessionId, message)

@@ -15,7 +15,7 @@ import { useTranslate } from '../../../locales/translate'
 import type { ActionMenuItem } from '../../render/components/action-menu/action-menu-items'
 import { TestId } from '../../test-ids'
 import { editMessage } from './edit-message'
-import { copyMessage, deleteMessage, quoteMessage, replyAgain } from './message-operations'
+import { copyMessage, deleteMessage, quoteMessage, retryReply } from './message-operations'
 import { runAction } from './run-action'
 
 export interface MessageAction {
@@ -38,7 +38,7 @@ export function useMessageActions(sessionId: string, msg: Message, sessionMode: 
       bar.push({
         text: t('Reply Again'),
         icon: IconReload,
-        onClick: runAction(() => replyAgain(sessionId, msg)),
+        onClick: runAction(() => retryReply(sessionId, msg)),
         barTestId: ids.actionBarRetry,
         menuTestId: ids.actionMenuRetry,
         isExclusive: true,

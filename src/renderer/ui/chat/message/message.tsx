@@ -10,7 +10,7 @@ import { useTranslate } from '../../../locales/translate'
 import { useSettingsStore } from '../../../platform/settings/current-settings'
 import { TestId } from '../../test-ids'
 import { MessageActions } from '../message-actions/message-actions'
-import { replyAgain } from '../message-actions/message-operations'
+import { retryLastStep } from '../message-actions/message-operations'
 import { ReplyStop } from '../message-actions/reply-stop'
 import { runAction } from '../message-actions/run-action'
 import { MessageErrTips } from '../message-error/message-error'
@@ -76,7 +76,7 @@ function SpokenMessage({
     <MessageErrTips
       msg={msg}
       isBubbleLayout={isBubbleLayout}
-      onRetry={isReply && !readOnly ? runAction(() => replyAgain(sessionId, msg)) : undefined}
+      onRetry={isReply && !readOnly ? runAction(() => retryLastStep(sessionId, msg)) : undefined}
     />
   )
   return (

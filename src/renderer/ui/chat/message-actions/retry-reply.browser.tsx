@@ -1,0 +1,48 @@
+// A reply that failed after its tools had run.
+import NiceModal from '@ebay/nice-modal-react'
+import { QueryClientProvider } from '@tanstack/react-query'
+import { afterEach, beforeEach, expect, test } from 'vitest'
+import { page } from 'vitest/browser'
+import type { Message as MessageRecord } from '../../../../shared/session/message'
+import { startWorkChat, type WorkChat } from '../../../application/test-work-chat'
+import { showOnPage } from '../../render/theme/test-page'
+import { Message } from '../message/message'
+
+const FAILED: MessageRecord = {
+  id: 'reply',
+  role: 'assistant',
+  error: 'Broken',
+  contentParts: [
+    { type: 'tool-call', state: 'result', toolCallId: 'a', toolName: 'run', args: {}, result: 'done' },
+    { type: 'text', text: 'Half' },
+  ],
+}
+
+let chat: WorkChat
+beforeEach(async () => {
+  await page.viewport(900, 700)
+  chat = await startWorkChat([{ id: 'question', role: 'user', contentParts: [{ type: 'text', text: 'Go' }] }, FAILED])
+  chat.answer = () => 'All well'
+  showOnPage(
+    <QueryClientProvider client={chat.application.queryClient}>
+      <NiceModal.Provider>
+        <main>
+          <Message id="reply" msg={FAILED} sessionId={chat.sessionId} buttonGroup="always" />
+        </main>
+      </NiceModal.Provider>
+    </QueryClientProvider>,
+  )
+})
+afterEach(() => chat.end())
+
+const press = (name: string) => page.getByRole('button', { name, exact: true }).click()
+
+test.each([
+  ['"Retry" below the error goes on from there at once', ['Retry'], 'a: [a result] All well'],
+  ['from the last step', ['Reply Again', 'Retry from last step'], 'a: [a result] All well'],
+  ['as a whole', ['Reply Again', 'Retry whole message'], 'a: All well'],
+])('it can be tried again: %s', async (_, buttons, expected) => {
+  for (const button of buttons) await press(button)
+  await expect.poll(async () => (await chat.describe()).at(-1)).toBe(expected)
+  await expect.element(page.getByRole('dialog')).not.toBeInTheDocument()
+})
