@@ -63,6 +63,27 @@ test('only what was sent leaves the box, and only once it is stored', async () =
   expect(stored(chatId)).toBe('')
 })
 
+test('the arrow keys bring back what was sent, and never take away what is being written', async () => {
+  localStorage.setItem('input-box-history', JSON.stringify(Array.from({ length: 20 }, (_, index) => `old ${index}`)))
+  const { chatId, sent } = showBox()
+  for (const message of ['old 3', 'new']) {
+    await field.fill(message)
+    await userEvent.keyboard('{Enter}')
+    sent.at(-1)?.onUserMessageReady()
+    sent.at(-1)?.settle()
+    await expect.poll(() => getDraft(chatId).isSubmitting).toBe(false)
+  }
+  const press = async (keys: string) => {
+    await userEvent.keyboard(keys)
+    return text()
+  }
+  expect(await press('{ArrowUp}')).toBe('new')
+  expect(await press('{ArrowUp}{ArrowUp}')).toBe('old 0')
+  expect(await press('{ArrowDown}')).toBe('old 3')
+  expect(await press('{ArrowUp>30/}')).toBe('old 18')
+  expect(await press('My own{Control>}a{/Control}{ArrowUp}')).toBe('My own')
+})
+
 test('what is quoted from a message is put into the box, ready to be written on', async () => {
   showBox()
   await field.fill('Why')

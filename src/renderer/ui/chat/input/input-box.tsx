@@ -37,6 +37,7 @@ import { ThreadControls } from '../threads/thread-controls'
 import { useUndoableThreadStart } from '../threads/use-undoable-thread-start'
 import { TokenUsage } from '../tokens/token-usage'
 import { appendQuote } from './append-quote'
+import { addToInputHistory, findInInputHistory } from './input-history'
 import { MessageInputEditor } from './message-input-editor'
 import { SendButton } from './send-button'
 import { isSendShortcutPressed } from './send-shortcuts'
@@ -119,6 +120,7 @@ function MessageBox(props: InputBoxProps) {
     const { text, pictureKeys, complete, end } = draft.submit()
     const onUserMessageReady = () => {
       complete()
+      addToInputHistory(text)
       thread.dismissUndo()
     }
     try {
@@ -143,6 +145,7 @@ function MessageBox(props: InputBoxProps) {
     const result = message.contentParts.length > 0 ? enqueueUserMessage(sessionId, message) : undefined
     if (result === 'queued') {
       complete()
+      addToInputHistory(text)
       if (action === 'queue-resume') resumeQueueAndDrain(sessionId)
       trackingEvent('send_message', { event_category: 'user' })
     } else if (result) {
@@ -160,6 +163,8 @@ function MessageBox(props: InputBoxProps) {
       if (!event.repeat) void submitDraft(isSend)
     } else if (event.key === 'Escape') {
       event.currentTarget.blur()
+    } else {
+      walkThroughHistory(event, draft)
     }
   }
 
@@ -262,6 +267,19 @@ function StopFailed({ onRetry }: { onRetry: (() => void) | undefined }) {
       </Button>
     </div>
   )
+}
+
+/** With the arrow keys, from an empty box on. What the history gives stands there selected, so that the next key goes on. */
+function walkThroughHistory(event: KeyboardEvent<HTMLTextAreaElement>, draft: Draft): void {
+  const { key, shiftKey, ctrlKey, altKey, metaKey, currentTarget: field } = event
+  const isArrow = key === 'ArrowUp' || key === 'ArrowDown'
+  if (!isArrow || shiftKey || ctrlKey || altKey || metaKey || field.readOnly) return
+  if (field.selectionStart !== 0 || field.selectionEnd !== field.value.length) return
+  const text = findInInputHistory(field.value, key === 'ArrowUp' ? 1 : -1)
+  if (text === undefined) return
+  event.preventDefault()
+  draft.setText(text)
+  field.select()
 }
 
 /** Takes over what somebody quotes from a message. */
