@@ -15,7 +15,7 @@ import { type Program, startProgram } from './program'
 const screens: [name: string, path: string, ready: string, then?: (page: Page) => Promise<unknown>][] = [
   ['home', '/', `[data-testid=${TestId.chat.messageInput}]`],
   ['a chat', '/session/ID', `[data-testid=${TestId.message.item}]`],
-  ['the settings of a chat', '/session/ID', 'main h1 + button', page => page.locator('main h1 + button').click()],
+  ['the settings of a chat', '/session/ID', 'main h1 + button', showSessionSettings],
   ['about', '/about', 'main h1'],
   ['the model service', '/about?settings=provider', '[role=dialog] input'],
   ['the general settings', '/about?settings=general', '[role=dialog] input'],
@@ -80,6 +80,11 @@ describe.each(appearances)('$theme, $language, $width wide', ({ theme, language,
     await page.keyboard.press('Escape')
   })
 })
+
+async function showSessionSettings(page: Page) {
+  await page.locator('main h1 + button').click()
+  await page.getByTestId(TestId.settings.sessionSave).waitFor()
+}
 
 async function showSidebar(page: Page) {
   const toggle = page.getByRole('button', { name: 'Expand' })
