@@ -5,6 +5,7 @@ import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
+import { createMessage } from '../../src/shared/session/message'
 import { ChatPage, type ShownMessage } from '../app/chat-page'
 import { until } from '../app/desktop'
 import { type Program, startProgram } from '../app/program'
@@ -30,7 +31,10 @@ export default async function soak(rounds: number): Promise<void> {
   }
   const counts = new Map<string, number>()
   try {
-    const chats = Array.from({ length: rounds }, (_, round) => ({ name: `Chat ${round}`, settings: WORK_MODE }))
+    const chats = Array.from({ length: rounds }, (_, round) => {
+      const greeting = { ...createMessage('assistant', 'Hello'), id: `greeting-${round}` }
+      return { name: `Chat ${round}`, messages: [greeting], settings: WORK_MODE }
+    })
     await storeChats((await start()).page, chats)
     for (let round = 0; round < rounds; round++) {
       const disturbance = chooseDisturbance(round)
@@ -84,7 +88,7 @@ async function playRound(program: Program, start: () => Promise<Program>, plan: 
   let current = program
   let chat = new ChatPage(program.page)
   await program.page.evaluate(hash => location.assign(hash), address)
-  await program.page.getByText(`Chat ${round}`, { exact: true }).nth(1).waitFor()
+  await program.page.locator(`#greeting-${round}`).waitFor()
   await chat.send(texts[0] ?? '')
   await chat.see(messages => messages.some(({ text }) => text === texts[0]))
   for (const text of texts.slice(1)) {

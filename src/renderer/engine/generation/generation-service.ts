@@ -123,22 +123,27 @@ export class GenerationService {
   }
 
   private async write(run: Run): Promise<void> {
-    const { host, queue } = this.dependencies
-    const { sessionId } = run.entry
     const contextIds = new Set(run.context.messages.map(({ id }) => id))
-    const steering = queue.registerSteeringConsumer(sessionId, contextIds)
+    const steering = this.dependencies.queue.registerSteeringConsumer(run.entry.sessionId, contextIds)
+    try {
+      await this.writeToItsEnd(run, steering)
+    } finally {
+      steering?.release()
+    }
+  }
+
+  private async writeToItsEnd(run: Run, steering: SteeringConsumer | undefined): Promise<void> {
+    const { host } = this.dependencies
     try {
       await this.ask(run, steering)
     } catch (error) {
-      return await this.endEarly(run, error)
-    } finally {
-      steering?.release()
+      return this.endEarly(run, error)
     }
     if (run.reply.isPaused) return this.pause(run)
 
     const message = await run.reply.complete()
     if (run.options.operationType === 'send_message') host.markFirstSuccessfulChatCompleted()
-    host.afterMessageGenerated(sessionId, message)
+    host.afterMessageGenerated(run.entry.sessionId, message)
   }
 
   /** Takes the model's reply to its end; fails when the run is stopped. */

@@ -4,6 +4,7 @@ import type { Session } from '../../../shared/session/session'
 import { findMessage } from '../../core/session/lookup'
 import { SessionNotFoundError } from '../../core/session/session-errors'
 import { rendererApplication } from '../../platform/application'
+import { CompactionFailedError } from '../compaction/compaction'
 import { withSessionGenerationLock } from '../generation/session-lock'
 import { submitNewUserMessageUnlocked } from '../messages/send-message-unlocked'
 import { getSessionLockStateNow } from '../messages/session-guard'
@@ -112,7 +113,9 @@ async function deliver(sessionId: string, { id, message }: QueuedMessage): Promi
   } catch (error) {
     if (!(error instanceof SessionNotFoundError)) {
       changeQueued(sessionId, id, ({ inFlight: _, ...item }) => item)
-      throw error
+      if (!(error instanceof CompactionFailedError)) throw error
+      // People have been told, and asking for the same summary once more helps nobody.
+      return pauseQueue(sessionId, 'error')
     }
   }
   removeQueuedMessage(sessionId, id)

@@ -111,7 +111,7 @@ function MessageBox(props: InputBoxProps) {
   const submitDraft = async (needGenerating = true) => {
     const action = resolveSubmitAction({ ...situation, needGenerating, blockedForOtherReasons: sendDisabled })
     if (action === 'block') {
-      const reason = blockReason ?? (generating && needGenerating ? 'generating' : undefined)
+      const reason = blockReason ?? (generating && needGenerating && !queueEnabled ? 'generating' : undefined)
       if (reason) toastActions.add(getSessionLockNotice(reason, t), NOTICE_MILLISECONDS)
       return
     }
