@@ -20,7 +20,7 @@ import {
   resolveSetAgentMode,
   setNewSessionAgentMode,
 } from './agent-mode-entry'
-import { hasConversationStarted, resolveSessionMode } from './session-mode'
+import { hasConversationStarted, resolveSessionMode, type SessionMode } from './session-mode'
 
 type WithSettings = Pick<Session, 'settings'>
 
@@ -36,6 +36,10 @@ export function useSessionAgentMode(sessionId: string): AgentModeEntry {
     () => getSessionAgentModeEntry(sessionId, { settings: { agentMode: stored } }),
     [sessionId, stored, chosen, isSmart],
   )
+}
+
+export function useSessionMode(sessionId: string): SessionMode {
+  return resolveSessionMode(useSessionAgentMode(sessionId).value)
 }
 
 /** Gives the mode that holds from now on: a locked one stays, and people can't change a chat into work or back. */

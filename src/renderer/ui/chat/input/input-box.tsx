@@ -7,6 +7,7 @@ import type { SessionType } from '../../../../shared/session/session'
 import { getSubmitAvailability, IDLE_SESSION_LOCK_STATE, type SessionLockState } from '../../../core/session/lock-state'
 import { SessionRepositoryError } from '../../../core/session/session-errors'
 import { focusMessageInput, InputBoxID, setMessageInputCursorToEnd } from '../../../engine/actions/message-input'
+import { useSessionMode } from '../../../engine/actions/session-agent-mode'
 import { isActionAvailableInMode } from '../../../engine/actions/session-mode'
 import { startNewThread } from '../../../engine/actions/threads'
 import { getSessionLockNotice } from '../../../engine/generation/action-gate'
@@ -31,9 +32,8 @@ import { CompactionStatusNotice } from '../compaction/compaction-status-notice'
 import { ModelPicker } from '../model-picker/model-picker'
 import { ModelPickerTrigger } from '../model-picker/model-picker-trigger'
 import { QueuedMessagePanel } from '../queue/queued-message-panel'
-import { useSessionMode } from '../queue/use-session-mode'
 import { ThinkingEffortControl } from '../reasoning/thinking-effort-control'
-import { ThreadControls } from '../threads/thread-controls'
+import { ConversationControls } from '../threads/conversation-controls'
 import { useUndoableThreadStart } from '../threads/use-undoable-thread-start'
 import { TokenUsage } from '../tokens/token-usage'
 import { appendQuote } from './append-quote'
@@ -105,7 +105,8 @@ function MessageBox(props: InputBoxProps) {
     blockReason !== undefined ||
     stopGenerationStatus !== 'idle'
   const queueLength = useStore(messageQueueStore, state => getQueue(sessionId, state).length)
-  const queueEnabled = isActionAvailableInMode('queue-message', useSessionMode(sessionId))
+  const sessionMode = useSessionMode(sessionId)
+  const queueEnabled = isActionAvailableInMode('queue-message', sessionMode)
   const situation = { queueLength, queueEnabled, generating, sessionType, hasModel: model !== undefined }
 
   const submitDraft = async (needGenerating = true) => {
@@ -226,7 +227,7 @@ function MessageBox(props: InputBoxProps) {
           <div className="flex items-center gap-1">
             <AttachMenu onFiles={takeFiles} />
             {model && <ThinkingEffortControl sessionId={sessionId} provider={model.provider} modelId={model.modelId} />}
-            <ThreadControls sessionId={sessionId} thread={thread} />
+            <ConversationControls sessionId={sessionId} sessionMode={sessionMode} thread={thread} />
           </div>
           <div className="flex min-w-0 items-center gap-1">
             <TokenUsage sessionId={sessionId} draft={draft} model={model} />

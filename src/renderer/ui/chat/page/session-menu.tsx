@@ -10,9 +10,9 @@ import {
   IconTrash,
 } from '@tabler/icons-react'
 import { useSetAtom } from 'jotai'
-import { useSessionAgentMode } from '../../../engine/actions/session-agent-mode'
+import { useSessionMode } from '../../../engine/actions/session-agent-mode'
 import { clear, copyAndSwitchSession, deleteSession } from '../../../engine/actions/session-list'
-import { isThreadHistoryAvailable, resolveSessionMode } from '../../../engine/actions/session-mode'
+import { isThreadHistoryAvailable } from '../../../engine/actions/session-mode'
 import { useTranslate } from '../../../locales/translate'
 import { getLogger } from '../../../platform/logging/logger'
 import { useSessionPart } from '../../../platform/session-cache/use-session-part'
@@ -35,7 +35,7 @@ export function SessionMenu({ sessionId }: { sessionId: string }) {
   const widthFull = useUIStore(ui => ui.widthFull)
   const setWidthFull = useUIStore(ui => ui.setWidthFull)
   const showThreadHistory = useSetAtom(showThreadHistoryDrawerAtom)
-  const mode = resolveSessionMode(useSessionAgentMode(sessionId).value)
+  const mode = useSessionMode(sessionId)
   const threads = useSessionPart(sessionId, session => session.threads)
   const hasHistory = isThreadHistoryAvailable({ threads }, mode)
 

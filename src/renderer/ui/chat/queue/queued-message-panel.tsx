@@ -3,6 +3,7 @@ import { IconAlertTriangle, IconList, IconPlaylistX } from '@tabler/icons-react'
 import { useEffect, useLayoutEffect, useRef } from 'react'
 import { useStore } from 'zustand'
 import { focusMessageInput } from '../../../engine/actions/message-input'
+import { useSessionMode } from '../../../engine/actions/session-agent-mode'
 import { isActionAvailableInMode } from '../../../engine/actions/session-mode'
 import { resumeQueueAndDrain, wakeQueuedUserMessages } from '../../../engine/queue/deliver-messages'
 import {
@@ -17,7 +18,6 @@ import { useTranslate } from '../../../locales/translate'
 import { AppTooltip } from '../../render/components/app-tooltip'
 import { TestId } from '../../test-ids'
 import { QueuedMessageItem } from './queued-message-item'
-import { useSessionMode } from './use-session-mode'
 
 /** The messages of a chat that wait to be sent. */
 export function QueuedMessagePanel({ sessionId }: { sessionId: string }) {

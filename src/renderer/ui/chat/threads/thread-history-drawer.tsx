@@ -7,8 +7,7 @@ import type { Session, ThreadHistoryItem } from '../../../../shared/session/sess
 import { type CurrentThreadTarget, getCurrentThreadTarget } from '../../../core/session/current-thread'
 import { getCurrentThreadHistoryHash } from '../../../core/session/threads'
 import { scrollToMessage } from '../../../engine/actions/scroll-messages'
-import { useSessionAgentMode } from '../../../engine/actions/session-agent-mode'
-import { resolveSessionMode } from '../../../engine/actions/session-mode'
+import { useSessionMode } from '../../../engine/actions/session-agent-mode'
 import { switchThread } from '../../../engine/actions/threads'
 import { useTranslate } from '../../../locales/translate'
 import { useSessionPart } from '../../../platform/session-cache/use-session-part'
@@ -43,7 +42,7 @@ export function ThreadHistoryDrawer({ sessionId }: { sessionId: string }) {
 }
 
 function ThreadList({ sessionId, close }: { sessionId: string; close: () => void }) {
-  const mode = resolveSessionMode(useSessionAgentMode(sessionId).value)
+  const mode = useSessionMode(sessionId)
   const history = useSessionPart(sessionId, readHistory, isEqual)
   return (
     <ul>
