@@ -36,6 +36,15 @@ export interface WorkChat {
   end(): void
 }
 
+export const WORK = {
+  name: 'Work',
+  settings: {
+    provider: 'orvenna',
+    modelId: 'gpt-6-luna',
+    agentMode: { value: 'on', locked: false, lockReason: null },
+  },
+} as const
+
 export async function startWorkChat(messages: Message[] = []): Promise<WorkChat> {
   const application = createTestApplication()
   setRendererApplication(application)
@@ -47,12 +56,7 @@ export async function startWorkChat(messages: Message[] = []): Promise<WorkChat>
   vi.spyOn(platform, 'getPlatform').mockResolvedValue('linux')
   vi.spyOn(platform, 'getVersion').mockResolvedValue('1')
 
-  const settings = {
-    provider: 'orvenna',
-    modelId: 'gpt-6-luna',
-    agentMode: { value: 'on', locked: false, lockReason: null },
-  } as const
-  const session = await application.sessions.createSession({ name: 'Work', messages, settings })
+  const session = await application.sessions.createSession({ ...WORK, messages })
   const chat: WorkChat = {
     application,
     sessionId: session.id,

@@ -38,7 +38,8 @@ const resumed = new Set<string>()
 /** Puts a message behind those that wait. "persist-failed" when it would not outlive the program. */
 export function enqueueUserMessage(sessionId: string, message: Message): 'queued' | 'full' | 'persist-failed' {
   if (getQueue(sessionId).length >= MAX_QUEUED_MESSAGES) return 'full'
-  const conversationAnchorId = rendererApplication.sessionQueryBridge.getCachedSession(sessionId)?.messages.at(-1)?.id
+  const session = rendererApplication.sessionQueryBridge.getCachedSession(sessionId)
+  const conversationAnchorId = session ? findAnchorId(session) : undefined
   const item = { id: message.id, message, createdAt: Date.now(), conversationAnchorId }
   if (!addQueuedMessage(sessionId, item)) return 'persist-failed'
   wakeQueuedUserMessages(sessionId)
@@ -122,9 +123,14 @@ async function deliver(sessionId: string, { id, message }: QueuedMessage): Promi
 }
 
 /** Messages that were written for another branch go on with the one that people see. */
-function followConversation({ id, messages }: Session): void {
-  const conversationAnchorId = messages.at(-1)?.id
-  changeAllQueued(id, item => (isAnchored(messages, item) ? item : { ...item, conversationAnchorId }))
+function followConversation(session: Session): void {
+  const conversationAnchorId = findAnchorId(session)
+  changeAllQueued(session.id, item => (isAnchored(session.messages, item) ? item : { ...item, conversationAnchorId }))
+}
+
+/** Not the reply that is being written: one that ends before its first word leaves the chat. */
+function findAnchorId({ messages }: Session): string | undefined {
+  return messages.findLast(({ generating }) => !generating)?.id
 }
 
 function isAnchored(messages: readonly Message[], { conversationAnchorId }: QueuedMessage): boolean {

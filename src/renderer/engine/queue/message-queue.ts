@@ -11,7 +11,7 @@ export interface QueuedMessage {
   id: string
   message: Message
   createdAt: number
-  /** The last message of the chat when this one was written. */
+  /** The last whole message of the chat when this one was written. */
   conversationAnchorId?: string
   /** On its way into the chat: people neither see nor change it any more. */
   inFlight?: boolean
