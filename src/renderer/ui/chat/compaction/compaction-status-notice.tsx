@@ -1,10 +1,10 @@
 import { Button, Loader } from '@mantine/core'
-import { IconAlertCircle, IconCheck, IconX } from '@tabler/icons-react'
-import { type ReactNode, useEffect } from 'react'
+import { IconAlertCircle, IconCheck } from '@tabler/icons-react'
+import { useEffect } from 'react'
 import { runCompactionWithUIState } from '../../../engine/compaction/compaction'
 import { useTranslate } from '../../../locales/translate'
 import { dropCompactionUIState, useCompactionUIState } from '../../../platform/ui-state/compaction-state'
-import { MessageActionIcon } from '../message-actions/message-action-icon'
+import { InputNotice } from '../input/input-notice'
 import { ReportedText } from '../message-error/message-error'
 
 /** A good end is worth a look, but no click. */
@@ -65,11 +65,10 @@ function Completed(props: { sessionId: string; onView: (() => void) | undefined;
     return () => clearTimeout(timer)
   }, [sessionId])
   return (
-    <Notice
-      className="items-center border-line bg-background-secondary"
+    <InputNotice
+      tone="neutral"
       icon={<IconCheck size={16} className="text-tint-success" />}
-      onDismiss={onDismiss}
-      action={
+      actions={
         onView && (
           <Button
             size="compact-sm"
@@ -83,47 +82,32 @@ function Completed(props: { sessionId: string; onView: (() => void) | undefined;
           </Button>
         )
       }
+      dismissLabel={t('Dismiss')}
+      onDismiss={onDismiss}
     >
       <span role="status">{t('Earlier messages summarized')}</span>
-    </Notice>
+    </InputNotice>
   )
 }
 
 function Failed({ error, onRetry, onDismiss }: { error: string | null; onRetry: () => void; onDismiss: () => void }) {
   const t = useTranslate()
   return (
-    <Notice
-      className="items-start border-tint-error/30 bg-wash-error"
-      icon={<IconAlertCircle size={16} className="mt-1 text-tint-error" />}
-      onDismiss={onDismiss}
-      action={
+    <InputNotice
+      tone="error"
+      icon={<IconAlertCircle size={16} className="text-tint-error" />}
+      actions={
         <Button size="compact-sm" variant="default" onClick={onRetry}>
           {t('Retry')}
         </Button>
       }
+      dismissLabel={t('Dismiss')}
+      onDismiss={onDismiss}
     >
-      <div role="alert" className="py-0.5 font-semibold text-tint-error">
+      <div role="alert" className="font-semibold text-tint-error">
         {t('Compaction failed')}
       </div>
       {error && <ReportedText text={error} />}
-    </Notice>
-  )
-}
-
-function Notice(props: {
-  className: string
-  icon: ReactNode
-  children: ReactNode
-  action: ReactNode
-  onDismiss: () => void
-}) {
-  const t = useTranslate()
-  return (
-    <div className={`mb-2 flex gap-2 rounded-2xl border py-1.5 ps-3 pe-2 text-sm ${props.className}`}>
-      <span className="shrink-0">{props.icon}</span>
-      <div className="min-w-0 flex-1">{props.children}</div>
-      {props.action}
-      <MessageActionIcon icon={IconX} tooltip={t('Dismiss')} onClick={props.onDismiss} />
-    </div>
+    </InputNotice>
   )
 }

@@ -43,6 +43,7 @@ import { SendButton } from './send-button'
 import { isSendShortcutPressed } from './send-shortcuts'
 import { resolveSendButtonMode, resolveSubmitAction } from './submit-action'
 import { useMessageDraft } from './use-message-draft'
+import { WebSearchSkippedNotice } from './web-search-skipped-notice'
 
 export interface SubmitPayload {
   constructedMessage: Message
@@ -191,6 +192,7 @@ function MessageBox(props: InputBoxProps) {
   return (
     <div id={InputBoxID} className="input-box conversation-width pb-2" data-full-width={isWide || undefined}>
       <CompactionStatusNotice sessionId={sessionId} onViewSummary={props.onViewCompactionSummary} />
+      {sessionId !== NEW_SESSION && <WebSearchSkippedNotice sessionId={sessionId} />}
       {sessionId !== NEW_SESSION && <QueuedMessagePanel sessionId={sessionId} />}
       <div className="input-card" data-drop={drop.isOver || undefined} {...drop.handlers}>
         {stopGenerationStatus === 'failed' && <StopFailed onRetry={onStopGenerating} />}
