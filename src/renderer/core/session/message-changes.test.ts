@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import type { MessageContentPart } from '../../../shared/session/message'
 import type { Session } from '../../../shared/session/session'
 import { type Notation, readConversation, readMessage, writeConversation } from './conversation-notation'
-import { applyLastOutputTextEdit } from './edit-last-output'
+import { applyMessageEdit } from './edit-message'
 import { applyMessageInsert } from './insert-message'
 import { applyMessageRemoval } from './remove-message'
 import { MessageAnchorNotFoundError } from './session-errors'
@@ -170,11 +170,12 @@ const text = (value: string): MessageContentPart => ({ type: 'text', text: value
 const hidden: MessageContentPart = { type: 'text', text: 'signed', protocolOnly: true }
 const call: MessageContentPart = { type: 'tool-call', state: 'result', toolCallId: 'c', toolName: 'web_search' }
 
-test.each<[string, MessageContentPart[], MessageContentPart[], MessageContentPart[]]>([
-  ['its last text only', [text('a'), call, text('b')], [text('x'), call, text('y')], [text('a'), call, text('y')]],
-  ['nothing without a text in that place', [text('a')], [call], [text('a')]],
-  ['a text behind all parts', [call, hidden], [call, hidden, text('y')], [call, hidden, text('y')]],
-  ['the one text there is', [call], [text('y')], [call, text('y')]],
-])('an edited reply takes %s', (_, stored, edited, expected) => {
-  expect(applyLastOutputTextEdit(stored, edited)).toEqual(expected)
+test.each<[string, MessageContentPart[], [place: number, text: string][], MessageContentPart[]]>([
+  ['its last text only', [text('a'), call, text('b')], [[1, 'y']], [text('a'), call, text('y')]],
+  ['nothing without a change', [text('a'), call], [], [text('a'), call]],
+  ['a text that the provider alone needs as it is', [hidden, text('a')], [[0, 'y']], [hidden, text('y')]],
+  ['a text behind all parts', [call, hidden], [[0, 'y']], [call, hidden, text('y')]],
+])('an edited reply takes %s', (_, contentParts, texts, expected) => {
+  const stored = { ...readMessage('a1'), contentParts }
+  expect(applyMessageEdit(stored, { role: 'assistant', texts: new Map(texts) }).contentParts).toEqual(expected)
 })

@@ -1,5 +1,9 @@
 import type { Message } from '../../../../shared/session/message'
-import { isActionAvailableInMode, type SessionMode } from '../../../engine/actions/session-mode'
+import {
+  isActionAvailableInMode,
+  type SessionMode,
+  shouldRestrictMessageEditToLastOutput,
+} from '../../../engine/actions/session-mode'
 import { getSessionActionGate } from '../../../engine/generation/action-gate'
 import { getSessionLockStateNow, guardSessionAction } from '../../../engine/messages/session-guard'
 import { openDialog } from '../../render/components/dialogs/dialogs'
@@ -19,5 +23,6 @@ export async function editMessage(sessionId: string, msg: Message, sessionMode: 
     msg,
     hideSaveAndResend: msg.isSummary || !canResend,
     resendOnly,
+    lastOutputTextOnly: shouldRestrictMessageEditToLastOutput(sessionMode, msg.role),
   })
 }

@@ -1,19 +1,23 @@
-// A small editor: the last text of a message. One for every part and for the role takes its place later.
 import NiceModal, { useModal } from '@ebay/nice-modal-react'
 import { Button, Textarea } from '@mantine/core'
 import { type KeyboardEvent, useState } from 'react'
-import type { Message, MessageContentPart } from '../../../../shared/session/message'
+import type { Message } from '../../../../shared/session/message'
+import { applyMessageEdit, type MessageEdit } from '../../../core/session/edit-message'
 import { findMessage } from '../../../core/session/lookup'
-import { getVisibleTextPartIndexes } from '../../../core/session/message-text'
-import { modifyMessage } from '../../../engine/messages/change-messages'
+import { isVisibleTextPart } from '../../../core/session/message-text'
 import { saveAndResendMessage } from '../../../engine/messages/save-and-resend'
 import { guardSessionAction } from '../../../engine/messages/session-guard'
+import { countAnew } from '../../../engine/messages/streaming-persistence'
 import { translate, useTranslate } from '../../../locales/translate'
 import { rendererApplication } from '../../../platform/application'
 import { getLogger } from '../../../platform/logging/logger'
 import { toastActions, UNTIL_USED } from '../../../platform/ui-state/toasts'
 import { AdaptiveModal } from '../../render/components/adaptive-modal'
 import { openDialog, registerDialog } from '../../render/components/dialogs/dialogs'
+import { useIsSmallScreen } from '../../render/theme/screen-size'
+import { moveBetweenFields, placeCaretAtEnd } from './move-between-fields'
+import { RoleMenu } from './role-menu'
+import { runAction } from './run-action'
 
 interface MessageEditorProperties {
   sessionId: string
@@ -21,6 +25,8 @@ interface MessageEditorProperties {
   hideSaveAndResend?: boolean
   /** The edit can't be saved without a new reply. */
   resendOnly?: boolean
+  /** All other texts belong to the tool calls between them. */
+  lastOutputTextOnly?: boolean
 }
 
 declare module '../../render/components/dialogs/dialogs' {
@@ -31,7 +37,6 @@ declare module '../../render/components/dialogs/dialogs' {
 
 const log = getLogger('message-editor')
 const NOTICE_MILLISECONDS = 2500
-/** Long enough to copy a text that stands nowhere else. */
 
 export const MessageEditor = NiceModal.create((properties: MessageEditorProperties) => (
   <Editor key={properties.msg.id} {...properties} />
@@ -39,38 +44,52 @@ export const MessageEditor = NiceModal.create((properties: MessageEditorProperti
 
 registerDialog('message-edit', MessageEditor)
 
-function Editor({ sessionId, msg, hideSaveAndResend = false, resendOnly = false }: MessageEditorProperties) {
+/** Changes who said a message, and each of its texts. Pictures, thoughts and tool calls between them stay. */
+function Editor(properties: MessageEditorProperties) {
+  const { sessionId, msg, hideSaveAndResend = false, resendOnly = false, lastOutputTextOnly = false } = properties
   const t = useTranslate()
   const modal = useModal()
-  const [text, setText] = useState(() => getEditedText(msg.contentParts))
+  const isSmall = useIsSmallScreen()
+  const [role, setRole] = useState(msg.role)
+  const [shown] = useState(() => msg.contentParts.filter(isVisibleTextPart).map(({ text }) => text))
+  const [typed, setTyped] = useState<MessageEdit['texts']>(new Map())
   const canResend = resendOnly || !hideSaveAndResend
-  const edited = { ...msg, contentParts: withEditedText(msg.contentParts, text) }
+
+  const lastPlace = Math.max(0, shown.length - 1)
+  const places = lastOutputTextOnly ? [lastPlace] : Array.from({ length: lastPlace + 1 }, (_, place) => place)
+  const edit: MessageEdit = {
+    role,
+    texts: new Map([...typed].filter(([place, text]) => text !== (shown[place] ?? ''))),
+  }
+  const isChanged = role !== msg.role || edit.texts.size > 0
 
   const leave = () => {
     modal.resolve()
     void modal.hide()
   }
   const cancel = async () => {
-    if (edited.contentParts === msg.contentParts || (await confirmDiscard())) leave()
+    if (!isChanged || (await confirmDiscard())) leave()
   }
   const save = async () => {
-    if (!(await canBeStored(sessionId, msg.id, 'edit-message', leave))) return
+    if (!(await findEditable(sessionId, msg.id, 'edit-message', leave))) return
     leave()
-    modifyMessage(sessionId, edited, { refreshCounting: true }).catch(error => keepInNotice(error, text))
+    if (isChanged) await storeEdit(sessionId, msg.id, edit)
   }
   const saveAndResend = async () => {
-    if (!(await canBeStored(sessionId, msg.id, 'save-and-resend', leave))) return
+    const stored = await findEditable(sessionId, msg.id, 'save-and-resend', leave)
+    if (!stored) return
     leave()
-    await saveAndResendMessage(sessionId, edited)
+    runAction(() => saveAndResendMessage(sessionId, applyMessageEdit(stored, edit)))()
   }
-  const handleKey = (event: KeyboardEvent) => {
-    if (event.key !== 'Enter' || !(event.ctrlKey || event.metaKey) || event.nativeEvent.isComposing) return
+  const handleKey = (event: KeyboardEvent<HTMLTextAreaElement>) => {
+    if (event.nativeEvent.isComposing) return
+    if (event.key !== 'Enter' || !(event.ctrlKey || event.metaKey)) return moveBetweenFields(event)
     event.preventDefault()
     if (event.shiftKey ? canResend : resendOnly) void saveAndResend()
     else if (!event.shiftKey) void save()
   }
   return (
-    // Gone for good once it has closed: the next one starts with the text of its message.
+    // Gone for good once it has closed: the next one starts with the texts of its message.
     <AdaptiveModal
       opened={modal.visible}
       onClose={cancel}
@@ -78,16 +97,25 @@ function Editor({ sessionId, msg, hideSaveAndResend = false, resendOnly = false 
       size="lg"
       title={t('Edit')}
     >
-      <Textarea
-        aria-label={t('Edit')}
-        autosize
-        minRows={5}
-        maxRows={15}
-        data-autofocus
-        value={text}
-        onChange={event => setText(event.currentTarget.value)}
-        onKeyDown={handleKey}
-      />
+      <div className="-m-1 flex max-h-[60dvh] flex-col gap-3 overflow-y-auto p-1">
+        <RoleMenu role={role} onChange={resendOnly || lastOutputTextOnly ? undefined : setRole} />
+        {places.map(place => (
+          <Textarea
+            key={place}
+            ref={placeCaretAtEnd}
+            aria-label={t('Edit')}
+            placeholder="prompt"
+            dir="auto"
+            autosize
+            minRows={places.length === 1 ? 5 : 1}
+            maxRows={15}
+            data-autofocus={(!isSmall && place === places[0]) || undefined}
+            value={typed.get(place) ?? shown[place] ?? ''}
+            onChange={({ currentTarget: { value } }) => setTyped(before => new Map(before).set(place, value))}
+            onKeyDown={handleKey}
+          />
+        ))}
+      </div>
       <AdaptiveModal.Actions>
         <AdaptiveModal.CloseButton onClick={cancel}>{t('Cancel')}</AdaptiveModal.CloseButton>
         {canResend && (
@@ -101,31 +129,39 @@ function Editor({ sessionId, msg, hideSaveAndResend = false, resendOnly = false 
   )
 }
 
-function getEditedText(parts: readonly MessageContentPart[]): string {
-  const part = parts[getVisibleTextPartIndexes(parts).at(-1) ?? -1]
-  return part?.type === 'text' ? part.text : ''
-}
-
-/** The parts themselves when nothing changes. */
-function withEditedText(parts: MessageContentPart[], text: string): MessageContentPart[] {
-  if (text === getEditedText(parts)) return parts
-  const index = getVisibleTextPartIndexes(parts).at(-1)
-  return index === undefined ? [...parts, { type: 'text', text }] : parts.with(index, { type: 'text', text })
-}
-
-/** Whether the message is still there and at rest; says why not. The editor of a deleted message closes. */
-async function canBeStored(
+/** The message as it is stored now, when it is at rest; otherwise says why not. The editor of a deleted one closes. */
+async function findEditable(
   sessionId: string,
   messageId: string,
   action: 'edit-message' | 'save-and-resend',
   close: () => void,
-): Promise<boolean> {
+): Promise<Message | undefined> {
   const session = await rendererApplication.sessionQueryBridge.getSession(sessionId)
   const stored = session && findMessage(session, messageId)
-  if (stored) return guardSessionAction(sessionId, action, { messageGenerating: stored.generating })
+  if (stored) {
+    const isAllowed = await guardSessionAction(sessionId, action, { messageGenerating: stored.generating })
+    return isAllowed ? stored : undefined
+  }
   toastActions.add(translate('This message has been deleted'), NOTICE_MILLISECONDS)
   close()
-  return false
+  return undefined
+}
+
+/** The dialog has closed by now, and what was typed is nowhere else. */
+async function storeEdit(sessionId: string, messageId: string, edit: MessageEdit): Promise<void> {
+  try {
+    await rendererApplication.sessions.updateMessage(sessionId, messageId, stored => {
+      const edited = applyMessageEdit(stored, edit)
+      return { ...edited, ...countAnew(edited), timestamp: Date.now() }
+    })
+  } catch (error) {
+    log.error('The edited message could not be saved:', error)
+    const text = [...edit.texts.values()].join('\n')
+    toastActions.add(translate('Your changes could not be saved.'), UNTIL_USED, {
+      label: translate('Copy'),
+      onClick: () => navigator.clipboard.writeText(text),
+    })
+  }
 }
 
 async function confirmDiscard(): Promise<boolean> {
@@ -137,12 +173,4 @@ async function confirmDiscard(): Promise<boolean> {
     danger: true,
   })
   return answer !== false
-}
-
-function keepInNotice(error: unknown, text: string): void {
-  log.error('The edited message could not be saved:', error)
-  toastActions.add(translate('Your changes could not be saved.'), UNTIL_USED, {
-    label: translate('Copy'),
-    onClick: () => navigator.clipboard.writeText(text),
-  })
 }
