@@ -1,8 +1,6 @@
 // What each npm script does, once the machine is ready.
 import { spawn } from 'node:child_process'
-import { mkdtempSync, rmSync } from 'node:fs'
-import { tmpdir } from 'node:os'
-import { join, resolve } from 'node:path'
+import { resolve } from 'node:path'
 import { pathToFileURL } from 'node:url'
 import { buildIfStale } from './build.mjs'
 import { checkRooms } from './rooms.mjs'
@@ -38,22 +36,7 @@ export const commands = {
 
   /** A fresh profile and a model service on this machine: the program answers without an account. */
   async try(args) {
-    const program = await buildIfStale()
-    const profile = mkdtempSync(join(tmpdir(), 'parlane-try-'))
-    const service = spawn(process.execPath, ['--import', 'tsx', 'tests/services/model-service.ts'], {
-      stdio: ['ignore', 'pipe', 'inherit'],
-    })
-    const origin = await firstAddress(service)
-    console.log(
-      `A model service answers at ${origin}. Any key that looks like one will do: or-demo-demo-demo-demo-demo`,
-    )
-    const env = { ...process.env, PARLANE_ORVENNA_ORIGIN: origin }
-    const code = await started(
-      spawn(process.execPath, [program, `--user-data-dir=${profile}`, ...args], { stdio: 'inherit', env }),
-    )
-    service.kill()
-    rmSync(profile, { recursive: true, force: true, maxRetries: 5 })
-    process.exit(code)
+    process.exit(await tool('tsx', ['tests/app/try.ts', ...args], { PARLANE_PROGRAM: await programToTest() }))
   },
 
   async bench(args) {
@@ -82,15 +65,3 @@ const started = child =>
   new Promise((resolve, reject) => {
     child.once('error', reject).once('exit', code => resolve(code ?? 1))
   })
-
-function firstAddress(child) {
-  return new Promise((resolve, reject) => {
-    let text = ''
-    child.stdout.on('data', data => {
-      text += data
-      const address = /http:\/\/[\w.:]+/.exec(text)
-      if (address) resolve(address[0])
-    })
-    child.once('exit', () => reject(new Error('The model service could not start.')))
-  })
-}

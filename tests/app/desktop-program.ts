@@ -1,13 +1,12 @@
 // The program as it runs on a desktop: with second starts, links and a tray icon, none of which the QA run mode has.
-import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { chromium, type Page } from 'playwright'
 import { onTestFinished } from 'vitest'
-import { findChromium } from '../../scripts/chromium.mjs'
 import { type Desktop, startDesktop } from './desktop'
 import { type Panel, startPanel } from './panel'
-import { freePort, type Launched, launch, PAGE_READY } from './program'
+import { browserWithPort, freePort, type Launched, launch, PAGE_READY } from './program'
 
 export interface DesktopProgram extends Launched {
   desktop: Desktop
@@ -33,8 +32,7 @@ export async function startOnDesktop(options: {
   onTestFinished(() => panel?.stop())
 
   const port = await freePort()
-  const browser = join(userData, 'browser.sh')
-  writeFileSync(browser, `#!/bin/sh\nexec ${findChromium()} "$@" --remote-debugging-port=${port}\n`, { mode: 0o755 })
+  const browser = browserWithPort(userData, port)
   const env = { DBUS_SESSION_BUS_ADDRESS: undefined, ...panel?.env, ...desktop.env, PARLANE_BROWSER: browser }
   const start = (...args: string[]) => {
     const started = launch({ userData, args, env: { ...env, ...options.env } })
