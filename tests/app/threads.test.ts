@@ -1,9 +1,11 @@
 // How a chat is named, split and copied, in the real window.
 import type { Locator, Page } from 'playwright'
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
+import { createMessage } from '../../src/shared/session/message'
 import { type ModelService, startModelService } from '../services/model-service'
 import { ChatPage } from './chat-page'
 import { type Program, startProgram } from './program'
+import { storeChats } from './stored-chats'
 
 let service: ModelService
 let program: Program
@@ -105,4 +107,14 @@ test('during a reply a thread becomes a chat, and a chat is copied, emptied and 
   await seeTexts()
   await beginReply('Five?', 'Fifth')
   await seeTexts('Five?', 'Fifth')
+})
+
+test('a chat without a name gets one when people come back to it', async () => {
+  const [question, answer] = [
+    createMessage('user', 'Where is the sea?'),
+    createMessage('assistant', 'Behind the dunes'),
+  ]
+  await storeChats(page, [{ id: 'unnamed', name: 'Untitled', messages: [question, answer] }])
+  await chat.open('#/session/unnamed')
+  await page.getByRole('heading', { name: 'Where is the sea?' }).waitFor()
 })

@@ -1,5 +1,6 @@
 import { getDefaultStore } from 'jotai'
 import { afterEach, beforeEach, expect, test } from 'vitest'
+import type { Message } from '../../../shared/session/message'
 import { createTestApplication } from '../../application/test-application'
 import { readMessage } from '../../core/session/conversation-notation'
 import { rendererApplication, setRendererApplication } from '../../platform/application'
@@ -10,6 +11,7 @@ import {
 } from '../../platform/generation-stop/stop-operations'
 import { currentSessionIdAtom } from '../../platform/ui-state/current-session'
 import { registerNavigation } from '../../platform/ui-state/navigation'
+import { searchSessions } from '../sessions/search-sessions'
 import { focusMessageInput, messageInputID, shouldAutoFocusMessageInput } from './message-input'
 import {
   getSessionActivity,
@@ -114,6 +116,29 @@ test('archiving the list leaves the first ones, and the chat on screen when it g
   await deleteAllArchivedSessions()
   await deleteAllArchivedSessions()
   expect(await rendererApplication.sessions.getSession(a!.id)).toBeNull()
+})
+
+test('messages are found in the order of the list, but not in archived chats, until there are enough', async () => {
+  const { sessions } = rendererApplication
+  const many = Array.from({ length: 49 }, (_, index) => readMessage(`a tide ${index}`))
+  const chats = await createChats(...Array.from({ length: 70 }, (_, index) => `${index}`))
+  const write = (index: number, ...messages: Message[]) => sessions.updateMessages(chats[index]!.id, messages)
+  await write(68, readMessage('a ebb'), readMessage('a TIDE'))
+  await write(67, readMessage('a tide'))
+  await sessions.archiveSession(chats[67]!.id)
+  await write(30, ...many)
+  await write(0, readMessage('a tide'))
+
+  const search = async (query: string, id?: string) => {
+    const found: string[] = []
+    await searchSessions(query, id, results => {
+      for (const { name, messages } of results) found.push(`${name}: ${messages.length}`)
+    })
+    return found
+  }
+  expect(await search('Tide')).toEqual(['68: 1', '30: 49'])
+  expect(await search('tide', chats[0]?.id)).toEqual(['0: 1'])
+  expect(await search('tid.')).toEqual([])
 })
 
 test('a chat changes into work while nothing was said, and later only when the program needs it', async () => {

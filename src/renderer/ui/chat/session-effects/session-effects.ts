@@ -1,4 +1,5 @@
 // What follows for the page when chats change or go.
+import { getDefaultStore } from 'jotai'
 import type { SessionEvent } from '../../../core/session/session-events'
 import { clearSessionActivity } from '../../../engine/actions/session-activity'
 import { clearQueue } from '../../../engine/queue/message-queue'
@@ -6,6 +7,7 @@ import { askForText } from '../../../engine/sessions/ask-for-text'
 import { SessionNamingService } from '../../../engine/sessions/session-naming-service'
 import type { RendererApplication } from '../../../platform/application'
 import { reportError } from '../../../platform/crash-reports/report-error'
+import { currentSessionIdAtom } from '../../../platform/ui-state/current-session'
 import { cleanupSessionAtomCache } from '../../../platform/ui-state/drafts'
 import { uiStore } from '../../../platform/ui-state/ui-store'
 import { clearScrollPositionCache } from '../message-list/scroll-positions'
@@ -23,7 +25,15 @@ export function registerSessionUiEffects(application: RendererApplication): () =
     reportUnexpectedError: error => reportError(error, { domain: 'ai-generation', operation: 'generate_session_name' }),
   })
 
-  return sessionEvents.subscribe((event: SessionEvent) => {
+  /** A chat that got no name when it began, as without a network, gets one when people come back to it. */
+  const nameOpened = async () => {
+    const id = getDefaultStore().get(currentSessionIdAtom)
+    const session = id === null ? null : await sessionQueryBridge.getSession(id).catch(() => null) // The page tells.
+    if (session && !session.hidden) naming.syncAutoTitle(session)
+  }
+  const stopWatching = getDefaultStore().sub(currentSessionIdAtom, nameOpened)
+
+  const stopListening = sessionEvents.subscribe((event: SessionEvent) => {
     if (event.type === 'session-updated' && event.meta && !event.session.hidden) naming.syncAutoTitle(event.session)
     if (event.type === 'session-will-delete') {
       for (const id of event.ids) generationRuntime.abort(id, undefined, 'session-deleted')
@@ -35,6 +45,10 @@ export function registerSessionUiEffects(application: RendererApplication): () =
       }
     }
   })
+  return () => {
+    stopWatching()
+    stopListening()
+  }
 }
 
 function cleanupDeletedSessionRuntimeState(sessionId: string): void {
