@@ -47,7 +47,6 @@ export function MessageInputEditor(props: MessageInputEditorProps) {
       readOnly={isReadOnly}
       // biome-ignore lint/a11y/noAutofocus: writing is what people come for
       autoFocus={autoFocus}
-      dir="auto"
       className="message-editor"
       onInput={event => {
         if (!(event.nativeEvent as InputEvent).isComposing) draft.setText(event.currentTarget.value)
