@@ -1,4 +1,4 @@
-import { useLayoutEffect, useState, useSyncExternalStore } from 'react'
+import { useEffect, useEffectEvent, useLayoutEffect, useState, useSyncExternalStore } from 'react'
 
 /** In the order of opening. */
 let openDialogs: readonly object[] = []
@@ -18,6 +18,18 @@ export function useIsTopDialog(opened: boolean): boolean {
     return () => void setTimeout(() => change(without(openDialogs, dialog)))
   }, [opened, dialog])
   return useSyncExternalStore(subscribe, () => openDialogs.at(-1) === dialog)
+}
+
+/** For menus, which lie above dialogs: one that is open closes when a key or a link opens a dialog. */
+export function useCloseUnderDialogs(opened: boolean, close: () => void): void {
+  const closeNow = useEffectEvent(close)
+  useEffect(() => {
+    if (!opened) return
+    const { length } = openDialogs
+    return subscribe(() => {
+      if (openDialogs.length > length) closeNow()
+    })
+  }, [opened])
 }
 
 function change(next: readonly object[]) {

@@ -3,6 +3,7 @@ import { useState } from 'react'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { atRest, findAccessibilityFaults, showOnPage } from '../../theme/test-page'
+import { AdaptiveModal } from '../adaptive-modal'
 import { ActionMenu } from './action-menu'
 import type { ActionMenuAction } from './action-menu-items'
 
@@ -52,6 +53,21 @@ beforeEach(async () => {
 })
 afterEach(() => {
   vi.useRealTimers()
+})
+
+test('a menu does not stay above a dialog that a key opens', async () => {
+  const draw = (opened: boolean) => (
+    <>
+      <Row type="auto" />
+      <AdaptiveModal opened={opened} onClose={() => {}} title="Settings" />
+    </>
+  )
+  const shown = showOnPage(draw(false))
+  await opener.click()
+  await expect.element(page.getByRole('menu')).toBeVisible()
+  shown.draw(draw(true))
+  await expect.element(page.getByRole('dialog')).toBeVisible()
+  await expect.element(page.getByRole('menu')).not.toBeInTheDocument()
 })
 
 test.each(['auto', 'contextual'] as const)('a dangerous entry acts once, on the second click (%s)', async type => {

@@ -1,5 +1,6 @@
 import { Menu, Popover } from '@mantine/core'
 import { useTranslate } from '../../../../locales/translate'
+import { useCloseUnderDialogs } from '../open-dialogs'
 import { type ActionMenuProps, doubleCheckOf } from './action-menu-items'
 import { DoubleCheckEntry, type EntryProps, keepInside, MenuEntries, PlainEntry } from './menu-entries'
 import { useMenuAction } from './use-menu-action'
@@ -27,6 +28,7 @@ export function ContextualActionMenu({
 }: ContextualActionMenuProps) {
   const t = useTranslate()
   const close = () => onChange(false)
+  useCloseUnderDialogs(opened, close)
   return (
     <Menu
       {...placeOnly}

@@ -1,5 +1,6 @@
 import { Menu } from '@mantine/core'
 import { useUncontrolled } from '@mantine/hooks'
+import { useCloseUnderDialogs } from '../open-dialogs'
 import { type ActionMenuProps, DANGER } from './action-menu-items'
 import { DoubleCheckEntry, type EntryProps, keepInside, MenuEntries, PlainEntry } from './menu-entries'
 import { useMenuAction } from './use-menu-action'
@@ -13,6 +14,7 @@ export function DesktopActionMenu({
   contentTestId,
 }: ActionMenuProps) {
   const [isOpen, setOpen] = useUncontrolled({ value: opened, finalValue: false, onChange })
+  useCloseUnderDialogs(isOpen, () => setOpen(false))
   return (
     <Menu opened={isOpen} onChange={setOpen} position={position}>
       <Menu.Target>{children}</Menu.Target>
