@@ -60,7 +60,7 @@ export const ModelPickerRow = memo(({ option, isSelected, isFavorite, actions }:
         onClick={event => choose(event.currentTarget)}
       >
         <ModelAvatar option={option} size={20} />
-        <span data-testid={TestId.model.optionName} className="truncate">
+        <span data-testid={TestId.model.optionName} dir="auto" className="truncate">
           {name}
         </span>
         {capabilities.includes('vision') && (

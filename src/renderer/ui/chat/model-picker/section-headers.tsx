@@ -27,7 +27,9 @@ export function ProviderGroupHeader(props: ProviderGroupHeaderProps) {
         className={`shrink-0 transition-transform ${isCollapsed ? '-rotate-90 rtl:rotate-90' : ''}`}
       />
       <ProviderAvatar provider={provider.id} providerName={provider.name} size={18} />
-      <span className="truncate">{provider.name}</span>
+      <span dir="auto" className="truncate">
+        {provider.name}
+      </span>
       <span className="ms-auto text-tint-tertiary">{count}</span>
     </button>
   )

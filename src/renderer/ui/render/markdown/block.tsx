@@ -85,7 +85,7 @@ function Picture({ node: _, alt = '', ...others }: ComponentProps<'img'> & Extra
 
 function Table({ node: _, ...table }: ComponentProps<'table'> & ExtraProps) {
   return (
-    <div className="table-frame">
+    <div className="table-frame" dir={table.dir}>
       <table {...table} />
     </div>
   )
