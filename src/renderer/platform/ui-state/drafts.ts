@@ -181,8 +181,8 @@ export class Draft {
 
   // The way into a chat
 
-  submit(): Submission {
-    const { text, pictures } = this.content
+  submit(text = this.text): Submission {
+    const { pictures } = this
     const submission: Submission = {
       text,
       pictureKeys: pictures.flatMap(({ storageKey }) => storageKey ?? []),

@@ -29,6 +29,7 @@ export function ImageMiniCard({ storageKey, onDelete }: ImageMiniCardProps) {
           color="dark"
           className="absolute -end-1.5 -top-1.5"
           aria-label={t('Remove')}
+          onMouseDown={event => event.preventDefault()} // People go on writing where they were.
           onClick={event => {
             event.stopPropagation()
             onDelete()

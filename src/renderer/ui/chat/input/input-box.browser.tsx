@@ -159,23 +159,43 @@ test('up to eight pictures are attached, sending waits for them, and other files
     'Unsupported file type: notes.zip',
     'You can attach up to 8 images. The extra images were skipped.',
   ])
-  await userEvent.keyboard('Look{Enter}')
+  const remove = page.getByRole('button', { name: 'Remove' })
+  await expect.poll(() => remove.elements().length).toBe(7) // All but the broken one.
+  await remove.first().click()
+  await userEvent.keyboard('Look')
+  await page.getByTestId('message-send').click()
   expect(sent).toEqual([])
 
   proceed()
-  await expect.element(page.getByTestId('message-send')).toBeEnabled()
+  await expect.poll(() => sent.map(read)).toEqual([['Look', ...Array(6).fill('image')]])
   expect(toasts().at(-1)).toBe('Unsupported file type: broken.png')
-  await page.getByRole('button', { name: 'Remove' }).first().click()
-  await page.getByTestId('message-send').click()
   const [message] = sent
-  expect(message && read(message)).toEqual(['Look', ...Array(6).fill('image')])
 
   const image = new Image()
   image.src = [...blobs.values()][0] ?? ''
   await image.decode()
   expect([image.width, image.height]).toEqual([768, 768])
   message?.onUserMessageReady()
-  await expect.poll(() => page.getByRole('button', { name: 'Remove' }).elements()).toEqual([])
+  await expect.poll(() => remove.elements()).toEqual([])
+})
+
+test('a message whose picture is still being stored goes out once it is there, without what was typed since', async () => {
+  let store = () => {}
+  const isStored = new Promise<void>(resolve => {
+    store = resolve
+  })
+  vi.spyOn(platform, 'setStoreBlob').mockReturnValue(isStored)
+  const { sent } = showBox()
+  paste({ files: [new File([await drawPicture(20, 20)], 'a.png', { type: 'image/png' })] })
+  await field.fill('What is this?')
+  await userEvent.keyboard('{Enter}{Enter} And')
+  expect(sent).toEqual([])
+  await expect.element(page.getByTestId('message-send')).toBeDisabled()
+
+  store()
+  await expect.poll(() => sent.map(read)).toEqual([['What is this?', 'image']])
+  sent[0]?.onUserMessageReady()
+  expect(text()).toBe(' And')
 })
 
 function paste({ text, files = [] }: { text?: string; files?: File[] }) {

@@ -42,6 +42,7 @@ import { MessageInputEditor } from './message-input-editor'
 import { SendButton } from './send-button'
 import { isSendShortcutPressed } from './send-shortcuts'
 import { resolveSendButtonMode, resolveSubmitAction } from './submit-action'
+import { useHeldMessage } from './use-held-message'
 import { useMessageDraft } from './use-message-draft'
 import { WebSearchSkippedNotice } from './web-search-skipped-notice'
 
@@ -100,26 +101,24 @@ function MessageBox(props: InputBoxProps) {
   const isEmpty = !hasText && pictures.length === 0
   const isPreparing = pictures.some(({ storageKey }) => !storageKey)
   const sendDisabled =
-    isEmpty ||
-    isPreparing ||
-    (isSubmitting && !generating) ||
-    blockReason !== undefined ||
-    stopGenerationStatus !== 'idle'
+    isEmpty || (isSubmitting && !generating) || blockReason !== undefined || stopGenerationStatus !== 'idle'
   const queueLength = useStore(messageQueueStore, state => getQueue(sessionId, state).length)
   const sessionMode = useSessionMode(sessionId)
   const queueEnabled = isActionAvailableInMode('queue-message', sessionMode)
   const situation = { queueLength, queueEnabled, generating, sessionType, hasModel: model !== undefined }
 
-  const submitDraft = async (needGenerating = true) => {
+  /** Sends what is written, or only a text that it begins with. */
+  const submitDraft = async (needGenerating = true, written?: string) => {
     const action = resolveSubmitAction({ ...situation, needGenerating, blockedForOtherReasons: sendDisabled })
     if (action === 'block') {
       const reason = blockReason ?? (generating && needGenerating && !queueEnabled ? 'generating' : undefined)
       if (reason) toastActions.add(getSessionLockNotice(reason, t), NOTICE_MILLISECONDS)
       return
     }
-    if (action !== 'send') return queueDraft(action)
+    if (isPreparing) return hold(needGenerating)
+    if (action !== 'send') return queueDraft(action, written)
     if (draft.isSubmitting) return // A second press before anything was drawn again.
-    const { text, pictureKeys, complete, end } = draft.submit()
+    const { text, pictureKeys, complete, end } = draft.submit(written)
     const onUserMessageReady = () => {
       complete()
       addToInputHistory(text)
@@ -140,8 +139,10 @@ function MessageBox(props: InputBoxProps) {
     }
   }
 
-  const queueDraft = (action: 'queue' | 'queue-resume') => {
-    const { text, pictureKeys, complete, end } = draft.submit()
+  const { isHeld, hold } = useHeldMessage(draft, isPreparing, submitDraft)
+
+  const queueDraft = (action: 'queue' | 'queue-resume', written?: string) => {
+    const { text, pictureKeys, complete, end } = draft.submit(written)
     const message = seedExactDraftTokens(constructUserMessage(undefined, text, pictureKeys))
     // A second press before anything was drawn again finds nothing to send.
     const result = message.contentParts.length > 0 ? enqueueUserMessage(sessionId, message) : undefined
@@ -208,7 +209,7 @@ function MessageBox(props: InputBoxProps) {
           />
           <SendButton
             mode={mode}
-            disabled={sendDisabled}
+            disabled={sendDisabled || isHeld}
             stopStatus={stopGenerationStatus}
             replyCount={lockState.generatingReplyCount}
             onClick={() => {
