@@ -1,10 +1,14 @@
 // Turns what providers, the SDK and the network throw into the program's own errors.
 import { APICallError } from '@ai-sdk/provider'
 import { RetryError } from 'ai'
+import { cutText } from '../../cut-text'
 import { ApiError, BaseError, MidStreamApiError } from '../../errors/errors'
 import { isRetryableStatusCode } from '../generation/retry-config'
 import { isHtmlResponse } from '../wire/error-bodies'
 import { extractStreamErrorMessage } from './error-message'
+
+/** The text is kept with the message, and each save of the chat would carry a body of many megabytes. */
+const LONGEST_TEXT = 20_000
 
 interface Provider {
   name: string
@@ -14,7 +18,7 @@ interface Provider {
 
 /** The failure as the user may read it, without keys and without markup. */
 export function toProgramError(error: unknown, provider: Provider): Error {
-  const hide = (text: string) => hideSecrets(text, provider.secrets)
+  const hide = (text: string) => cutText(hideSecrets(text, provider.secrets), LONGEST_TEXT)
   if (RetryError.isInstance(error)) return toProgramError(error.lastError, provider)
   if (APICallError.isInstance(error)) {
     // What the connection itself reports says more than what the SDK makes of it.
