@@ -1,7 +1,9 @@
 import { useState } from 'react'
 import type { MessageImagePart } from '../../../../shared/session/message'
 import { useTranslate } from '../../../locales/translate'
+import { uiStore } from '../../../platform/ui-state/ui-store'
 import { ImageInStorage } from '../../render/stored-images/image-in-storage'
+import { useBlob } from '../../render/stored-images/use-blob'
 
 interface MessagePictureProps {
   part: MessageImagePart
@@ -9,13 +11,23 @@ interface MessagePictureProps {
   compact: boolean
 }
 
-/** A picture of a message, and what a reading model saw in it. Large views come with the picture viewer. */
-function MessagePicture({ part: { storageKey, url, ocrResult }, compact }: MessagePictureProps) {
+/** A picture of a message, which a click shows in full, and what a reading model saw in it. */
+function MessagePicture({ part: { storageKey, url = '', ocrResult }, compact }: MessagePictureProps) {
+  const t = useTranslate()
+  const isMissing = useBlob(storageKey) === null
+  const show = () => uiStore.getState().setPictureShow({ picture: storageKey ? { storageKey } : { url } })
   return (
     <figure className="flex flex-col gap-1.5">
-      <div className="message-picture" data-compact={compact || undefined}>
-        {storageKey || !url ? <ImageInStorage storageKey={storageKey} /> : <img src={url} alt="" />}
-      </div>
+      <button
+        type="button"
+        className="message-picture"
+        data-compact={compact || undefined}
+        aria-label={t('View Image')}
+        disabled={isMissing}
+        onClick={show}
+      >
+        {storageKey || !url ? <ImageInStorage storageKey={storageKey} /> : <img src={url} alt={t('Image')} />}
+      </button>
       {ocrResult && <ReadText text={ocrResult} />}
     </figure>
   )

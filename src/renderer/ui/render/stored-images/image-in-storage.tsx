@@ -34,6 +34,6 @@ export const ImageInStorage = memo(({ storageKey, alt = '', className = '', ...o
 ImageInStorage.displayName = 'ImageInStorage'
 
 /** Old pictures are stored without saying that they are PNG. */
-function toImageAddress(blob: string): string {
+export function toImageAddress(blob: string): string {
   return blob.startsWith('data:image/') ? blob : `data:image/png;base64,${blob}`
 }

@@ -15,6 +15,7 @@ import { Sidebar } from '../sidebar/sidebar'
 import { ExitFullscreenButton } from './exit-fullscreen-button'
 import './frame.css'
 import { Page } from '../../render/frame/page'
+import { PictureViewer } from '../../render/picture-viewer/picture-viewer'
 import { SettingsModalErrorFallback } from './settings-modal-error-fallback'
 import { Toasts } from './toasts'
 import { useOpening } from './use-opening'
@@ -42,6 +43,7 @@ export function Root() {
           </ErrorBoundary>
         </main>
       </div>
+      <PictureViewer />
       <Toasts />
       <ErrorBoundary name="settings-modal" fallback={SettingsModalErrorFallback}>
         <SettingsModal />
