@@ -275,4 +275,43 @@ describe('interjections', () => {
       expect(found.at(-1)).toMatchObject({ role: 'assistant', contentParts: [{ text: expect.any(String) }] })
     }
   })
+
+  test('a stop at any moment leaves each message once, and a chat that goes on', async () => {
+    const { sessionEvents, sessions } = chat.application
+    let isReached = true
+    let moment = 0
+    while (isReached) {
+      moment++
+      const { id } = await sessions.createSession({ ...WORK, messages: [] })
+      chat.sessionId = id
+      chat.tools.look = async () => {
+        requestSteerQueuedMessage(id, queue('More'))
+        return 'seen'
+      }
+      let count = 0
+      chat.answer = () => (count++ ? 'Done.' : [{ call: 'look', id: 'a' }])
+      let seen = 0
+      let stopping: Promise<void> | undefined
+      const note = () => {
+        if (++seen === moment) stopping = stopAllMessageGenerations(id)
+      }
+      const unsubscribe = [messageQueueStore.subscribe(note), sessionEvents.subscribe(note)]
+      await send('Look')
+      for (const stop of unsubscribe) stop()
+      await stopping
+      isReached = stopping !== undefined
+
+      chat.tools.look = () => 'seen'
+      resumeQueueAndDrain(id)
+      await expect.poll(waiting).toBe(0)
+      await send('Next')
+      const shown = await chat.describe()
+      expect([moment, shown.filter(line => line.includes('…'))]).toEqual([moment, []])
+      const users = shown.filter(line => line.startsWith('u'))
+      expect([moment, users.filter(line => line !== 'u: More')]).toEqual([moment, ['u: Look', 'u: Next']])
+      expect(users.length).toBeLessThan(4)
+      expect(shown.at(-1)).toMatch(/^a: .*Done\.$/)
+    }
+    expect(moment).toBeGreaterThan(10)
+  })
 })

@@ -62,7 +62,7 @@ export async function startWorkChat(messages: Message[] = []): Promise<WorkChat>
     sessionId: session.id,
     tools: {},
     answer: () => 'Fine.',
-    readShown: async () => (await application.sessionQueryBridge.getSession(session.id))?.messages ?? [],
+    readShown: async () => (await application.sessionQueryBridge.getSession(chat.sessionId))?.messages ?? [],
     describe: async () => (await chat.readShown()).map(describe),
     end() {
       for (const stop of stops) stop()
