@@ -48,12 +48,13 @@ export function getQueuePausedReason(sessionId: string): QueuePausedReason | und
 
 /** The blobs that queued messages name are in use. */
 export function listQueuedStorageKeys(): string[] {
-  const messages = Object.values(messageQueueStore.getState().queues).flatMap(items => items.map(item => item.message))
-  return messages.flatMap(({ contentParts, files = [], links = [] }) => [
-    ...contentParts.flatMap(part => (part.type === 'image' ? part.storageKey : [])),
-    ...files.flatMap(({ storageKey, rawStorageKey }) => [storageKey ?? [], rawStorageKey ?? []].flat()),
-    ...links.flatMap(({ storageKey }) => storageKey ?? []),
+  const items = Object.values(messageQueueStore.getState().queues).flat()
+  const keys = items.flatMap(({ message: { contentParts, files = [], links = [] } }) => [
+    ...contentParts.map(part => (part.type === 'image' ? part.storageKey : undefined)),
+    ...files.flatMap(({ storageKey, rawStorageKey }) => [storageKey, rawStorageKey]),
+    ...links.map(({ storageKey }) => storageKey),
   ])
+  return keys.filter(key => key !== undefined)
 }
 
 /** Puts a message at the end; false when it can't be kept. */
