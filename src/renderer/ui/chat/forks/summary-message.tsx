@@ -3,13 +3,13 @@ import { memo, useState } from 'react'
 import type { Message } from '../../../../shared/session/message'
 import { getMessageText } from '../../../core/session/message-text'
 import type { SessionMode } from '../../../engine/actions/session-mode'
-import { translate, useTranslate } from '../../../locales/translate'
-import { openDialog } from '../../render/components/dialogs/dialogs'
+import { useTranslate } from '../../../locales/translate'
 import { FoldMark } from '../message/fold-mark'
 import { MessageText } from '../message/message-text'
 import { editMessage } from '../message-actions/edit-message'
 import { MessageActionIcon } from '../message-actions/message-action-icon'
 import { runAction } from '../message-actions/run-action'
+import { confirmPromptCacheBreakingAction } from '../prompt-cache/confirm-cache-break'
 import { PillDivider, pillClass } from './pill-divider'
 
 interface SummaryMessageProps {
@@ -34,7 +34,7 @@ export const SummaryMessage = memo((props: SummaryMessageProps) => {
     if (highlighted) setOpen(true)
   }
   const remove = async () => {
-    if (onDelete && (await confirmDeletion())) await onDelete(msg.id)
+    if (onDelete && (await confirmPromptCacheBreakingAction('delete-summary'))) await onDelete(msg.id)
   }
   return (
     <section className={`group rounded-md transition-colors duration-500 ${highlighted ? 'bg-wash-brand' : ''}`.trim()}>
@@ -75,13 +75,3 @@ export const SummaryMessage = memo((props: SummaryMessageProps) => {
   )
 })
 SummaryMessage.displayName = 'SummaryMessage'
-
-async function confirmDeletion(): Promise<boolean> {
-  const answer = await openDialog('confirm', {
-    title: translate('Delete Summary'),
-    message: translate('Deleting this summary will restore original messages to context calculation.'),
-    confirmText: translate('Delete'),
-    danger: true,
-  })
-  return answer !== false
-}

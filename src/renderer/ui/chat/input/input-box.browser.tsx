@@ -235,3 +235,18 @@ test.each(['light', 'dark'] as const)('nobody is shut out, %s', async colorSchem
   await expect.element(page.getByRole('alert')).toBeVisible()
   expect(await findAccessibilityFaults()).toEqual([])
 })
+
+test('whoever has chosen a model with the keyboard writes on', async () => {
+  await page.viewport(1000, 700)
+  const onSelectModel = vi.fn()
+  showBox({ onSelectModel })
+  await field.fill('Why')
+  page.getByTestId('model-selector-trigger').element().focus()
+  await userEvent.keyboard('{Enter}')
+  await expect.element(page.getByTestId('model-search-input')).toHaveFocus()
+  await userEvent.keyboard('claude{Enter}')
+  await expect.poll(() => onSelectModel.mock.calls.length).toBe(1)
+  await expect.element(page.getByTestId('model-search-input')).not.toBeInTheDocument()
+  await userEvent.keyboard(' not')
+  expect(text()).toBe('Why not')
+})

@@ -31,6 +31,7 @@ import { useFileDrop } from '../attachments/use-file-drop'
 import { CompactionStatusNotice } from '../compaction/compaction-status-notice'
 import { ModelPicker } from '../model-picker/model-picker'
 import { ModelPickerTrigger } from '../model-picker/model-picker-trigger'
+import { confirmModelSwitchIfNeeded } from '../prompt-cache/confirm-cache-break'
 import { QueuedMessagePanel } from '../queue/queued-message-panel'
 import { ThinkingEffortControl } from '../reasoning/thinking-effort-control'
 import { ConversationControls } from '../threads/conversation-controls'
@@ -181,8 +182,9 @@ function MessageBox(props: InputBoxProps) {
     if (!types.includes('text/plain')) event.preventDefault()
     takeFiles([...files])
   }
-  const chooseModel = (provider: string, modelId: string) => {
-    if (provider !== model?.provider || modelId !== model.modelId) onSelectModel(provider, modelId)
+  const chooseModel = async (provider: string, modelId: string) => {
+    if (provider === model?.provider && modelId === model.modelId) return
+    if (await confirmModelSwitchIfNeeded(sessionId)) onSelectModel(provider, modelId)
   }
   const drop = useFileDrop(takeFiles)
 
@@ -240,6 +242,7 @@ function MessageBox(props: InputBoxProps) {
               selectedProviderId={model?.provider}
               selectedModelId={model?.modelId}
               onSelect={chooseModel}
+              focusAfterChoice={focusMessageInput}
             >
               <ModelPickerTrigger model={model} />
             </ModelPicker>

@@ -11,6 +11,7 @@ import { messageStopOperationKey, startGenerationStop } from '../../../platform/
 import { toastActions } from '../../../platform/ui-state/toasts'
 import { uiStore } from '../../../platform/ui-state/ui-store'
 import { openDialog } from '../../render/components/dialogs/dialogs'
+import { confirmDeletionIfNeeded } from '../prompt-cache/confirm-cache-break'
 import { getCopiedText, getQuote } from './copied-text'
 import './retry-dialog'
 
@@ -38,6 +39,7 @@ export async function replyAgain(sessionId: string, message: Message): Promise<v
 }
 
 export async function deleteMessage(sessionId: string, message: Message): Promise<void> {
+  if (!(await confirmDeletionIfNeeded(sessionId, message.id))) return
   if (message.generating) await stopAndWait(sessionId, message)
   await removeMessage(sessionId, message.id)
 }

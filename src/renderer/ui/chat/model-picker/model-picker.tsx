@@ -31,6 +31,8 @@ interface ModelPickerProps extends SelectedModel, Pick<PopoverProps, 'position' 
   children: ReactElement<{ onClick?: (event: MouseEvent) => void }>
   /** Both are empty texts for "Auto". */
   onSelect: (providerId: string, modelId: string) => void
+  /** Takes people to where they go on after a choice on a wide window. Without it they are back where they came from. */
+  focusAfterChoice?: () => void
   onDropdownOpen?: () => void
   showAuto?: boolean
   autoText?: string
@@ -41,13 +43,23 @@ interface ModelPickerProps extends SelectedModel, Pick<PopoverProps, 'position' 
 }
 
 /** Chooses a model: in a list beside the trigger, on a small screen in a sheet. */
-export function ModelPicker({ children, position, transitionProps, onDropdownOpen, ...choice }: ModelPickerProps) {
+export function ModelPicker(props: ModelPickerProps) {
+  const { children, position, transitionProps, onDropdownOpen, focusAfterChoice, ...choice } = props
   const t = useTranslate()
   const isSmall = useIsSmallScreen()
   const [opened, setOpened] = useState(false)
   const [tab, setTab] = useState<ModelTab>('all')
+  const [goesOnElsewhere, setGoesOnElsewhere] = useState(false)
   const close = () => setOpened(false)
+  const onSelect: ModelPickerProps['onSelect'] = (providerId, modelId) => {
+    if (focusAfterChoice && !isSmall) {
+      setGoesOnElsewhere(true)
+      focusAfterChoice()
+    }
+    choice.onSelect(providerId, modelId)
+  }
   const toggle = () => {
+    setGoesOnElsewhere(false)
     if (!opened && !isSmall) onDropdownOpen?.()
     setOpened(!opened)
   }
@@ -57,7 +69,7 @@ export function ModelPicker({ children, position, transitionProps, onDropdownOpe
       toggle()
     },
   })
-  const panel = <PickerPanel {...choice} tab={tab} onTabChange={setTab} close={close} />
+  const panel = <PickerPanel {...choice} onSelect={onSelect} tab={tab} onTabChange={setTab} close={close} />
   if (isSmall) {
     return (
       <>
@@ -76,7 +88,7 @@ export function ModelPicker({ children, position, transitionProps, onDropdownOpe
       position={position}
       transitionProps={transitionProps}
       trapFocus
-      returnFocus
+      returnFocus={!goesOnElsewhere}
     >
       <Popover.Target>{trigger}</Popover.Target>
       <Popover.Dropdown p={0} aria-label={t('Select Model')}>
@@ -86,7 +98,8 @@ export function ModelPicker({ children, position, transitionProps, onDropdownOpe
   )
 }
 
-interface PickerPanelProps extends Omit<ModelPickerProps, 'children' | 'position' | 'transitionProps'> {
+interface PickerPanelProps
+  extends Omit<ModelPickerProps, 'children' | 'position' | 'transitionProps' | 'focusAfterChoice'> {
   tab: ModelTab
   onTabChange: (tab: ModelTab) => void
   close: () => void
