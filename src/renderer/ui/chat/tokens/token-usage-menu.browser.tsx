@@ -80,3 +80,12 @@ test('whoever writes while the pointer rests on the gauge writes on', async () =
   await userEvent.keyboard('Hello')
   await expect.element(field).toHaveValue('Hello')
 })
+
+test('the menu closes for whoever goes there and presses at once', async () => {
+  const onCompressClick = vi.fn()
+  show({ onCompressClick })
+  await gauge.click()
+  await page.getByRole('menuitem', { name: 'Compress Conversation' }).click()
+  expect(onCompressClick).toHaveBeenCalled()
+  await expect.element(menu).not.toBeInTheDocument()
+})

@@ -1,5 +1,5 @@
 import type { MenuProps } from '@mantine/core'
-import { useState } from 'react'
+import { useRef, useState } from 'react'
 import { useIsSmallScreen } from '../theme/screen-size'
 
 /**
@@ -9,13 +9,29 @@ import { useIsSmallScreen } from '../theme/screen-size'
 export function useHoverMenu() {
   const isSmall = useIsSmallScreen()
   const [isPressed, setPressed] = useState(false)
+  const [opened, setOpened] = useState(false)
+  // A pointer that has just come into the menu asks for it once more, which may arrive after a choice has closed it.
+  const isAskedFor = useRef(false)
+  const ask = () => {
+    isAskedFor.current = true
+  }
   const menu: MenuProps = {
     trigger: isSmall ? 'click' : 'click-hover',
     openDelay: 100,
     closeDelay: 100,
+    opened,
+    onChange(opens) {
+      if (opens && !isAskedFor.current) return
+      isAskedFor.current = opens
+      setOpened(opens)
+    },
     trapFocus: isPressed,
     returnFocus: isPressed,
     onClose: () => setPressed(false),
   }
-  return { menu, target: { onClick: () => setPressed(true) } }
+  const press = () => {
+    ask()
+    setPressed(true)
+  }
+  return { menu, target: { onClick: press, onMouseEnter: ask } }
 }
