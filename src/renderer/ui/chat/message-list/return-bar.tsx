@@ -33,7 +33,9 @@ export function ReturnBar({ onTop, onPrevious, ref }: ReturnBarProps) {
     const time = performance.now()
     if (scrollTop > maxScrollTop || (last && time - last.time < LOOK_EVERY_MILLISECONDS)) return
     seen.current = { scrollTop, time }
-    setRaisedAt(last && scrollTop > 0 && scrollTop < last.scrollTop ? time : undefined)
+    // A chat that gets shorter, such as in a wider window, moves up by itself, but stays at its end.
+    const isAtEnd = maxScrollTop - scrollTop < 1
+    setRaisedAt(last && scrollTop > 0 && scrollTop < last.scrollTop && !isAtEnd ? time : undefined)
   }, [])
   useImperativeHandle(ref, () => ({ handleScroll }), [handleScroll])
 
