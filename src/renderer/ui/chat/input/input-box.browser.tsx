@@ -211,6 +211,14 @@ function drawPicture(width: number, height: number): Promise<Blob> {
   return canvas.convertToBlob()
 }
 
+test('in the smallest window people can read which model they ask', async () => {
+  await page.viewport(280, 600)
+  showBox()
+  await expect.element(page.getByRole('button', { name: 'Conversation Settings' })).toBeVisible()
+  const name = page.getByTestId('model-selector-trigger').getByText('GPT-6 Luna').element()
+  expect(name.clientWidth).toBeGreaterThan(50)
+})
+
 test('a draft goes along into the chat that is made of it, with all that is still written', async () => {
   const { draw } = showBox({ sessionId: NEW_SESSION })
   await field.fill('Hello')

@@ -30,7 +30,7 @@ export function TokenGauge({ totalTokens, contextWindow, isApproximate, isCalcul
         <circle cx="8" cy="8" r="6" />
         <circle cx="8" cy="8" r="6" pathLength="100" strokeDasharray={`${Math.min(percent, 100)} 100`} />
       </svg>
-      <span>
+      <span className="max-[360px]:sr-only">
         <span className="sr-only">{t('Estimated Token Usage')}: </span>
         {count}
         {percent > WORTH_A_WORD && ` (${percent}%)`}
