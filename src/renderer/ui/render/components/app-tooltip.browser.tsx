@@ -21,6 +21,25 @@ test('a tooltip explains a disabled button too', async () => {
   await expect.element(tooltip).not.toBeInTheDocument()
 })
 
+test('it goes with the pointer, also when its button has been shut and opened again meanwhile', async () => {
+  const send = (disabled: boolean) => (
+    <AppTooltip label="Off it goes" openDelay={0}>
+      <button type="button" disabled={disabled}>
+        Send
+      </button>
+    </AppTooltip>
+  )
+  const { draw } = showOnPage(send(false))
+  await userEvent.hover(page.getByText('Send'))
+  await expect.element(tooltip).toBeVisible()
+  for (const disabled of [true, false]) {
+    draw(send(disabled))
+    await expect.poll(() => page.getByText('Send').element().matches(':disabled')).toBe(disabled)
+  }
+  await userEvent.unhover(page.getByText('Send'))
+  await expect.element(tooltip).not.toBeInTheDocument()
+})
+
 test('the keyboard opens it, a screen reader reads it, Escape closes it', async () => {
   showOnPage(
     <AppTooltip label="Sends the message">

@@ -58,10 +58,11 @@ const presets: Record<NonNullable<AppTooltipProps['color']>, CSSProperties> = {
 export function AppTooltip(props: AppTooltipProps) {
   const { children: child, disabled = false } = props
   if (disabled) return child
-  // A disabled control tells nobody about the pointer, so a box around it does.
+  // A disabled control tells nobody about the pointer, so a box around it does. That makes it another element, and the
+  // one that is gone never hears that the pointer left: hence the key.
   if (child.props.disabled)
     return (
-      <Explained {...props}>
+      <Explained key="disabled" {...props}>
         <span className="inline-flex">{child}</span>
       </Explained>
     )
