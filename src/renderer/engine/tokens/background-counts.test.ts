@@ -69,7 +69,7 @@ function start(count: (task: TokenTask) => Promise<TokenCount>) {
   const store = async (_: string, results: readonly TokenResult[]) => {
     writes.push(results.map(({ messageId, tokens }) => `${messageId}: ${tokens}`))
   }
-  const queue = new ComputationQueue('chat', vi.fn(count), store)
+  const queue = new ComputationQueue('chat', count, store, async () => {})
   return { queue, writes }
 }
 

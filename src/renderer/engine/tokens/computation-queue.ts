@@ -6,6 +6,9 @@ import { storeCounts, type TokenResult } from './store-counts'
 /** Between two writes, while more is being counted: each one writes the whole chat. */
 const WRITE_INTERVAL_MS = 1000
 
+/** For the page to be idle. */
+const LONGEST_WAIT_MS = 1000
+
 const log = getLogger('token-estimation:queue')
 
 /** Counts what the messages of one chat lack, one after the other, and stores it with them. */
@@ -22,6 +25,7 @@ export class ComputationQueue {
     private readonly sessionId: string,
     private readonly count = countTask,
     private readonly store = storeCounts,
+    private readonly waitForTurn = pageIsIdle,
   ) {}
 
   /** All that the chat lacks, the most urgent first. Whatever else was waiting is dropped. */
@@ -60,6 +64,7 @@ export class ComputationQueue {
     const { signal } = this.stopping
     this.current = task
     try {
+      await this.waitForTurn()
       const count = await this.count(task, signal)
       this.unsaved.set(getSource(task), { ...task, ...count, calculatedAt: Date.now() })
     } catch (error) {
@@ -79,5 +84,8 @@ export class ComputationQueue {
     this.unsaved.clear()
   }
 }
+
+/** Each text costs the page little, but there may be thousands: what people do goes first. */
+const pageIsIdle = () => new Promise<unknown>(resolve => requestIdleCallback(resolve, { timeout: LONGEST_WAIT_MS }))
 
 const getSource = (task: TokenTask) => (task.type === 'attachment' ? task.attachment : task.contentParts)
