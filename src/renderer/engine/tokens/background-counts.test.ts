@@ -4,7 +4,7 @@ import type { Message } from '../../../shared/session/message'
 import { readMessage, readMessages } from '../../core/session/conversation-notation'
 import { analyzeContextTokens, type CountingRules, type TokenTask } from './analyze-tokens'
 import { ComputationQueue } from './computation-queue'
-import type { TokenCount } from './count-task'
+import type { TokenCount } from './count-tasks'
 import { recordExactTokenizationFallback } from './exact-count-failures'
 import { applyResult, type TokenResult } from './store-counts'
 
@@ -64,7 +64,8 @@ test.each<[string, object, Partial<CountingRules>, number, string[]]>([
   expect(pendingTasks.flatMap(task => (task.type === 'attachment' ? task.contentMode : []))).toEqual(modes)
 })
 
-function start(count: (task: TokenTask) => Promise<TokenCount>) {
+function start(countOne: (task: TokenTask) => Promise<TokenCount>) {
+  const count = (tasks: readonly TokenTask[]) => Promise.all(tasks.map(countOne))
   const writes: string[][] = []
   const store = async (_: string, results: readonly TokenResult[]) => {
     writes.push(results.map(({ messageId, tokens }) => `${messageId}: ${tokens}`))
@@ -96,7 +97,8 @@ test('who leaves the chat ends its work, and what was done is stored', async () 
     if (messageId === 'a1') throw new Error('aborted')
     return { tokens: 1 }
   })
-  queue.setTasks(analyze(readMessages('u1 a1 u2')).pendingTasks)
+  const long = { contentParts: [{ type: 'text' as const, text: 'x'.repeat(70_000) }] }
+  queue.setTasks(analyze(readMessages('u1 a1 u2').map(short => ({ ...short, ...long }))).pendingTasks)
   await vi.waitFor(() => expect(writes).toEqual([['u2: 1']]))
   expect(asked).toEqual(['u2', 'a1'])
 })

@@ -5,14 +5,19 @@ import type { TokenizerType } from './tokenizer-type'
 
 export interface TokenizerRequest {
   id: number
-  text: string
+  /** Many short ones cost the page as little as one. */
+  texts: readonly string[]
   tokenizerType: TokenizerType
 }
 
-export type TokenizerReply = { id: number; tokens: number } | { id: number; error: string }
+/** One count for each text. */
+export type TokenizerReply = { id: number; tokens: number[] } | { id: number; error: string }
 
 interface Count {
   request: TokenizerRequest
+  /** Of the texts that are done. */
+  tokens: number[]
+  /** For the text after these, up to a position in it. */
   counter: { append(piece: string): number }
   position: number
 }
@@ -23,7 +28,7 @@ const PIECE_LENGTH = 65_536
 const counts: Count[] = []
 
 self.addEventListener('message', ({ data: request }: MessageEvent<TokenizerRequest>) => {
-  counts.push({ request, counter: createCounter(request.tokenizerType), position: 0 })
+  counts.push({ request, tokens: [], counter: createCounter(request.tokenizerType), position: 0 })
   if (counts.length === 1) countOn()
 })
 
@@ -44,17 +49,24 @@ function countOn(): void {
   if (counts.length > 0) setTimeout(countOn) // Newer requests are heard in between.
 }
 
-/** The reply, once the whole text is counted. */
+/** The reply, once all texts are counted. */
 function countPiece(count: Count): TokenizerReply | undefined {
-  const { request, counter } = count
-  const { id, text } = request
+  const { id, texts, tokenizerType } = count.request
   try {
-    const end = findPieceEnd(text, count.position + PIECE_LENGTH)
-    const tokens = counter.append(text.slice(count.position, end))
-    count.position = end
-    if (end < text.length) return undefined
-    if (text && tokens === 0) throw new Error('Draft tokenizer returned no tokens for non-empty input')
-    return { id, tokens }
+    for (let length = 0; length < PIECE_LENGTH; ) {
+      const text = texts[count.tokens.length]
+      if (text === undefined) return { id, tokens: count.tokens }
+      const end = findPieceEnd(text, count.position + PIECE_LENGTH)
+      const tokens = count.counter.append(text.slice(count.position, end))
+      length += end - count.position
+      count.position = end
+      if (end < text.length) continue
+      if (text && tokens === 0) throw new Error('Draft tokenizer returned no tokens for non-empty input')
+      count.tokens.push(tokens)
+      count.counter = createCounter(tokenizerType)
+      count.position = 0
+    }
+    return count.tokens.length === texts.length ? { id, tokens: count.tokens } : undefined
   } catch (error) {
     return { id, error: error instanceof Error ? error.message : String(error) }
   }

@@ -1,6 +1,6 @@
 // The exact count of what is being written goes along when it is sent, and nobody has to count it again.
 import type { Message } from '../../../shared/session/message'
-import { getDraftTokenizationText } from './count-task'
+import { getDraftTokenizationText } from './count-tasks'
 import type { TokenizerType } from './tokenizer-type'
 
 export interface ExactDraftTokens {

@@ -35,9 +35,12 @@ export function sumCachedTokensFromMessages(
 
 /** What is known of a text without reading it: its count, the estimate of when it was written, or only its length. */
 export function getKnownTextTokens(message: Message, tokenizerType: TokenizerType): number {
-  const { tokenCountMap, tokenCount, contentParts = [] } = message
-  const length = () => sumOf(contentParts, part => ('text' in part ? part.text.length : 0))
-  return tokenCountMap?.[tokenizerType] ?? tokenCount ?? Math.ceil(length() / CHARACTERS_PER_TOKEN)
+  const { tokenCountMap, tokenCount } = message
+  return tokenCountMap?.[tokenizerType] ?? tokenCount ?? Math.ceil(getTextLength(message) / CHARACTERS_PER_TOKEN)
+}
+
+export function getTextLength({ contentParts = [] }: { contentParts?: Message['contentParts'] }): number {
+  return sumOf(contentParts, part => ('text' in part ? part.text.length : 0))
 }
 
 /** Estimates what has no count yet; "input" leaves out the thoughts. */

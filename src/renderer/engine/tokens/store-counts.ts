@@ -3,7 +3,7 @@ import type { Message, TokenCacheKey } from '../../../shared/session/message'
 import { changeItems } from '../../core/session/change-items'
 import { rendererApplication } from '../../platform/application'
 import { getTokenCacheKey, type TokenTask } from './analyze-tokens'
-import type { TokenCount } from './count-task'
+import type { TokenCount } from './count-tasks'
 
 export type TokenResult = TokenTask & TokenCount & { calculatedAt: number }
 

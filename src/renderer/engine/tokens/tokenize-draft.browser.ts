@@ -1,7 +1,7 @@
 import { countTokens } from 'gpt-tokenizer/encoding/cl100k_base'
 import { expect, test } from 'vitest'
 import { estimateDeepSeekTokens } from './deepseek-tokens'
-import { tokenizeDraftOffMainThread } from './tokenize-draft'
+import { tokenizeDraftOffMainThread, tokenizeTextsOffMainThread } from './tokenize-draft'
 
 const { signal } = new AbortController()
 
@@ -20,6 +20,12 @@ test.each([
   ])
   expect(byDefault).toBe(countTokens(text, { disallowedSpecial: new Set() }))
   expect(byDeepSeek).toBe(estimateDeepSeekTokens(text))
+})
+
+test('many texts are counted together, each by itself', async () => {
+  const texts = ['one', long, '', 'two words']
+  const counts = await tokenizeTextsOffMainThread(texts, 'default', signal)
+  expect(counts).toEqual(texts.map(text => countTokens(text)))
 })
 
 test('a draft is counted while a long text still is', async () => {

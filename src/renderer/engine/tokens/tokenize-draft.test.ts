@@ -13,11 +13,11 @@ class ScriptedWorker extends EventTarget implements TokenizerWorker {
 
   postMessage(request: TokenizerRequest) {
     this.requests.push(request)
-    this.texts.push(request.text)
+    this.texts.push(...request.texts)
   }
 
-  answer(text: string, reply: Partial<TokenizerReply> = { tokens: text.length }) {
-    const { id } = this.requests.findLast(request => request.text === text)!
+  answer(text: string, reply: Partial<TokenizerReply> = { tokens: [text.length] }) {
+    const { id } = this.requests.findLast(request => request.texts.includes(text))!
     this.dispatchEvent(new MessageEvent('message', { data: { id, ...reply } }))
   }
 
@@ -34,8 +34,9 @@ function start() {
     return worker
   })
   const abort = new AbortController()
-  const count = (text: string, signal = abort.signal) => tokenizer.count(text, 'default', signal)
-  const countLater = (text: string) => tokenizer.count(text, 'default', abort.signal, { lowPriority: true })
+  const count = async (text: string, signal = abort.signal) => (await tokenizer.count([text], 'default', signal))[0]
+  const countLater = async (text: string) =>
+    (await tokenizer.count([text], 'default', abort.signal, { lowPriority: true }))[0]
   return { workers, count, countLater }
 }
 
@@ -102,7 +103,7 @@ test('without a worker a count fails, and the next one tries again', async () =>
   })
   const tokenizer = new DraftTokenizer(createWorker)
   const { signal } = new AbortController()
-  await expect(tokenizer.count('a', 'default', signal)).rejects.toThrow('no more workers')
-  await expect(tokenizer.count('a', 'default', signal)).rejects.toThrow('no more workers')
+  await expect(tokenizer.count(['a'], 'default', signal)).rejects.toThrow('no more workers')
+  await expect(tokenizer.count(['a'], 'default', signal)).rejects.toThrow('no more workers')
   expect(createWorker).toHaveBeenCalledTimes(2)
 })

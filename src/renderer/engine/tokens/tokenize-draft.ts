@@ -7,7 +7,7 @@ const DRAFT_TOKENIZATION_WORKER_TIMEOUT_MS = 20_000
 interface Count {
   request: TokenizerRequest
   lowPriority: boolean
-  done(tokens: number): void
+  done(tokens: number[]): void
   fail(error: Error): void
 }
 
@@ -19,17 +19,28 @@ interface CountOptions {
 export type TokenizerWorker = Pick<Worker, 'postMessage' | 'addEventListener' | 'terminate'>
 
 /** The exact count of a text, made beside the page. */
-export function tokenizeDraftOffMainThread(
+export async function tokenizeDraftOffMainThread(
   text: string,
   tokenizerType: TokenizerType,
   signal: AbortSignal,
   options?: CountOptions,
 ): Promise<number> {
-  return draftTokenizer.count(text, tokenizerType, signal, options)
+  const [tokens = 0] = await tokenizeTextsOffMainThread([text], tokenizerType, signal, options)
+  return tokens
+}
+
+/** The same for many texts, which must be short together: they share one time limit. */
+export function tokenizeTextsOffMainThread(
+  texts: readonly string[],
+  tokenizerType: TokenizerType,
+  signal: AbortSignal,
+  options?: CountOptions,
+): Promise<number[]> {
+  return draftTokenizer.count(texts, tokenizerType, signal, options)
 }
 
 /**
- * Hands the worker one text at a time, so that a time limit hits the right one. Only a count of low priority is
+ * Hands the worker one request at a time, so that a time limit hits the right one. Only a count of low priority is
  * interrupted, by one that people wait for.
  */
 export class DraftTokenizer {
@@ -44,11 +55,11 @@ export class DraftTokenizer {
   constructor(private readonly startWorker: () => TokenizerWorker) {}
 
   count(
-    text: string,
+    texts: readonly string[],
     tokenizerType: TokenizerType,
     signal: AbortSignal,
     { lowPriority = false }: CountOptions = {},
-  ): Promise<number> {
+  ): Promise<number[]> {
     return new Promise((resolve, reject) => {
       const abort = () => {
         this.waiting = this.waiting.filter(other => other !== count)
@@ -56,7 +67,7 @@ export class DraftTokenizer {
       }
       const stopListening = () => signal.removeEventListener('abort', abort)
       const count: Count = {
-        request: { id: ++this.lastId, text, tokenizerType },
+        request: { id: ++this.lastId, texts, tokenizerType },
         lowPriority,
         done(tokens) {
           stopListening()
@@ -107,7 +118,7 @@ export class DraftTokenizer {
     this.startNext()
   }
 
-  /** Gives up the text that is being counted, and the worker with it. An interrupted count begins anew. */
+  /** Gives up what is being counted, and the worker with it. An interrupted count begins anew. */
   private reset(reason: string): void {
     const failed = this.started.pop()
     const interrupted = this.started

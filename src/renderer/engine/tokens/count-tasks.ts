@@ -1,13 +1,12 @@
-import type { MessageFile, MessageLink } from '../../../shared/session/message'
 import { PREVIEW_LINES } from '../../core/session/attachment-limits'
 import { buildAttachmentWrapperPrefix, buildAttachmentWrapperSuffix } from '../../core/session/attachment-wrapper'
 import { getMessageText } from '../../core/session/message-text'
 import { getLogger } from '../../platform/logging/logger'
 import { storage } from '../../platform/storage/storage'
-import type { ContentMode, TokenTask } from './analyze-tokens'
+import type { TokenTask } from './analyze-tokens'
 import { estimateDraftTokensImmediately } from './estimate-tokens'
 import { recordExactTokenizationFallback } from './exact-count-failures'
-import { tokenizeDraftOffMainThread } from './tokenize-draft'
+import { tokenizeDraftOffMainThread, tokenizeTextsOffMainThread } from './tokenize-draft'
 
 export interface TokenCount {
   tokens: number
@@ -19,17 +18,29 @@ export interface TokenCount {
 
 const log = getLogger('token-estimation:executor')
 
-export async function countTask(task: TokenTask, signal: AbortSignal): Promise<TokenCount> {
-  const count = (text: string) => tokenizeDraftOffMainThread(text, task.tokenizerType, signal, { lowPriority: true })
-  if (task.type === 'attachment') return countAttachment(task.attachment, task.contentMode, count)
-  const text = getDraftTokenizationText(task)
+/** One count for each task: short texts go to the worker together, everything else goes alone. */
+export async function countTasks(tasks: readonly TokenTask[], signal: AbortSignal): Promise<TokenCount[]> {
+  const [first] = tasks
+  if (first?.type === 'attachment') return [await countAttachment(first, signal)]
+  return countTexts(
+    tasks.filter(task => task.type === 'message-text'),
+    signal,
+  )
+}
+
+type TextTask = Extract<TokenTask, { type: 'message-text' }>
+
+async function countTexts(tasks: readonly TextTask[], signal: AbortSignal): Promise<TokenCount[]> {
+  const texts = tasks.map(getDraftTokenizationText)
+  const [{ tokenizerType } = { tokenizerType: 'default' as const }] = tasks
   try {
-    return { tokens: await count(text) }
+    const counts = await tokenizeTextsOffMainThread(texts, tokenizerType, signal, { lowPriority: true })
+    return counts.map(tokens => ({ tokens }))
   } catch (error) {
     signal.throwIfAborted()
     log.debug('Draft tokenizer worker unavailable for message text; keeping the bounded estimate', error)
-    recordExactTokenizationFallback(task.contentParts)
-    return { tokens: estimateDraftTokensImmediately(text, task.tokenizerType), isApproximate: true }
+    for (const { contentParts } of tasks) recordExactTokenizationFallback(contentParts)
+    return texts.map(text => ({ tokens: estimateDraftTokensImmediately(text, tokenizerType), isApproximate: true }))
   }
 }
 
@@ -39,10 +50,10 @@ export function getDraftTokenizationText(message: Parameters<typeof getMessageTe
 }
 
 async function countAttachment(
-  attachment: MessageFile | MessageLink,
-  contentMode: ContentMode,
-  count: (text: string) => Promise<number>,
+  { attachment, contentMode, tokenizerType }: Extract<TokenTask, { type: 'attachment' }>,
+  signal: AbortSignal,
 ): Promise<TokenCount> {
+  const count = (text: string) => tokenizeDraftOffMainThread(text, tokenizerType, signal, { lowPriority: true })
   const { storageKey: fileKey = '' } = attachment
   // One that is gone counts as empty, or it would be looked for again and again.
   const text = await storage.getBlob(fileKey).catch(() => null)
