@@ -75,7 +75,10 @@ export const MessageMinimapRail = memo(({ anchors, onJump }: MessageMinimapRailP
                 aria-label={t('Jump to message {{index}}', { index: index + 1 })}
                 aria-description={anchor.text || t('Attachment message')}
                 aria-keyshortcuts="ArrowUp ArrowDown Home End"
-                onClick={() => onJump(anchor)}
+                onClick={() => {
+                  setPointed(undefined) // The preview would cover what people came for.
+                  onJump(anchor)
+                }}
                 onKeyDown={event => walk(event, index)}
                 onFocus={() => {
                   choose(index)
@@ -99,8 +102,14 @@ export const MessageMinimapRail = memo(({ anchors, onJump }: MessageMinimapRailP
           className="minimap-preview"
           style={{ top: getPreviewCentre(top + getMarkerCentre(hovered), height) }}
         >
-          <p className="line-clamp-3 wrap-anywhere">{preview.text || t('Attachment message')}</p>
-          {preview.assistantText && <p className="truncate text-tint-tertiary">{preview.assistantText}</p>}
+          <p dir="auto" className="line-clamp-3 wrap-anywhere">
+            {preview.text || t('Attachment message')}
+          </p>
+          {preview.assistantText && (
+            <p dir="auto" className="truncate text-tint-tertiary">
+              {preview.assistantText}
+            </p>
+          )}
         </div>
       )}
     </div>
