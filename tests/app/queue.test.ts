@@ -6,6 +6,7 @@ import type { Page } from 'playwright'
 import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest'
 import type { Message } from '../../src/shared/session/message'
 import { type ModelService, startModelService } from '../services/model-service'
+import disturbQueue from '../soak/queue.soak'
 import { ChatPage } from './chat-page'
 import { startOnDesktop } from './desktop-program'
 import { startProgram } from './program'
@@ -110,3 +111,5 @@ test('a closed window stays, unseen, until the last message is answered', async 
   await next.open(address)
   await expectTexts(next, 'Ready?', 'Well, yes.', 'one', 'To one', 'two', 'To two')
 }, 90_000)
+
+test('disturbed at any moment, the queue loses nothing', () => disturbQueue(5), 180_000)

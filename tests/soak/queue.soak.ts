@@ -125,18 +125,13 @@ async function playRound(program: Program, start: () => Promise<Program>, plan: 
   await chat.see(shown => shown.at(-1)?.text === `to next ${round}` && !shown.at(-1)?.generating)
 }
 
-/** People press "Send now" whenever the queue has paused. */
+/** People press "Send now" whenever the queue has paused. A message leaves it only when it has been answered. */
 function sendAllThatWait(chat: ChatPage): Promise<ShownMessage[]> {
   return until(async () => {
     await chat.press('queued-message-send-now')
-    const isWaiting = (await chat.page.getByTestId('queued-message-item').count()) > 0
+    const isWaiting = await chat.page.evaluate(() => localStorage.getItem('parlane-message-queue-state') !== null)
     const messages = await chat.read()
-    const isBusy = isWaiting || messages.some(({ generating }) => generating)
-    // Between two messages neither is to be seen for a moment.
-    if (isBusy) return null
-    await wait(200)
-    const later = await chat.read()
-    return later.length === messages.length && !later.some(({ generating }) => generating) ? later : null
+    return isWaiting || messages.some(({ generating }) => generating) ? null : messages
   })
 }
 
