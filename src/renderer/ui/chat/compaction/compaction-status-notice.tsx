@@ -101,13 +101,13 @@ function Failed({ error, onRetry, onDismiss }: { error: string | null; onRetry: 
           {t('Retry')}
         </Button>
       }
+      details={error && <ReportedText text={error} />}
       dismissLabel={t('Dismiss')}
       onDismiss={onDismiss}
     >
       <div role="alert" className="font-semibold text-tint-error">
         {t('Compaction failed')}
       </div>
-      {error && <ReportedText text={error} />}
     </InputNotice>
   )
 }
