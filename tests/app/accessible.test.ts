@@ -16,6 +16,7 @@ const screens: [name: string, path: string, ready: string, then?: (page: Page) =
   ['home', '/', `[data-testid=${TestId.chat.messageInput}]`],
   ['a chat', '/session/ID', `[data-testid=${TestId.message.item}]`],
   ['the settings of a chat', '/session/ID', 'main h1 + button', showSessionSettings],
+  ['the threads of a chat', '/session/ID', `[data-testid=${TestId.message.item}]`, showThreads],
   ['about', '/about', 'main h1'],
   ['the model service', '/about?settings=provider', '[role=dialog] input'],
   ['the general settings', '/about?settings=general', '[role=dialog] input'],
@@ -42,9 +43,15 @@ beforeAll(async () => {
   service = await startModelService()
   program = await startProgram({ userData, env: { PARLANE_ORVENNA_ORIGIN: service.origin } })
   const { page } = program
-  await page.getByTestId(TestId.chat.messageInput).fill('Show me everything')
-  await page.getByTestId(TestId.chat.messageInput).press('Enter')
+  const say = async (text: string) => {
+    await page.getByTestId(TestId.chat.messageInput).fill(text)
+    await page.getByTestId(TestId.chat.messageInput).press('Enter')
+  }
+  await say('Hello')
   await page.waitForURL(/#\/session\//)
+  await page.getByTestId(TestId.chat.newThread).click()
+  await page.getByTestId(TestId.chat.rollbackThread).waitFor()
+  await say('Show me everything')
   sessionId = page.url().split('/session/')[1] ?? ''
 })
 afterAll(async () => {
@@ -84,6 +91,12 @@ describe.each(appearances)('$theme, $language, $width wide', ({ theme, language,
 async function showSessionSettings(page: Page) {
   await page.locator('main h1 + button').click()
   await page.getByTestId(TestId.settings.sessionSave).waitFor()
+}
+
+async function showThreads(page: Page) {
+  await page.getByTestId(TestId.session.headerMenuTrigger).click()
+  await page.getByTestId(TestId.session.threadHistory).click()
+  await page.getByTestId(TestId.session.threadHistoryDrawer).getByRole('listitem').first().waitFor()
 }
 
 async function showSidebar(page: Page) {

@@ -91,8 +91,9 @@ export class SessionNamingService {
     if (latest) {
       try {
         const name = await this.findName(latest, attempt.stop.signal)
-        const update = (session: Session) => (name && isWanted(session) ? withName(session, name) : session)
-        await sessions.updateSessionWithMessages(sessionId, update, { preserveCachedGeneratingMessages: true })
+        const update = (session: Session) => (isWanted(session) ? withName(session, name) : session)
+        if (name)
+          await sessions.updateSessionWithMessages(sessionId, update, { preserveCachedGeneratingMessages: true })
       } catch (error) {
         const isExpected = error instanceof SessionNotFoundError || isExpectedGenerationError(error)
         if (!isExpected && !attempt.stop.signal.aborted) reportUnexpectedError(error)
