@@ -104,3 +104,15 @@ test('a chat that is deleted meanwhile takes its summary along, without a word',
   expect((await request?.ended)?.how).toBe('left')
   expect(await page.getByText(/not found|failed/i).count()).toBe(0)
 })
+
+test('a summary that people asked for in their own words is tried again with these', async () => {
+  service.script({ status: 400 }, isSummaryRequest)
+  await page.getByRole('button', { name: 'Estimated Token Usage' }).click()
+  await page.getByRole('menuitem', { name: 'Compress Conversation' }).click()
+  await page.getByRole('textbox', { name: 'Additional Instructions' }).fill('Keep the names.')
+  await page.getByRole('button', { name: 'Confirm' }).click()
+  await page.getByRole('button', { name: 'Retry' }).click()
+  await page.getByRole('button', { name: 'View', exact: true }).waitFor()
+  const asked = service.requests.flatMap(({ asked }) => (asked && isSummaryRequest(asked) ? asked.messages.at(-1) : []))
+  expect(asked.map(message => message?.text.endsWith('\n\nKeep the names.'))).toEqual([true, true])
+})

@@ -43,7 +43,7 @@ export async function runCompactionWithUIState(sessionId: string, options: Optio
     signal: deletion.signal,
     onBegin() {
       hasBegun = true
-      setCompactionUIState(sessionId, { ...BLANK, status: 'running' })
+      setCompactionUIState(sessionId, { ...BLANK, status: 'running', prompt: options.prompt })
     },
     onStreamUpdate: streamingText => setCompactionUIState(sessionId, { streamingText }),
   })

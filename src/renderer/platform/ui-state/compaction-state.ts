@@ -9,6 +9,8 @@ export interface CompactionUIState {
   /** The summary as far as it has arrived. */
   streamingText: string
   summaryMessageId: string | null
+  /** What people asked for in their own words, to try it again after a failure. */
+  prompt?: string
 }
 
 const IDLE: CompactionUIState = { status: 'idle', error: null, streamingText: '', summaryMessageId: null }

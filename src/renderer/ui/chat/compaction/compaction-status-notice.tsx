@@ -17,7 +17,7 @@ interface CompactionStatusNoticeProps {
 
 /** How the summary of a chat's older messages gets on, above the box to write in. */
 export function CompactionStatusNotice({ sessionId, onViewSummary }: CompactionStatusNoticeProps) {
-  const { status, error, streamingText, summaryMessageId } = useCompactionUIState(sessionId)
+  const { status, error, streamingText, summaryMessageId, prompt } = useCompactionUIState(sessionId)
   const dismiss = () => dropCompactionUIState(sessionId)
   switch (status) {
     case 'idle':
@@ -33,7 +33,14 @@ export function CompactionStatusNotice({ sessionId, onViewSummary }: CompactionS
         />
       )
     case 'failed':
-      return <Failed error={error} onRetry={() => runCompactionWithUIState(sessionId)} onDismiss={dismiss} />
+      return (
+        <Failed
+          error={error}
+          // A chat that is not too long can be summarised, too.
+          onRetry={() => runCompactionWithUIState(sessionId, { force: true, prompt })}
+          onDismiss={dismiss}
+        />
+      )
   }
 }
 
