@@ -23,18 +23,6 @@ beforeEach(async () => {
 })
 afterEach(() => program.stop())
 
-test('the first chat that people open is there as soon as they let go of the mouse', async () => {
-  const { page } = program
-  const firstFrame = page.evaluate(async () => {
-    const isHome = () => document.querySelector('h1')?.textContent === 'What can I help you with today?'
-    while (!isHome()) await new Promise(requestAnimationFrame)
-    while (isHome()) await new Promise(requestAnimationFrame)
-    return document.querySelector('article')?.textContent ?? 'nothing'
-  })
-  await page.getByRole('button', { name: 'Short' }).first().click({ delay: 500 })
-  expect(await firstFrame).toContain('of the short chat')
-})
-
 test('nothing flashes, and what people type at once stands in the box of the chat that they turned to', async () => {
   const { page } = program
   const input = page.getByTestId('message-input')

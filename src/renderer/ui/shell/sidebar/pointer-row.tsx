@@ -6,7 +6,6 @@ import type { SessionMetaRecord } from '../../../../shared/session/session'
 import { focusMessageInput } from '../../../engine/actions/message-input'
 import { switchCurrentSession } from '../../../engine/actions/switch-session'
 import { useTranslate } from '../../../locales/translate'
-import { rendererApplication } from '../../../platform/application'
 import { AppTooltip } from '../../render/components/app-tooltip'
 import { TestId } from '../../test-ids'
 import { renameSession } from './session-actions'
@@ -60,8 +59,6 @@ export function PointerRow({ session, selected }: PointerRowProps) {
       onBlur={event => setFocused(event.currentTarget.contains(event.relatedTarget))}
       onMouseDown={event => {
         if (event.detail === 1) wasSelected.current = selected
-        // Read while the mouse is still pressed, the chat does not open empty. Why it can't be read shows when it opens.
-        rendererApplication.sessionQueryBridge.getSession(session.id).catch(() => {})
       }}
       onKeyDown={pressKey}
     >
