@@ -21,10 +21,10 @@ test('a tooltip explains a disabled button too', async () => {
   await expect.element(tooltip).not.toBeInTheDocument()
 })
 
-test('it goes with the pointer, also when its button has been shut and opened again meanwhile', async () => {
-  const send = (disabled: boolean) => (
+test('it goes when its button is shut and moves away from under the pointer', async () => {
+  const send = (isRunning: boolean) => (
     <AppTooltip label="Off it goes" openDelay={0}>
-      <button type="button" disabled={disabled}>
+      <button type="button" disabled={isRunning} style={{ marginTop: isRunning ? 200 : 0 }}>
         Send
       </button>
     </AppTooltip>
@@ -32,11 +32,7 @@ test('it goes with the pointer, also when its button has been shut and opened ag
   const { draw } = showOnPage(send(false))
   await userEvent.hover(page.getByText('Send'))
   await expect.element(tooltip).toBeVisible()
-  for (const disabled of [true, false]) {
-    draw(send(disabled))
-    await expect.poll(() => page.getByText('Send').element().matches(':disabled')).toBe(disabled)
-  }
-  await userEvent.unhover(page.getByText('Send'))
+  draw(send(true))
   await expect.element(tooltip).not.toBeInTheDocument()
 })
 
