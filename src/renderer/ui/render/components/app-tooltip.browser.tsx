@@ -36,6 +36,26 @@ test('it goes when its button is shut and moves away from under the pointer', as
   await expect.element(tooltip).not.toBeInTheDocument()
 })
 
+test('it stays away when the pointer leaves before it is drawn', async () => {
+  showOnPage(
+    <AppTooltip label="Off it goes" openDelay={500}>
+      <button type="button">Send</button>
+    </AppTooltip>,
+  )
+  await expect.element(page.getByText('Send')).toBeVisible()
+  const move = (type: string) => {
+    const event = { pointerType: 'mouse', bubbles: true, relatedTarget: document.body }
+    page.getByText('Send').element().dispatchEvent(new PointerEvent(type, event))
+  }
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  move('pointerover')
+  vi.advanceTimersByTime(500)
+  move('pointerout')
+  vi.useRealTimers()
+  await new Promise(resolve => setTimeout(resolve, 100))
+  await expect.element(tooltip).not.toBeInTheDocument()
+})
+
 test('the keyboard opens it, a screen reader reads it, Escape closes it', async () => {
   showOnPage(
     <AppTooltip label="Sends the message">

@@ -145,13 +145,16 @@ function useOpenState(own: TargetProps, behaviour: Behaviour) {
   const { openDelay } = useProps('Tooltip', { openDelay: 0 }, { openDelay: behaviour.openDelay } as TooltipProps)
   const [ownState, setOwnState] = useState(false)
   const opened = behaviour.opened ?? ownState
+  /** What was last asked for: a busy page draws it later, and the pointer may have gone by then. */
+  const asked = useRef(false)
   const timer = useRef<number>(undefined)
   const tap = useRef<{ wasOpen: boolean } | null>(null)
   useEffect(() => () => clearTimeout(timer.current), [])
 
   const change = (next: boolean) => {
     clearTimeout(timer.current)
-    if (next === opened) return
+    if (next === (behaviour.opened ?? asked.current)) return
+    asked.current = next
     if (behaviour.opened === undefined) setOwnState(next)
     behaviour.onOpenChange?.(next)
   }
