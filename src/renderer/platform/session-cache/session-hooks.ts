@@ -23,11 +23,11 @@ export function createSessionHooks(queries: SessionQueries) {
     },
 
     useArchivedSessionList() {
-      const { data, isLoading, refetch, fetchNextPage, hasNextPage, isFetchingNextPage } = useInfiniteQuery(
+      const { data, isLoading, isError, refetch, fetchNextPage, hasNextPage, isFetchingNextPage } = useInfiniteQuery(
         queries.archivedSessions,
       )
       const archivedSessionMetaList = useMemo(() => listRecords(data), [data])
-      return { archivedSessionMetaList, isLoading, refetch, fetchNextPage, hasNextPage, isFetchingNextPage }
+      return { archivedSessionMetaList, isLoading, isError, refetch, fetchNextPage, hasNextPage, isFetchingNextPage }
     },
   }
 }

@@ -16,7 +16,7 @@ const log = getLogger('archived-chats')
 /** The chats that were taken out of the list: to be read, brought back or deleted for good. */
 export function ArchivedChats() {
   const t = useTranslate()
-  const { archivedSessionMetaList, isLoading, hasNextPage, isFetchingNextPage, fetchNextPage } =
+  const { archivedSessionMetaList, isLoading, isError, refetch, hasNextPage, isFetchingNextPage, fetchNextPage } =
     rendererApplication.sessionHooks.useArchivedSessionList()
   const [isDeletingAll, setDeletingAll] = useState(false)
   const [search, setSearch] = useState('')
@@ -25,8 +25,8 @@ export function ArchivedChats() {
 
   // What is looked for may stand on a later page.
   useEffect(() => {
-    if (searched && hasNextPage && !isFetchingNextPage) void fetchNextPage()
-  }, [searched, hasNextPage, isFetchingNextPage, fetchNextPage])
+    if (searched && hasNextPage && !isFetchingNextPage && !isError) void fetchNextPage()
+  }, [searched, hasNextPage, isFetchingNextPage, isError, fetchNextPage])
 
   const deleteAll = async () => {
     const isWanted = await openDialog('confirm', {
@@ -71,7 +71,15 @@ export function ArchivedChats() {
         />
       )}
       {isLoading && <Loader className="self-center" />}
-      {!isLoading && found.length === 0 && !isFetchingNextPage && (
+      {isError && (
+        <p role="alert" className="flex items-center justify-center gap-3">
+          {t('Failed to load')}
+          <Button variant="default" onClick={() => refetch()}>
+            {t('Retry')}
+          </Button>
+        </p>
+      )}
+      {!isLoading && !isError && found.length === 0 && !isFetchingNextPage && (
         <p className="py-6 text-center text-tint-tertiary">
           {isEmpty ? t('No archived chats') : t('No results found')}
         </p>

@@ -1,6 +1,6 @@
 import NiceModal from '@ebay/nice-modal-react'
 import { beforeEach, expect, test, vi } from 'vitest'
-import { page } from 'vitest/browser'
+import { page, userEvent } from 'vitest/browser'
 import { createMessage, type Message } from '../../../../shared/session/message'
 import type { Session } from '../../../../shared/session/session'
 import { createTestApplication } from '../../../application/test-application'
@@ -96,6 +96,15 @@ test('a reset leaves the chat its model and what the agent may do; closing leave
   await saved
   await expect.poll(async () => (await read(session.id))?.settings).toEqual(kept)
   expect((await read(session.id))?.name).toBe('Untitled')
+})
+
+test('what was typed for one chat is not there when another one is opened at once', async () => {
+  const [one, other] = [await createChat(), { ...(await createChat()), name: 'Other' }]
+  void openDialog('session-settings', { session: one })
+  await field('Name').fill('Trip')
+  await userEvent.keyboard('{Escape}')
+  void openDialog('session-settings', { session: other })
+  await expect.element(field('Name')).toHaveValue('Other')
 })
 
 test('a chat that is not stored yet is handed back', async () => {

@@ -26,8 +26,12 @@ export interface SessionSettingsProperties {
 const log = getLogger('session-settings')
 
 /** The name, the instructions and the model's settings of one chat. */
-export const SessionSettings = NiceModal.create((properties: SessionSettingsProperties) => {
-  const { session, disableAutoSave = false } = properties
+export const SessionSettings = NiceModal.create((properties: SessionSettingsProperties) => (
+  // What was typed for one chat never reaches another one that is opened while the dialog fades away.
+  <Settings key={properties.session.id} {...properties} />
+))
+
+function Settings({ session, disableAutoSave = false }: SessionSettingsProperties) {
   const t = useTranslate()
   const modal = useModal()
   const isSmall = useIsSmallScreen()
@@ -117,7 +121,7 @@ export const SessionSettings = NiceModal.create((properties: SessionSettingsProp
       </AdaptiveModal.Actions>
     </AdaptiveModal>
   )
-})
+}
 
 /** The dialog has closed by now, so a failure is told with a way to try again. */
 async function store(sessionId: string, edits: SessionEdits): Promise<void> {
