@@ -1,25 +1,31 @@
 import { ActionIcon } from '@mantine/core'
 import { IconX } from '@tabler/icons-react'
-import { useNavigate, useSearch } from '@tanstack/react-router'
+import { useLocation, useNavigate, useSearch } from '@tanstack/react-router'
 import { useCallback, useMemo, useState } from 'react'
 import { getMessageText } from '../../../core/session/message-text'
+import { getRouteSessionId } from '../../../engine/actions/switch-session'
 import { initEmptyChatSession } from '../../../engine/sessions/new-session'
 import { useTranslate } from '../../../locales/translate'
 import { useSettingsStore } from '../../../platform/settings/current-settings'
 import { NEW_SESSION, useUIStore } from '../../../platform/ui-state/ui-store'
 import { Page } from '../../render/frame/page'
 import { type ChosenModel, InputBox, type SubmitPayload } from '../input/input-box'
+import { SessionInput } from '../page/session-input'
 import { CopilotPickerItem } from './copilot-picker-item'
 import { HomeIllustration } from './home-illustration'
 import { applyCopilot, beginChat, type NewChat } from './new-chat'
 import { ParlaneWelcomeCard } from './parlane-welcome-card'
 import { readRouteCopilot } from './route-copilot'
 
-/** Where a chat begins. Nothing is stored before the first message. */
+/**
+ * Where a chat begins. Nothing is stored before the first message. The page stays until the chat that people turn to is
+ * read, but what they write is for that one.
+ */
 export function HomePage() {
   const t = useTranslate()
   const isWide = useUIStore(ui => ui.widthFull)
   const { chat, model, setModel, removeCopilot } = useNewChat()
+  const openingId = useLocation({ select: getRouteSessionId })
 
   const onSubmit = useCallback((submitted: SubmitPayload) => beginChat(chat, submitted), [chat])
 
@@ -34,7 +40,11 @@ export function HomePage() {
           {chat.copilotId && <ChosenCopilot chat={chat} onRemove={removeCopilot} />}
           <ParlaneWelcomeCard className="mb-3" />
         </div>
-        <InputBox sessionId={NEW_SESSION} model={model} onSelectModel={setModel} onSubmit={onSubmit} />
+        {openingId ? (
+          <SessionInput key={openingId} sessionId={openingId} model={model} />
+        ) : (
+          <InputBox sessionId={NEW_SESSION} model={model} onSelectModel={setModel} onSubmit={onSubmit} />
+        )}
       </div>
     </Page>
   )

@@ -1,30 +1,26 @@
-import { Button } from '@mantine/core'
+import { Button, Loader } from '@mantine/core'
 import { useQuery } from '@tanstack/react-query'
 import { useParams } from '@tanstack/react-router'
 import { useSetAtom } from 'jotai'
 import { useCallback, useEffect, useMemo, useRef, useState } from 'react'
 import type { Session } from '../../../../shared/session/session'
 import { clearSessionActivity } from '../../../engine/actions/session-activity'
-import { submitNewUserMessage } from '../../../engine/messages/send-message'
-import { useGenerationStop } from '../../../engine/messages/use-stop-operation'
 import { useTranslate } from '../../../locales/translate'
 import { rendererApplication } from '../../../platform/application'
 import { currentSessionIdAtom } from '../../../platform/ui-state/current-session'
 import { navigate } from '../../../platform/ui-state/navigation'
-import { ErrorBoundary } from '../../render/frame/error-boundary'
 import { Page } from '../../render/frame/page'
-import { InputBox, type SubmitPayload } from '../input/input-box'
-import { runAction } from '../message-actions/run-action'
 import { MessageList, type MessageListHandle } from '../message-list/message-list'
 import { useSessionLockState } from '../session-effects/use-session-lock-state'
 import { ThreadHistoryDrawer } from '../threads/thread-history-drawer'
 import { EmptyPage } from './empty-page'
 import { FailedConversation } from './failed-conversation'
+import { SessionInput } from './session-input'
 import { SessionMenu } from './session-menu'
 import { SessionTitle } from './session-title'
 
-/** How long the last chat stays in sight while the next one is read, so that nothing flashes. */
-const LONGEST_LOOK_BACK_MILLISECONDS = 1000
+/** People who wait longer for a chat are told that it is on its way. */
+const PATIENCE_MILLISECONDS = 1000
 
 /** One chat: its messages, and below them the box to write in. */
 export function SessionPage() {
@@ -33,82 +29,78 @@ export function SessionPage() {
   const { data: name, isError, refetch } = useSessionPart(sessionId, session => session?.name ?? null)
   useOpenedSession(sessionId, typeof name === 'string')
 
-  const title = useLastWhileWaiting(name ?? undefined)
+  const title = useLast(name ?? undefined)
+  const isLate = useIsLate(name === undefined)
   if (name === null) return <ConversationNotFound />
   if (name === undefined && isError) return <FailedConversation sessionId={sessionId} onRetry={refetch} />
   return (
     <Page
-      title={title !== undefined && <SessionTitle sessionId={sessionId} name={title} />}
+      title={title !== undefined && !isLate && <SessionTitle sessionId={sessionId} name={title} />}
       right={<SessionMenu key={sessionId} sessionId={sessionId} />}
     >
-      <Chat sessionId={sessionId} />
+      <Chat sessionId={sessionId} isLate={isLate} />
     </Page>
   )
 }
 
 /**
- * Drawn again for every piece of a reply, but not what it holds: the same chat gives the same properties. People can
- * write before the chat is read.
+ * Drawn again for every piece of a reply, but not what it holds: the same chat gives the same properties. Until the chat
+ * is read, the last one stays in sight, so that nothing flashes, and people can write already.
  */
-function Chat({ sessionId }: { sessionId: string }) {
+function Chat({ sessionId, isLate }: { sessionId: string; isLate: boolean }) {
   const { session } = rendererApplication.sessionHooks.useSession(sessionId)
-  const shown = useLastWhileWaiting(session ?? undefined)
+  const shown = useLast(session ?? undefined)
   const sessionLocks = useSessionLockState(shown)
-  const { requestStop, status } = useGenerationStop(sessionId)
   const list = useRef<MessageListHandle>(null)
   const { provider, modelId } = shown?.settings ?? {}
   const model = useMemo(() => (provider && modelId ? { provider, modelId } : undefined), [provider, modelId])
 
-  const onSubmit = useCallback(
-    async ({ constructedMessage, needGenerating, onUserMessageReady }: SubmitPayload) => {
-      const { autoScrollNewMessagesToTop } = rendererApplication.settings.getSettings()
-      list.current?.setIsNewMessage(autoScrollNewMessagesToTop)
-      list.current?.scrollToBottom('auto')
-      await submitNewUserMessage(sessionId, { newUserMsg: constructedMessage, needGenerating, onUserMessageReady })
-    },
-    [sessionId],
-  )
-  const onSelectModel = useCallback(
-    (provider: string, modelId: string) => {
-      const choose = runAction(() =>
-        rendererApplication.sessions.updateSession(sessionId, chat => ({
-          ...chat,
-          settings: { ...chat.settings, provider, modelId },
-        })),
-      )
-      choose()
-    },
-    [sessionId],
-  )
+  const makeRoomForMessage = useCallback(() => {
+    const { autoScrollNewMessagesToTop } = rendererApplication.settings.getSettings()
+    list.current?.setIsNewMessage(autoScrollNewMessagesToTop)
+    list.current?.scrollToBottom('auto')
+  }, [])
   const viewMessage = useCallback((messageId: string) => void list.current?.scrollToMessage(messageId), [])
   return (
     <div className="flex h-full flex-col">
-      <div className="min-h-0 flex-1" inert={!session}>
-        {shown && (
-          <MessageList
-            key={shown.id}
-            ref={list}
-            currentSession={shown}
-            sessionLocks={sessionLocks}
-            className="h-full"
-          />
-        )}
+      <div className="relative min-h-0 flex-1">
+        <div className={`h-full ${isLate ? 'opacity-30 transition-opacity' : ''}`} inert={!session}>
+          {shown && (
+            <MessageList
+              key={shown.id}
+              ref={list}
+              currentSession={shown}
+              sessionLocks={sessionLocks}
+              className="h-full"
+            />
+          )}
+        </div>
+        {(isLate || !shown) && <ChatOnItsWay />}
       </div>
-      <ErrorBoundary name="session-inputbox" resetKey={sessionId}>
-        <InputBox
-          key={sessionId}
-          sessionId={sessionId}
-          sessionType={session?.type}
-          model={model}
-          lockState={session ? sessionLocks : undefined}
-          onSelectModel={onSelectModel}
-          onSubmit={onSubmit}
-          onStopGenerating={requestStop}
-          stopGenerationStatus={status}
-          onViewCompactionSummary={viewMessage}
-        />
-      </ErrorBoundary>
+      <SessionInput
+        key={sessionId}
+        sessionId={sessionId}
+        sessionType={session?.type}
+        model={model}
+        lockState={session ? sessionLocks : undefined}
+        onSend={makeRoomForMessage}
+        onViewCompactionSummary={viewMessage}
+      />
       <ThreadHistoryDrawer sessionId={sessionId} />
+    </div>
+  )
+}
+
+/** It comes into sight slowly: most chats are there before anybody sees it. */
+function ChatOnItsWay() {
+  const t = useTranslate()
+  return (
+    <div
+      role="status"
+      aria-label={t('Loading...')}
+      className="absolute inset-0 grid place-content-center transition-opacity duration-500 starting:opacity-0"
+    >
+      <Loader color="parlane-tertiary" />
     </div>
   )
 }
@@ -122,21 +114,24 @@ function ConversationNotFound() {
   )
 }
 
-/** While there is no value, the last one for a moment. */
-function useLastWhileWaiting<Value>(value: Value | undefined): Value | undefined {
+/** While there is no value, the last one. */
+function useLast<Value>(value: Value | undefined): Value | undefined {
   const last = useRef(value)
   if (value !== undefined) last.current = value
-  const isWaiting = value === undefined
-  const [isLongWait, setLongWait] = useState(false)
+  return last.current
+}
+
+function useIsLate(isWaiting: boolean): boolean {
+  const [isLate, setLate] = useState(false)
   useEffect(() => {
     if (!isWaiting) return undefined
-    const timer = setTimeout(() => setLongWait(true), LONGEST_LOOK_BACK_MILLISECONDS)
+    const timer = setTimeout(() => setLate(true), PATIENCE_MILLISECONDS)
     return () => {
       clearTimeout(timer)
-      setLongWait(false)
+      setLate(false)
     }
   }, [isWaiting])
-  return value ?? (isLongWait ? undefined : last.current)
+  return isLate && isWaiting
 }
 
 function useOpenedSession(sessionId: string, isThere: boolean): void {

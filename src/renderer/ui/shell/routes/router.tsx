@@ -8,7 +8,9 @@ import {
   Navigate,
   type NavigateOptions,
 } from '@tanstack/react-router'
+import { withTimeout } from 'es-toolkit'
 import { loadModels } from '../../../models/dependencies/create-model'
+import { rendererApplication } from '../../../platform/application'
 import { registerNavigation } from '../../../platform/ui-state/navigation'
 import { registerSettingsNavigation } from '../../../platform/ui-state/settings-navigation'
 import { registerSharedDialogs } from '../../render/components/dialogs/register-shared-dialogs'
@@ -39,6 +41,7 @@ const homeRoute = createRoute({
 const sessionRoute = createRoute({
   getParentRoute,
   path: '/session/$sessionId',
+  beforeLoad: ({ params }) => stayOnHomePage(params.sessionId),
   component: SessionPage,
 })
 
@@ -62,6 +65,15 @@ export const router = createRouter({
   ...searchOfTexts,
   defaultNotFoundComponent: () => <Navigate to="/" replace />,
 })
+
+const LONGEST_STAY_MILLISECONDS = 1000
+
+/** Until the chat is read, which would come up empty. After a while its own page tells that it is on its way. */
+async function stayOnHomePage(sessionId: string): Promise<void> {
+  if (router.state.resolvedLocation?.pathname !== '/') return
+  const read = () => rendererApplication.sessionQueryBridge.getSession(sessionId)
+  await withTimeout(read, LONGEST_STAY_MILLISECONDS).catch(() => {}) // That page also tells what went wrong.
+}
 
 /** Goes to a path that is put together at run time, such as that of a chat. */
 export function navigateToDynamicPath(target: Pick<NavigateOptions, 'to' | 'search' | 'mask' | 'replace'>): void {
