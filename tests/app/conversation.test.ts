@@ -174,7 +174,8 @@ test.each([2, 2000])(
     ]
     const stored = {
       name: 'Where to?',
-      settings: { provider: 'orvenna', modelId: 'gpt-6-luna' },
+      // A summary first would close the chat to everything else.
+      settings: { provider: 'orvenna', modelId: 'gpt-6-luna', autoCompaction: false },
       messages: [
         ...earlier,
         { id: 'u1', role: 'user' as const, ...words('Where to?') },
