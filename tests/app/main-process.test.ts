@@ -50,7 +50,7 @@ test('a damaged key of all secrets is told, and they are back once it is mended'
   const damaged = await startProgram({ userData })
   const notice = damaged.page.getByText('The file that unlocks your saved keys and passwords is damaged')
   const [, aside] = /in the place of (.*) and restart/.exec((await notice.textContent()) ?? '') ?? []
-  expect(await apiKey(damaged.page)).toBeUndefined()
+  expect(await apiKey(damaged.page)).toBeFalsy()
   await damaged.stop()
   writeFileSync(aside ?? '', sound)
 

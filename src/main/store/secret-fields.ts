@@ -49,8 +49,9 @@ export class SecretFields {
   seal(content: Content): Content {
     const unopened = new Map<string, string>()
     const file = changeSecrets(content, (value, place) => {
-      if (isSealed(value) || value === '') return value
-      if (value !== undefined && value !== null) return this.box.seal(JSON.stringify(value))
+      if (isSealed(value)) return value
+      // An empty text is what the page makes of a key that it could not read.
+      if (value !== undefined && value !== null && value !== '') return this.box.seal(JSON.stringify(value))
       const sealed = this.unopened.get(place)
       if (sealed) unopened.set(place, sealed)
       return sealed ?? value

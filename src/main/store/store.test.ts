@@ -88,10 +88,12 @@ describe('secrets', () => {
     expect(JSON.stringify(read)).not.toMatch(/SECRET|sealed/)
     expect(read.providers.orvenna).toEqual({ apiHost: 'https://a.example', models: [{ modelId: 'm' }] })
 
-    // The page stores what it read, with one new key, one provider gone and the servers in another order.
+    // The page stores what it read, with one new key, an empty one where it found none, one provider gone and the
+    // servers in another order.
     const { bedrock: _, ...providers } = read.providers
     await locked.set('settings', {
       ...read,
+      serviceKey: '',
       providers: { ...providers, orvenna: { ...providers.orvenna, apiKey: 'new' } },
       mcp: { ...read.mcp, servers: [...read.mcp.servers].reverse() },
     })
