@@ -1,7 +1,7 @@
 import { IconChevronDown, IconChevronsDown, IconChevronsUp, IconChevronUp } from '@tabler/icons-react'
 import { memo, useEffect, useRef, useState } from 'react'
 import { useTranslate } from '../../../locales/translate'
-import { useUIStore } from '../../../platform/ui-state/ui-store'
+import { useIsAtEnd } from '../message-list/use-is-at-end'
 import './minimap.css'
 
 interface MessageNavigationProps {
@@ -19,7 +19,7 @@ const STAY_MILLISECONDS = 2000
  */
 export const MessageNavigation = memo((ways: MessageNavigationProps) => {
   const t = useTranslate()
-  const isAtBottom = useUIStore(ui => ui.messageScrollingAtBottom)
+  const isAtEnd = useIsAtEnd()
   const [isOpen, setOpen] = useState(false)
   const timer = useRef<number>(undefined)
   useEffect(() => () => clearTimeout(timer.current), [])
@@ -41,7 +41,7 @@ export const MessageNavigation = memo((ways: MessageNavigationProps) => {
     // biome-ignore lint/a11y/noStaticElementInteractions: this only shows its buttons
     <div
       className="message-navigation"
-      data-form={isOpen ? 'open' : isAtBottom ? 'hidden' : 'folded'}
+      data-form={isOpen ? 'open' : isAtEnd ? 'hidden' : 'folded'}
       onPointerEnter={open}
       onPointerLeave={closeSoon}
       onFocus={open}
