@@ -52,7 +52,7 @@ test('from a fresh profile to the first answer', async () => {
   await expect.poll(focused).toBe('TEXTAREA')
 
   await find('model-selector-trigger').click()
-  await page.getByText('Claude Opus 5').click()
+  await find('model-option-name').getByText('Claude Opus 5').click()
   await field().fill('What is **new**?')
   await field().press('Enter')
   await expect.poll(() => answer().innerText()).toContain('What is new?')
