@@ -184,8 +184,10 @@ test.each([2, 2000])(
       messageForksHash: { u1: { position: 1, createdAt: 1, lists: branches } },
     }
     for (const delay of [0, 100]) {
-      await storeChats(page, [stored])
-      await chat.open('#/session/chat-0')
+      // A chat of its own, as the page still writes the last one while it goes.
+      const id = `${size}-${delay}`
+      await storeChats(page, [{ ...stored, id }])
+      await chat.open(`#/session/${id}`)
       await chat.see(messages => messages.at(-1)?.text === 'Oslo')
       service.script('By train')
       await page.getByTestId(TestId.chat.messageInput).fill('How?')
