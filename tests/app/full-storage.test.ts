@@ -59,7 +59,11 @@ test('a full disk is named, and what waits for it is stored when there is room a
     }, length)
   const fill = (room: number) => {
     const { bavail, bsize } = statfsSync(disk)
-    writeFileSync(join(disk, 'fill'), Buffer.alloc(bavail * bsize - room))
+    try {
+      writeFileSync(join(disk, 'fill'), Buffer.alloc(bavail * bsize - room))
+    } catch (error) {
+      if ((error as NodeJS.ErrnoException).code !== 'ENOSPC') throw error // the browser was quicker: as full as it gets
+    }
   }
   try {
     expect(await write(10_000)).toBeUndefined()
