@@ -154,6 +154,9 @@ test('with the keyboard alone a chat is found, renamed, moved, pinned and archiv
 
   await page.keyboard.press('Space')
   await told('Chat three: 5 / 6')
+  // The keys move it from the place where it was drawn.
+  await page.locator('.session-overlay').waitFor()
+  await page.evaluate(() => new Promise(drawn => requestAnimationFrame(() => requestAnimationFrame(drawn))))
   await page.keyboard.press('ArrowUp')
   await told('Chat three: 4 / 6')
   await page.keyboard.press('Space')
@@ -186,6 +189,7 @@ describe('with a finger, on a small screen', () => {
   afterAll(() => touches?.send('Emulation.setTouchEmulationEnabled', { enabled: false }))
 
   const touch = async (type: 'touchStart' | 'touchMove', target: Locator) => {
+    if (type === 'touchStart') await target.click({ trial: true }) // waits until it has come to rest
     const touchPoints = [await centerOf(target)]
     await touches.send('Input.dispatchTouchEvent', { type, touchPoints })
   }
