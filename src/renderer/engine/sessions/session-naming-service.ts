@@ -13,17 +13,10 @@ import {
 import { nameConversation } from '../../core/session/name-conversation'
 import { SessionNotFoundError } from '../../core/session/session-errors'
 import type { TextRequest } from './ask-for-text'
-import type { SessionUpdateOptions } from './session-service'
+import type { SessionUpdater } from './session-service'
 
 export interface SessionNamingOptions {
-  sessions: {
-    getSession(id: string): Promise<Session | null>
-    updateSessionWithMessages(
-      id: string,
-      update: (session: Session) => Session,
-      options: SessionUpdateOptions,
-    ): Promise<Session>
-  }
+  sessions: SessionUpdater
   settings: { getSettings(): Settings }
   askForText(request: TextRequest): Promise<string>
   reportUnexpectedError(error: unknown): void

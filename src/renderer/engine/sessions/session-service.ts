@@ -45,6 +45,16 @@ export interface SessionUpdateOptions {
   clearRecoveryArchive?: boolean
 }
 
+/** What services need that read a session and change it. */
+export interface SessionUpdater {
+  getSession(id: string): Promise<Session | null>
+  updateSessionWithMessages(
+    id: string,
+    update: (session: Session) => Session,
+    options: SessionUpdateOptions,
+  ): Promise<Session>
+}
+
 declare module '../../platform/application' {
   interface RendererApplication {
     sessions: SessionService

@@ -15,17 +15,10 @@ import {
   switchThread,
 } from '../../core/session/threads'
 import type { CopySource } from './copy-session'
-import type { SessionUpdateOptions } from './session-service'
+import type { SessionUpdater } from './session-service'
 
 export interface ThreadServiceOptions {
-  sessions: {
-    getSession(id: string): Promise<Session | null>
-    updateSessionWithMessages(
-      id: string,
-      update: (session: Session) => Session,
-      options: SessionUpdateOptions,
-    ): Promise<Session>
-  }
+  sessions: SessionUpdater
   /** Ends the replies among the messages, which people no longer see. */
   cancelMessages(sessionId: string, messages: readonly Message[]): void
   copySession(source: CopySource): Promise<Session>
