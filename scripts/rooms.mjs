@@ -25,7 +25,7 @@ export const orders = {
     ],
   ],
   'src/renderer/engine': [
-    ['sessions', 'tokens', 'context', 'compaction', 'actions', 'generation', 'messages', 'queue'],
+    ['sessions', 'tokens', 'attachments', 'context', 'compaction', 'actions', 'generation', 'messages', 'queue'],
   ],
   'src/renderer/ui': [['test-ids', 'styles', 'render', 'chat', 'settings', 'shell']],
 }
@@ -33,7 +33,20 @@ export const orders = {
 /** Packages that only some rooms may use. */
 export const packages = [
   {
-    names: ['ws', 'x11', 'undici', '@napi-rs/keyring', '@jellybrick/dbus-next', 'open', ...builtinModules],
+    names: [
+      '@anthropic-ai/sandbox-runtime',
+      '@jellybrick/dbus-next',
+      '@napi-rs/keyring',
+      '@vscode/ripgrep',
+      'chardet',
+      'open',
+      'pdfjs-dist',
+      'shell-env',
+      'undici',
+      'ws',
+      'x11',
+      ...builtinModules,
+    ],
     rooms: ['src/main'],
   },
   {
