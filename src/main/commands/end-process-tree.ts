@@ -1,0 +1,84 @@
+// Starts programs so that each can be ended with all that it started. They end with this program too, however it ends.
+import { type ChildProcess, execFile, spawn } from 'node:child_process'
+import { randomUUID } from 'node:crypto'
+import type { Socket } from 'node:net'
+import { promisify } from 'node:util'
+
+export interface ProcessTreeOptions {
+  /** Must exist. */
+  cwd?: string
+  env?: NodeJS.ProcessEnv
+  /** How long programs may take to end by themselves, in milliseconds. */
+  grace?: number
+  /** Node's outputs are sockets, which scripts can't open as "/dev/stderr". Pipes can be opened, but cost a copy. */
+  pipes?: boolean
+}
+
+export interface ProcessTree {
+  /** Has the program's id, streams and exit code. One that isn't there ends with 127 and says so on its error output. */
+  root: ChildProcess
+  /** Ends the program and all that it started; done when nothing of it runs. */
+  end(): Promise<void>
+  /** For a program that has ended by itself: what it left in the background runs on, but no longer than this program. */
+  release(): void
+}
+
+export function startProcessTree(command: readonly string[], options: ProcessTreeOptions = {}): ProcessTree {
+  const { cwd, env = process.env, grace = 3000, pipes = false } = options
+  if (process.platform === 'win32') return startOnWindows(command, { cwd, env })
+  const settings = [`PARLANE_COMMAND=${randomUUID()}`, String(Math.ceil(grace / 100)), pipes ? 'pipes' : '']
+  const root = spawn('bash', ['-c', LIFELINE, 'command', ...settings, ...command], {
+    cwd,
+    env,
+    detached: true, // a process group of its own
+    stdio: ['pipe', 'pipe', 'pipe', 'pipe'],
+  })
+  const line = root.stdio?.[3] as Socket | undefined // missing when nothing could be started
+  const gone = new Promise<void>(resolve => (line ? line.once('close', () => resolve()) : resolve()))
+  line?.on('error', () => {}) // the other end has gone, which is what "close" tells
+  line?.resume().unref()
+  return {
+    root,
+    end() {
+      line?.ref().end()
+      return gone
+    },
+    release: () => void (line?.writable && line.write('\n')),
+  }
+}
+
+/**
+ * The program hangs on a line to this one, and a watcher holds the other end. When the line breaks, for whatever reason,
+ * the watcher ends everything and then lets go of the line. A line feed says that the program has ended by itself.
+ *
+ * The watcher stays in the program's process group. Programs that left the group, as those below `timeout` do, are found
+ * by a mark in their environment.
+ */
+const LIFELINE = `
+mark=$1 patience=$2 pipes=$3
+shift 3
+{
+  PATH=$PATH:/usr/bin:/bin
+  marked() { grep -lszxF "$mark" /proc/[0-9]*/environ | cut -d/ -f3; }
+  trap '' TERM
+  while read -r _ <&3; do [ "$(marked)" ] || exit; done
+  kill -TERM -$$
+  kill -TERM $(marked)
+  for ((i = 0; i < patience; i++)); do sleep .1; [ "$(marked)" ] || break; done
+  for _ in {1..50}; do left=$(marked); [ "$left" ] || break; kill -KILL $left; sleep .02; done
+  kill -KILL -$$
+} </dev/null >/dev/null 2>&1 &
+exec 3<&-
+[ "$pipes" ] && exec > >(trap '' TERM; exec cat) 2> >(trap '' TERM; exec cat >&2)
+export "$mark"
+exec "$@"
+`
+
+function startOnWindows([program = '', ...args]: readonly string[], options: ProcessTreeOptions): ProcessTree {
+  const root = spawn(program, args, { ...options, windowsHide: true })
+  const end = async () => {
+    if (root.pid === undefined || root.exitCode !== null) return
+    await promisify(execFile)('taskkill', ['/PID', String(root.pid), '/T', '/F']).catch(() => {}) // it has just ended
+  }
+  return { root, end, release: () => {} }
+}
