@@ -1,0 +1,82 @@
+// What a model reads of a tool's result. Stored conversations hold these texts, so their wording stays.
+
+export const EMPTY_TOOL_OUTPUT_TEXT = '[Tool returned no output.]'
+
+interface TextOutput {
+  type: 'text'
+  value: string
+}
+
+/** For a tool's `toModelOutput`. Services refuse empty results, so a blank one says that it is empty. */
+export function toTextModelOutput(format: (output: unknown) => string, { emptyFallback = '' } = {}) {
+  return ({ output }: { output: unknown }): TextOutput => {
+    const text = format(output)
+    return { type: 'text', value: text.trim() ? text : emptyFallback || EMPTY_TOOL_OUTPUT_TEXT }
+  }
+}
+
+export function contentOrErrorText(output: unknown): string {
+  if (typeof output === 'string') return output
+  const record = asRecord(output)
+  const error = stringField(record, 'error')
+  if (error !== undefined) {
+    const code = stringField(record, 'errorCode')
+    return code === undefined ? `Error: ${error}` : `Error code: ${code}\n\nError: ${error}`
+  }
+  return stringField(record, 'content') ?? asJson(output)
+}
+
+export function formatMemoryOutput(output: unknown): string {
+  const record = asRecord(output)
+  const error = stringField(record, 'error')
+  return error === undefined ? (stringField(record, 'message') ?? asJson(output)) : `Error: ${error}`
+}
+
+export function formatDownloadOutput(output: unknown): string {
+  const record = asRecord(output)
+  const [name, path] = [stringField(record, 'display_name'), stringField(record, 'file_path')]
+  if (stringField(record, 'error') !== undefined || name === undefined || path === undefined)
+    return contentOrErrorText(output)
+  return `Status: download ready\nName: ${name}\nPath: ${path}`
+}
+
+export function formatInstallSkillOutput(output: unknown): string {
+  const record = asRecord(output)
+  const error = stringField(record, 'error')
+  if (error !== undefined) return `Error: ${error}`
+  const message = stringField(record, 'message')
+  if (message === undefined) return asJson(output)
+  return message ? `Status: success\nMessage: ${message}` : 'Skill installation completed.'
+}
+
+/** A list of results, each with a blank line before the next. */
+export function formatArrayOutput(
+  output: unknown,
+  formatItem: (item: Record<string, unknown>, index: number) => string,
+): string {
+  if (!Array.isArray(output)) return contentOrErrorText(output)
+  if (output.length === 0) return 'No results found.'
+  return output
+    .map((item, index) => {
+      const record = asRecord(item)
+      return record ? formatItem(record, index) : String(item)
+    })
+    .join('\n\n')
+}
+
+export function asRecord(value: unknown): Record<string, unknown> | undefined {
+  const isRecord = typeof value === 'object' && value !== null && !Array.isArray(value)
+  return isRecord ? (value as Record<string, unknown>) : undefined
+}
+
+export function stringField(record: Record<string, unknown> | undefined, key: string): string | undefined {
+  const value = record?.[key]
+  return typeof value === 'string' ? value : undefined
+}
+
+export function numberField(record: Record<string, unknown> | undefined, key: string): number | undefined {
+  const value = record?.[key]
+  return typeof value === 'number' ? value : undefined
+}
+
+const asJson = (value: unknown) => JSON.stringify(value) ?? String(value)
