@@ -1,8 +1,10 @@
 import { getDefaultStore } from 'jotai'
-import { expect, test } from 'vitest'
+import { describe, expect, test } from 'vitest'
 import { getCompactionUIState, setCompactionUIState } from './compaction-state'
+import type { PreprocessedFile } from './draft-files'
 import {
   cleanupSessionAtomCache,
+  Draft,
   getDraft,
   getPreConstructedMessages,
   inputBoxPreConstructedMessageFamily,
@@ -17,7 +19,7 @@ test('whoever only reads a draft sees each change, also after it has moved to an
   const stop = getDefaultStore().sub(inputBoxPreConstructedMessageFamily('a'), () => watched.push(read('a').text))
   draft.setText('Look')
   draft.fillPicture(draft.reservePicture(), 'picture:1')
-  expect(read('new')).toMatchObject({ text: 'Look', pictureKeys: ['picture:1'], attachments: [] })
+  expect(read('new')).toMatchObject({ text: 'Look', pictureKeys: ['picture:1'], files: [] })
   expect(read('new')).toBe(read('new'))
 
   moveDraft('new', 'a')
@@ -38,4 +40,70 @@ test('a draft goes with its chat', () => {
   expect(getDraft('b').text).toBe('')
   expect(getCompactionUIState('b').status).toBe('idle')
   expect(getPreConstructedMessages().flatMap(({ pictureKeys }) => pictureKeys)).toContain('picture:c')
+})
+
+describe('files', () => {
+  const notes = new File(['a'], 'notes.md', { lastModified: 1 })
+
+  /** Prepares files, each of which waits until the test says what becomes of it. */
+  function startPreparing() {
+    const begun: { signal: AbortSignal; finish(result?: Partial<PreprocessedFile>): Promise<void> }[] = []
+    const prepare = (file: File, signal: AbortSignal) =>
+      new Promise<PreprocessedFile>(resolve => {
+        const finish = async (result = {}) => resolve({ file, content: 'a', storageKey: 'text', ...result })
+        begun.push({ signal, finish })
+      })
+    return { begun, prepare }
+  }
+  const describeFiles = ({ files }: Draft) => files.map(({ status, prepared }) => [status, prepared?.content])
+
+  test('one that is still being prepared goes along into the chat that is made', async () => {
+    const { begun, prepare } = startPreparing()
+    getDraft('new').addFile(notes, prepare)
+    moveDraft('new', 'made')
+    await begun[0]?.finish()
+    expect(describeFiles(getDraft('made'))).toEqual([['completed', 'a']])
+    expect(read('made').preprocessedFiles).toMatchObject([{ file: notes }])
+    expect(getDraft('new').files).toEqual([])
+  })
+
+  test('one that is removed and attached again at once gets no late result', async () => {
+    const { begun, prepare } = startPreparing()
+    const draft = new Draft('removed')
+    draft.addFile(notes, prepare)
+    draft.removeFile(draft.files[0]?.key ?? '')
+    expect([begun[0]?.signal.aborted, draft.isPreparing]).toEqual([true, false])
+    draft.addFile(notes, prepare)
+    await begun[0]?.finish({ error: 'AbortError' })
+    expect(describeFiles(draft)).toEqual([['processing', undefined]])
+    await begun[1]?.finish()
+    expect(describeFiles(draft)).toEqual([['completed', 'a']])
+  })
+
+  test('one that is attached twice stands there once, with its latest result', async () => {
+    const { begun, prepare } = startPreparing()
+    const draft = new Draft('twice')
+    draft.addFile(notes, prepare)
+    draft.addFile(notes, prepare)
+    expect(begun).toHaveLength(1)
+    await begun[0]?.finish({ error: 'file_preprocess_failed' })
+    draft.addFile(new File(['a'], 'notes.md', { lastModified: 1 }), prepare)
+    await begun[1]?.finish()
+    expect(describeFiles(draft)).toEqual([['completed', 'a']])
+    expect(draft.record.preprocessedFiles).toHaveLength(1)
+  })
+
+  test('only what was sent leaves the draft, and the next message is another one', async () => {
+    const { begun, prepare } = startPreparing()
+    const draft = new Draft('sent')
+    draft.addFile(notes, prepare)
+    await begun[0]?.finish()
+    const { draftMessageId, preprocessedFiles, complete } = draft.submit()
+    expect([draftMessageId, preprocessedFiles.length]).toEqual([expect.any(String), 1])
+    const more = new File(['b'], 'more.md')
+    draft.addFile(more, prepare)
+    complete()
+    expect(draft.files.map(({ file }) => file)).toEqual([more])
+    expect(draft.submit().draftMessageId).not.toBe(draftMessageId)
+  })
 })

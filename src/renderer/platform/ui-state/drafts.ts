@@ -5,7 +5,15 @@
 import { type Atom, atom, getDefaultStore } from 'jotai'
 import { getLogger } from '../logging/logger'
 import { beforeClosing } from '../storage/closing'
+import { getFileUniqKey } from '../storage/storage-keys'
 import { dropCompactionUIState } from './compaction-state'
+import {
+  clearFilePreprocessing,
+  completeFilePreprocessing,
+  type DraftFile,
+  markFileProcessing,
+  type PreprocessedFile,
+} from './draft-files'
 import { defaultPreConstructedMessageState, type PreConstructedMessage } from './pre-constructed-message'
 import { NEW_SESSION } from './ui-store'
 import { withoutSubmitted } from './without-submitted'
@@ -20,21 +28,27 @@ export interface DraftPicture {
 }
 
 /** All that one draft holds. */
-interface DraftContent extends Omit<PreConstructedMessage, 'pictureKeys'> {
+interface DraftContent {
+  draftMessageId?: string
+  text: string
   pictures: readonly DraftPicture[]
+  files: readonly DraftFile[]
 }
 
+/** Reads a file for a message. It ends promptly when the signal fires, and never rejects: a failure is a result. */
+export type PrepareFile = (file: File, signal: AbortSignal) => Promise<PreprocessedFile>
+
 /** A message on its way into the chat. */
-export interface Submission {
+export interface Submission
+  extends Pick<PreConstructedMessage, 'draftMessageId' | 'pictureKeys' | 'preprocessedFiles'> {
   text: string
-  pictureKeys: readonly string[]
   /** It is stored: what it holds leaves the draft, what was added since stays. */
   complete(): void
   /** Nothing more comes of it. */
   end(): void
 }
 
-const EMPTY: DraftContent = { ...defaultPreConstructedMessageState, pictures: [] }
+const EMPTY: DraftContent = { text: '', pictures: [], files: [] }
 
 type TextChange = (text: string) => string
 
@@ -92,6 +106,9 @@ export class Draft {
   private content: DraftContent
   private known: { content: DraftContent; record: PreConstructedMessage } | undefined
   private submission: Submission | undefined
+  private readonly preparations = new WeakMap<DraftFile, AbortController>()
+  /** How many lots of files are still being looked up. */
+  private arriving = 0
   private writing: ReturnType<typeof setTimeout> | undefined
   /** While an input method composes a word, changes from elsewhere would break it off: they wait here. */
   private waiting: TextChange[] | undefined
@@ -112,12 +129,30 @@ export class Draft {
     return this.content.pictures
   }
 
+  get files(): readonly DraftFile[] {
+    return this.content.files
+  }
+
+  /** Something of it is not ready to be sent yet. */
+  get isPreparing(): boolean {
+    const { pictures, files } = this
+    return (
+      this.arriving > 0 ||
+      pictures.some(({ storageKey }) => !storageKey) ||
+      files.some(({ status }) => status === 'processing')
+    )
+  }
+
   /** The same as long as nothing changes. */
   get record(): PreConstructedMessage {
     if (this.known?.content !== this.content) {
       const { pictures, ...content } = this.content
-      const pictureKeys = pictures.flatMap(({ storageKey }) => storageKey ?? [])
-      this.known = { content: this.content, record: { ...content, pictureKeys } }
+      const record = {
+        ...content,
+        pictureKeys: pictures.flatMap(({ storageKey }) => storageKey ?? []),
+        preprocessedFiles: content.files.flatMap(({ prepared }) => prepared ?? []),
+      }
+      this.known = { content: this.content, record }
     }
     return this.known.record
   }
@@ -179,17 +214,61 @@ export class Draft {
     this.change({ pictures: this.pictures.filter(picture => picture.id !== id) })
   }
 
+  // Files
+
+  /** Messages wait for what is still on its way into the draft. */
+  async awaitFiles<Found>(looking: Promise<Found>): Promise<Found> {
+    this.arriving++
+    this.notify()
+    try {
+      return await looking
+    } finally {
+      this.arriving--
+      this.notify()
+    }
+  }
+
+  /** Has the file prepared, anew when it is attached already. */
+  addFile(file: File, prepare: PrepareFile): void {
+    const waiting: DraftFile = { key: getFileUniqKey(file), file, status: 'processing' }
+    if (this.files.some(({ key, status }) => key === waiting.key && status === 'processing')) return
+    const preparation = new AbortController()
+    this.preparations.set(waiting, preparation)
+    const { draftMessageId = crypto.randomUUID() } = this.content
+    this.change({ draftMessageId, files: markFileProcessing(this.files, waiting) })
+    prepare(file, preparation.signal).then(prepared =>
+      this.change({ files: completeFilePreprocessing(this.files, waiting, prepared) }),
+    )
+  }
+
+  /** Its preparation ends as well. */
+  removeFile(key: string): void {
+    this.endPreparations(this.files.filter(file => file.key === key))
+    this.change({ files: clearFilePreprocessing(this.files, key) })
+  }
+
+  private endPreparations(files: readonly DraftFile[]): void {
+    for (const file of files) this.preparations.get(file)?.abort()
+  }
+
   // The way into a chat
 
   submit(text = this.text): Submission {
-    const { pictures } = this
+    const { pictures, files, record } = this
+    const { draftMessageId, pictureKeys, preprocessedFiles } = record
     const submission: Submission = {
+      draftMessageId,
       text,
-      pictureKeys: pictures.flatMap(({ storageKey }) => storageKey ?? []),
+      pictureKeys,
+      preprocessedFiles,
       complete: () => {
         this.changeText(current => withoutSubmitted(current, text))
         this.store() // At once: what was sent must not come back with the next start.
-        this.change({ pictures: this.pictures.filter(picture => !pictures.includes(picture)) })
+        this.change({
+          draftMessageId: undefined,
+          pictures: this.pictures.filter(picture => !pictures.includes(picture)),
+          files: this.files.filter(file => !files.includes(file)),
+        })
       },
       end: () => {
         if (this.submission !== submission) return // Others have been sent since.
@@ -204,6 +283,7 @@ export class Draft {
 
   /** The chat is gone, and nobody will ask for it. */
   clear(): void {
+    this.endPreparations(this.files)
     this.content = EMPTY
     this.notify()
     this.store()

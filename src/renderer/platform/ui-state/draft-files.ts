@@ -1,0 +1,44 @@
+// The files of a draft and how far their preparation has come. Each operation gives a new list, or the same one when it
+// changes nothing.
+import type { MessageFile } from '../../../shared/session/message'
+
+export interface DraftFile {
+  /** Its text is stored under this key. */
+  key: string
+  file: File
+  status: PreprocessingStatus
+  /** Missing while it is being prepared. */
+  prepared?: PreprocessedFile
+}
+
+export type PreprocessingStatus = 'processing' | 'completed' | 'error'
+
+export interface PreprocessedFile extends Partial<Omit<MessageFile, 'id' | 'name' | 'fileType' | 'url'>> {
+  file: File
+  /** The parsed text, which is stored under `storageKey`; both are empty after a failure. */
+  content: string
+  storageKey: string
+  /** An error code. */
+  error?: string
+}
+
+/** Takes the place of the same file, which is then prepared anew. */
+export function markFileProcessing(files: readonly DraftFile[], waiting: DraftFile): readonly DraftFile[] {
+  const isSame = ({ key }: DraftFile) => key === waiting.key
+  return files.some(isSame) ? files.map(file => (isSame(file) ? waiting : file)) : [...files, waiting]
+}
+
+/** What comes for a file that is not waited for any more changes nothing, also when it was attached again since. */
+export function completeFilePreprocessing(
+  files: readonly DraftFile[],
+  waiting: DraftFile,
+  prepared: PreprocessedFile,
+): readonly DraftFile[] {
+  if (!files.includes(waiting)) return files
+  const status = prepared.error ? 'error' : 'completed'
+  return files.map(file => (file === waiting ? { ...file, status, prepared } : file))
+}
+
+export function clearFilePreprocessing(files: readonly DraftFile[], key: string): readonly DraftFile[] {
+  return files.filter(file => file.key !== key)
+}
