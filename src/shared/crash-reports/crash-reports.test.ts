@@ -8,6 +8,10 @@ describe('secrets in text', () => {
   const personalKey = `or-${'aB3_'.repeat(6)}`
   test.each([
     ['Authorization: Bearer abc.def, next', 'Authorization: Bearer [redacted], next'],
+    [
+      'curl -H "Authorization: token abc" -u me:secret -v',
+      'curl -H "Authorization: token [redacted]" -u me:[redacted] -v',
+    ],
     ['sent Basic dXNlcjpwYXNz to the proxy', 'sent Basic [redacted] to the proxy'],
     ['Basic settings stay readable', 'Basic settings stay readable'],
     ['key sk-proj-12345678 refused', 'key [redacted] refused'],

@@ -69,6 +69,9 @@ const SECRETS_IN_TEXT: [RegExp, string][] = [
     ),
     `$1$2$3${REDACTED}$2$3`,
   ],
+  // `curl -H "Authorization: token …"` and `curl -u name:password`
+  [/(\bauthorization:\s*[^\s"'\\]+)[^\S\n]+[^\s"'\\,;&|]+/gi, `$1 ${REDACTED}`],
+  [/(\s(?:-u\s*|--user[\s=]+)\\*["']?[^\s:"'=\\]+:)[^\s"'\\]+/g, `$1${REDACTED}`],
   [/(\/Users\/|\/home\/)[^\s/\\:"'<>]+/g, `$1${REDACTED}`],
   [/([a-z]:[\\/]+Users[\\/]+)(?:[^\\/:"'<>\r\n]+(?=[\\/])|[^\s\\/:"'<>]+)/gi, `$1${REDACTED}`],
 ]
