@@ -45,7 +45,7 @@ test('what a finished program left in the background runs on until it is ended',
 
 test('a program that is not there says so, and can be ended', async () => {
   const tree = startProcessTree(['no-such-program'])
-  const [text] = await once(tree.root.stderr?.setEncoding('utf8') ?? tree.root, 'data')
+  const [text] = await once(tree.root.stderr.setEncoding('utf8'), 'data')
   expect(text).toContain('no-such-program: not found')
   await tree.end()
   expect(tree.root.exitCode).toBe(127)

@@ -1,5 +1,5 @@
 // Starts programs so that each can be ended with all that it started. They end with this program too, however it ends.
-import { type ChildProcess, execFile, spawn } from 'node:child_process'
+import { type ChildProcessWithoutNullStreams, execFile, spawn } from 'node:child_process'
 import { randomUUID } from 'node:crypto'
 import type { Socket } from 'node:net'
 import { promisify } from 'node:util'
@@ -15,8 +15,11 @@ export interface ProcessTreeOptions {
 }
 
 export interface ProcessTree {
-  /** Has the program's id, streams and exit code. One that isn't there ends with 127 and says so on its error output. */
-  root: ChildProcess
+  /**
+   * Has the program's id, streams and exit code. One that isn't there ends with 127 and says so on its error output.
+   * Use the streams after "spawn": when the system can start nothing at all, there are none.
+   */
+  root: ChildProcessWithoutNullStreams
   /** Ends the program and all that it started; done when nothing of it runs. */
   end(): Promise<void>
   /** For a program that has ended by itself: what it left in the background runs on, but no longer than this program. */
@@ -32,7 +35,7 @@ export function startProcessTree(command: readonly string[], options: ProcessTre
     env,
     detached: true, // a process group of its own
     stdio: ['pipe', 'pipe', 'pipe', 'pipe'],
-  })
+  }) as ChildProcessWithoutNullStreams
   const line = root.stdio?.[3] as Socket | undefined // missing when nothing could be started
   const gone = new Promise<void>(resolve => (line ? line.once('close', () => resolve()) : resolve()))
   line?.on('error', () => {}) // the other end has gone, which is what "close" tells
