@@ -1,0 +1,67 @@
+// Decides whether something may happen on the user's own machine. Whatever isn't clearly harmless pauses the reply.
+import { type CommandShell, isCommandAutoApprovable } from '../../../shared/commands/command-approval'
+import { getAiAutoApprovalEligibility } from '../../../shared/commands/model-approval'
+import type { FileMutationApprovalStats } from '../../../shared/session/message'
+import { getLogger } from '../../platform/logging/logger'
+import type { CommandExplanation } from './assess-command'
+import { FileMutationApprovalPausedError, UserExecApprovalPausedError } from './pause-errors'
+
+/** The explanation is stored with the paused call. */
+const MAX_PERSISTED_EXPLANATION_LENGTH = 4000
+
+const log = getLogger('command-approval')
+
+/** Asks a model about a command. */
+export interface CommandAssessor {
+  /** What the user asked for lately. */
+  userContext: string
+  generateExplanation(command: string, userContext: string, signal?: AbortSignal): Promise<CommandExplanation>
+}
+
+export interface CommandApprovalRequest {
+  toolCallId: string
+  command: string
+  shell: CommandShell
+  workdir?: string
+  assessor?: CommandAssessor
+  signal?: AbortSignal
+}
+
+/** Who lets the command run unasked. Throws the pause when nobody does. */
+export async function requestUserExecApproval(request: CommandApprovalRequest): Promise<'whitelist' | 'ai'> {
+  const { toolCallId, command, shell, workdir } = request
+  if (isCommandAutoApprovable(command, shell)) return 'whitelist'
+  // A model is asked in any case: its words help people to decide.
+  const { safe, ...explanation } = await assess(request)
+  if (safe && getAiAutoApprovalEligibility(command, shell).eligible) return 'ai'
+  throw new UserExecApprovalPausedError({ toolCallId, command, workdir, ...explanation })
+}
+
+interface Assessment {
+  explanation?: string
+  explanationError?: boolean
+  safe?: boolean
+}
+
+async function assess({ command, assessor, signal }: CommandApprovalRequest): Promise<Assessment> {
+  if (!assessor) return {}
+  try {
+    signal?.throwIfAborted()
+    const { explanation, safe } = await assessor.generateExplanation(command, assessor.userContext, signal)
+    signal?.throwIfAborted()
+    return { explanation: explanation.slice(0, MAX_PERSISTED_EXPLANATION_LENGTH), safe: safe && explanation !== '' }
+  } catch (error) {
+    if (signal?.aborted || (error instanceof Error && error.name === 'AbortError')) throw error
+    log.warn('No model could say what a command does:', error)
+    return { explanationError: true }
+  }
+}
+
+/** Nobody but the user lets a file outside the sandbox be written. */
+export function requestFileMutationApproval(
+  toolCallId: string,
+  title: string,
+  stats?: FileMutationApprovalStats,
+): never {
+  throw new FileMutationApprovalPausedError({ toolCallId, title, preview: '', stats })
+}
