@@ -28,7 +28,7 @@ import { markFirstSuccessfulChatCompleted } from '../engine/sessions/first-succe
 import { getSessionSettings } from '../engine/sessions/session-settings'
 import { createModel } from '../models/dependencies/create-model'
 import { createModelDependencies } from '../models/dependencies/page-model-dependencies'
-import { createAttachmentResolver } from '../models/messages/attachment-resolver'
+import { attachmentResolver } from '../models/messages/attachment-resolver'
 import type { RendererApplication } from '../platform/application'
 import { platform } from '../platform/desktop/platform'
 import { getLogger } from '../platform/logging/logger'
@@ -70,7 +70,7 @@ export function startGenerationService(application: RendererApplication): () => 
           registerSteeringConsumer(sessionId, contextIds, insertBelow),
       },
       blobs: { get: key => storage.getBlob(key), set: (key, text) => storage.setBlob(key, text) },
-      attachments: createAttachmentResolver(),
+      attachments: attachmentResolver,
       // Agent mode comes with its tools.
       capabilities: { supports: () => false },
       host: {

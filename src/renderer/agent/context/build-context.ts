@@ -1,6 +1,6 @@
 import type { Message } from '../../../shared/session/message'
+import { type AttachmentOptions, injectAttachments } from '../../engine/context/inject-attachments'
 import { type ContextPreparation, prepareContextMessages } from '../../engine/context/prepare-context-messages'
-import { type AttachmentOptions, injectAttachments } from './stand-ins/attachments'
 
 /** The messages that a model is given, with their attachments. */
 export function buildContext(

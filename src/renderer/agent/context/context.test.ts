@@ -7,7 +7,6 @@ import { getMessageText } from '../../core/session/message-text'
 import { flattenToolCallPart } from '../../core/session/tool-calls-as-text'
 import { stubToolResultPart } from '../../engine/context/clean-tool-results'
 import { createInitialState, processStreamChunk } from '../../engine/generation/stream-chunks'
-import { escapeXmlText, formatFileSize, mergeAttachmentContent } from './attachment-text'
 import { informModel } from './inform-model'
 import { insertTimeGapReminders } from './time-gap-reminders'
 
@@ -70,13 +69,4 @@ test.each<[string, () => unknown]>([
   expect(text).toContain('😀')
   expect(text.length).toBeLessThan(5000)
   expect(text).not.toMatch(/\\ud83d/)
-})
-
-test('attachments are written behind the text of a message', () => {
-  const message = readMessage('u1')
-  const image = { type: 'image' as const, storageKey: 'k' }
-  const merged = mergeAttachmentContent({ ...message, contentParts: [...message.contentParts, image] }, ' + file')
-  expect(merged.contentParts).toEqual([image, { type: 'text', text: 'u1 + file' }])
-  expect(escapeXmlText('a<b>&c')).toBe('a&lt;b&gt;&amp;c')
-  expect([0, 1023, 1536, 5 * 1024 ** 2].map(formatFileSize)).toEqual(['unknown', '1023B', '1.5KB', '5.0MB'])
 })

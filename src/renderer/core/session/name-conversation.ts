@@ -7,7 +7,7 @@ const MOST_OF_MESSAGE = 100
 
 /** Asks a model for a short name of the conversation, by the beginnings of its first messages. */
 export function nameConversation(messages: readonly Message[], languageName: string): Message[] {
-  const beginnings = messages.slice(0, MOST_MESSAGES).map(message => cutText(getMessageText(message), MOST_OF_MESSAGE))
+  const beginnings = messages.slice(0, MOST_MESSAGES).map(getBeginning)
   const prompt = `Based on the chat history, give this conversation a name.
 Keep it short - 10 words max, no quotes.
 Use ${languageName}.
@@ -25,4 +25,11 @@ Only give the name, nothing else.
 
 The name is:`
   return [{ ...createMessage('user', prompt), id: '1' }]
+}
+
+/** Some questions are nothing but a file. */
+function getBeginning(message: Message): string {
+  const { files = [], links = [] } = message
+  const attachments = [...files.map(({ name }) => name), ...links.map(({ title }) => title)]
+  return cutText([getMessageText(message), ...attachments].filter(Boolean).join('\n'), MOST_OF_MESSAGE)
 }

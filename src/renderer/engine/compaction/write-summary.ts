@@ -7,6 +7,7 @@ import { getMessageText } from '../../core/session/message-text'
 import { rendererApplication } from '../../platform/application'
 import { reportError } from '../../platform/crash-reports/report-error'
 import { getRemoteConfig } from '../../platform/ui-state/remote-config'
+import { injectAttachments } from '../context/inject-attachments'
 import { askForText } from '../sessions/ask-for-text'
 import { estimateTokens } from '../tokens/estimate-tokens'
 
@@ -15,8 +16,10 @@ const ANSWER_TOKENS = 8000
 
 /** A fast model writes it where one is known, else the chat's own. */
 export async function generateSummaryWithStream(request: SummaryRequest): Promise<SummaryResult> {
-  const { sessionId, messages, sessionSettings, language, prompt, onStreamUpdate, signal } = request
+  const { sessionId, sessionSettings, language, prompt, onStreamUpdate, signal } = request
   try {
+    // From now on the model knows the files of these messages from the summary alone.
+    const messages = await injectAttachments(request.messages)
     const text = await askForText({
       session: { id: sessionId, settings: sessionSettings },
       messages: summarizeConversation(messages, languageNameMap[language], prompt),

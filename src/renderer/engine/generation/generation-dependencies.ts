@@ -12,6 +12,7 @@ import type {
   SessionSettings,
 } from '../../../shared/settings/session-settings'
 import type { Settings } from '../../../shared/settings/settings'
+import type { AttachmentResolver } from '../../models/messages/attachment-resolver'
 import type { GenerationEntry, GenerationRuntimeStore } from './runtime-store'
 
 export interface GenerationOptions {
@@ -52,7 +53,7 @@ export interface GenerationDependencies {
   runtime: GenerationRuntimeStore
   queue: GenerationQueue
   blobs: { get(key: string): Promise<string | null>; set(key: string, text: string): Promise<void> }
-  attachments: AttachmentReader
+  attachments: AttachmentResolver
   capabilities: { supports(capability: 'agent-mode'): boolean }
   host: GenerationHost
   analytics: {
@@ -142,10 +143,6 @@ export interface KnowledgeBaseChoice {
   name: string
 }
 
-export interface AttachmentReader {
-  read(storageKey: string): Promise<string | null>
-}
-
 export interface PreparationRequest {
   session: Session
   settings: SessionSettings
@@ -157,7 +154,7 @@ export interface PreparationRequest {
   compactionPoints: CompactionPoint[] | undefined
   model: ModelObject
   modelContext: ModelDependencies
-  attachments: AttachmentReader
+  attachments: AttachmentResolver
   knowledgeBase: KnowledgeBaseChoice | undefined
   webBrowsing: boolean
   agentModeValue: AgentModeValue

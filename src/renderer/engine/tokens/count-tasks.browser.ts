@@ -19,8 +19,8 @@ ${note}</ATTACHMENT_FILE>
 const cut =
   '<TRUNCATED>Content truncated. Showing first 100 of 250 lines. Use read_file or search_file_content tool with FILE_KEY="key" to read more content.</TRUNCATED>\n'
 
-const count = (contentMode: 'full' | 'preview') => {
-  const attachment = { id: 'f', name: 'tide.txt', fileType: 'text/plain', storageKey: 'key' }
+const count = (contentMode: 'full' | 'preview', storageKey = 'key') => {
+  const attachment = { id: 'f', name: 'tide.txt', fileType: 'text/plain', storageKey }
   const task = { type: 'attachment', messageId: 'm', tokenizerType: 'default', attachment, contentMode } as const
   return countTasks([task], new AbortController().signal)
 }
@@ -37,5 +37,5 @@ test.each([
 
 test('a file whose text is gone counts as empty', async () => {
   vi.spyOn(storage, 'getBlob').mockRejectedValue(new Error('no such file'))
-  expect(await count('full')).toEqual([{ tokens: 0, size: { lineCount: 0, byteLength: 0 } }])
+  expect(await count('full', 'gone')).toEqual([{ tokens: 0, size: { lineCount: 0, byteLength: 0 } }])
 })

@@ -1,8 +1,8 @@
 import { PREVIEW_LINES } from '../../core/session/attachment-limits'
 import { buildAttachmentWrapperPrefix, buildAttachmentWrapperSuffix } from '../../core/session/attachment-wrapper'
 import { getMessageText } from '../../core/session/message-text'
+import { attachmentResolver } from '../../models/messages/attachment-resolver'
 import { getLogger } from '../../platform/logging/logger'
-import { storage } from '../../platform/storage/storage'
 import type { TokenTask } from './analyze-tokens'
 import { estimateDraftTokensImmediately } from './estimate-tokens'
 import { recordExactTokenizationFallback } from './exact-count-failures'
@@ -56,7 +56,7 @@ async function countAttachment(
   const count = (text: string) => tokenizeDraftOffMainThread(text, tokenizerType, signal, { lowPriority: true })
   const { storageKey: fileKey = '' } = attachment
   // One that is gone counts as empty, or it would be looked for again and again.
-  const text = await storage.getBlob(fileKey).catch(() => null)
+  const text = await attachmentResolver.read(fileKey)
   if (!text) return { tokens: 0, size: { lineCount: 0, byteLength: 0 } }
   const lines = text.split('\n')
   const size = { lineCount: lines.length, byteLength: new Blob([text]).size }

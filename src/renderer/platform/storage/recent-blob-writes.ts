@@ -1,7 +1,7 @@
 // A blob is written before the message that will refer to it, so the clean-up of unused blobs leaves new ones alone.
 
 /** No caller asks about a longer time. */
-const LONGEST_WINDOW = 600_000
+export const LONGEST_WINDOW = 600_000
 
 /** The time of the latest write by key, the latest last. */
 const writes = new Map<string, number>()

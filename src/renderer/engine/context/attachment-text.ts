@@ -1,11 +1,11 @@
 // How attachments are written into the text of a message.
 import type { Message } from '../../../shared/session/message'
 
-/** Adds to the message's first text, which goes behind all other parts. */
+/** Adds to what the message says, which then stands behind all other parts. */
 export function mergeAttachmentContent(message: Message, text: string): Message {
-  const first = message.contentParts.find(part => part.type === 'text')
+  const texts = message.contentParts.filter(part => part.type === 'text').map(part => part.text)
   const others = message.contentParts.filter(part => part.type !== 'text')
-  return { ...message, contentParts: [...others, { type: 'text', text: `${first?.text ?? ''}${text}` }] }
+  return { ...message, contentParts: [...others, { type: 'text', text: `${texts.join('\n')}${text}` }] }
 }
 
 export function escapeXmlText(text: string): string {

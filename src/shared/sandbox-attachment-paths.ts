@@ -1,0 +1,54 @@
+// Where the sandbox has the files of a chat. The page tells the model, the main process puts the files there: both ask here.
+import type { MessageFile } from './session/message'
+
+/** Below the sandbox's working directory. Each upload has a folder of its own in it, as two may share a name. */
+export const SANDBOX_ATTACHMENT_DIR = 'attachments'
+
+/** What of a file the main process has to know to put it into the sandbox. */
+export interface SandboxSeedAttachment {
+  name: string
+  /** Of the parsed text; empty when there is none. */
+  storageKey: string
+  /** Of the file itself. */
+  rawStorageKey?: string
+  id?: string
+}
+
+export function toSandboxSeedAttachment({ name, storageKey, rawStorageKey, id }: MessageFile): SandboxSeedAttachment {
+  return { name, storageKey: storageKey ?? '', rawStorageKey, id }
+}
+
+/** Tells one upload from another; empty for one that is kept nowhere. */
+export function sandboxAttachmentIdentity({ rawStorageKey, storageKey, id }: Partial<MessageFile>): string {
+  return rawStorageKey || storageKey || id || ''
+}
+
+export function sandboxAttachmentRelPath(name: string, identity: string): string {
+  const fileName = sanitizeSandboxAttachmentFileName(name)
+  if (!identity) return fileName
+  return `${SANDBOX_ATTACHMENT_DIR}/${sandboxAttachmentFingerprint(identity)}/${fileName}`
+}
+
+/** Beside the file, its text. */
+export function sandboxAttachmentParsedRelPath(relPath: string): string {
+  return `${relPath}_parsed.txt`
+}
+
+/** 12 hexadecimal digits. */
+export function sandboxAttachmentFingerprint(text: string): string {
+  return (hash(text, 2_166_136_261) + hash(text, 522_970_236)).slice(0, 12)
+}
+
+export function sanitizeSandboxAttachmentFileName(name: string): string {
+  const last = name.replaceAll('\\', '/').split('/').at(-1)?.trim() || 'file'
+  // biome-ignore lint/suspicious/noControlCharactersInRegex: they are what must go
+  const safe = last.replaceAll(/[\0-\x1F]/g, '_')
+  return safe === '.' || safe === '..' ? 'file' : safe
+}
+
+/** FNV-1a over the text's code units. */
+function hash(text: string, basis: number): string {
+  let value = basis
+  for (let index = 0; index < text.length; index++) value = Math.imul(value ^ text.charCodeAt(index), 16_777_619)
+  return (value >>> 0).toString(16).padStart(8, '0')
+}

@@ -1,0 +1,79 @@
+// What models get of files that were attached long ago, in the real window.
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { TestId } from '../../src/renderer/ui/test-ids'
+import type { Message } from '../../src/shared/session/message'
+import { type ModelService, startModelService } from '../services/model-service'
+import type { AskedFor } from '../services/wire-formats/wire-format'
+import { ChatPage } from './chat-page'
+import { until } from './desktop'
+import { type Program, startProgram } from './program'
+import { storeChats } from './stored-chats'
+
+const { message: ids } = TestId
+const userData = mkdtempSync(join(tmpdir(), 'parlane-test-'))
+let service: ModelService
+let program: Program
+
+const start = () => startProgram({ userData, env: { PARLANE_ORVENNA_ORIGIN: service.origin } })
+
+beforeAll(async () => {
+  service = await startModelService()
+  program = await start()
+})
+afterAll(async () => {
+  await program?.stop()
+  await service?.close()
+  rmSync(userData, { recursive: true, force: true, maxRetries: 5 })
+})
+
+const storageKey = 'file:/sea/tides.pdf-2-1'
+const messages: Message[] = [
+  {
+    id: 'question',
+    role: 'user',
+    contentParts: [],
+    files: [{ id: storageKey, name: 'tides.pdf', fileType: 'application/pdf', storageKey }],
+  },
+  { id: 'answer', role: 'assistant', contentParts: [{ type: 'text', text: 'A table of tides.' }] },
+]
+
+/** All that the model was told in the first request that fits. */
+const findAsked = (fits: (last: string) => boolean) =>
+  until(async () => {
+    const isWanted = ({ messages }: AskedFor) => fits(messages.at(-1)?.text ?? '')
+    const request = service.requests.find(({ asked }) => asked && isWanted(asked))
+    return request?.asked?.messages.map(({ text }) => text).join('\n')
+  })
+
+test('every request of a chat holds the text of its files, also after a restart', async () => {
+  const settings = { provider: 'orvenna', modelId: 'gpt-6-luna' }
+  await storeChats(program.page, [{ name: 'Untitled', messages, settings }])
+  await program.page.evaluate(
+    blob => (globalThis as any).parlaneBridge.invoke('setStoreBlob', ...blob),
+    [storageKey, 'High: 六時\nLow: zwölf'],
+  )
+  await program.stop()
+  program = await start()
+
+  const { page } = program
+  const chat = new ChatPage(page)
+  await chat.open('#/session/chat-0')
+  await chat.send('When is it low?')
+  expect(await findAsked(last => last === 'When is it low?')).toContain('\nHigh: 六時\nLow: zwölf\n</FILE_CONTENT>')
+  expect(await findAsked(last => last.includes('Name this conversation'))).toContain('tides.pdf')
+
+  await chat.see(shown => shown.length === 4 && !shown.some(({ generating }) => generating))
+  const earlier = service.requests.splice(0)
+  await page.getByTestId(ids.actionBarRetry).last().click()
+  expect(await findAsked(last => last === 'When is it low?')).toContain('Low: zwölf')
+  expect(earlier).not.toHaveLength(0)
+
+  await chat.see(shown => shown.length === 4 && !shown.some(({ generating }) => generating))
+  await page.getByRole('button', { name: 'Estimated Token Usage' }).click()
+  await page.getByRole('menuitem', { name: 'Compress Conversation' }).click()
+  await page.getByRole('button', { name: 'Confirm' }).click()
+  expect(await findAsked(last => last.startsWith('Summarize'))).toContain('Low: zwölf')
+})
