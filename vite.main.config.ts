@@ -9,6 +9,12 @@ export default defineConfig({
     target: 'node20',
     minify: false,
     sourcemap: true,
-    rolldownOptions: { input: 'src/main/main.ts' },
+    rolldownOptions: {
+      input: {
+        main: 'src/main/main.ts',
+        'parser-thread': 'src/main/files/parsing/parser-thread.ts',
+      },
+      output: { chunkFileNames: '[name]-[hash].js' }, // beside the threads, whom they start by their names
+    },
   },
 })

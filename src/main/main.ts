@@ -8,7 +8,6 @@ import * as network from './network/network'
 import { createShell } from './shell/create-shell'
 import { type InstanceLock, lockInstance } from './shell/instance-lock'
 import type { ShellWindow } from './shell/shell'
-import { installCanvasSubstitutes } from './startup/canvas-substitutes'
 import { getAssetPath, getRendererFolder, getUserDataFolder } from './startup/folders'
 import { getLinuxRuntimeFlags } from './startup/linux-flags'
 import { getParlaneQaPreflight, prepareQaFolders } from './startup/qa-run-mode'
@@ -21,7 +20,6 @@ import { findDeepLink } from './window/deep-links'
 import { MainWindow } from './window/main-window'
 
 const shutDown = new ShutDown()
-installCanvasSubstitutes()
 const qa = getParlaneQaPreflight()
 const policy = getMainRuntimePolicy()
 const userData = getUserDataFolder()

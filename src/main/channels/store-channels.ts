@@ -24,6 +24,7 @@ export function createStoreService({ store }: ServiceParts): Service {
 
       getStoreBlob: checked(text, (_, key) => store.blobs.getStoreBlob(key)),
       setStoreBlob: checked(text, text, (_, key, content) => store.blobs.setStoreBlob(key, content)),
+      copyFileToBlob: checked(text, text, text, (_, key, path, type) => store.blobs.copyFileToBlob(key, path, type)),
       delStoreBlob: checked(text, (_, key) => store.blobs.delStoreBlob(key)),
       listStoreBlobKeys: () => store.blobs.listStoreBlobKeys(),
 

@@ -40,6 +40,11 @@ export function writePageLine(json: string): void {
   log[level === 'error' ? 'error' : 'info'](`APP_LOG: ${message}`)
 }
 
+/** For worker threads: their lines go to the main thread, which writes them with `writeLine`. */
+export function handLinesTo(take: typeof writeLine): void {
+  write = take
+}
+
 /** The whole text of the current log file, or "". */
 export function exportLogs(): string {
   try {
@@ -67,7 +72,9 @@ function createLogger(logId: string | null): Logger {
   return { debug: at('debug'), info: at('info'), warn: at('warn'), error: at('error') }
 }
 
-function write(logId: string | null, level: Level, text: string): void {
+let write = writeLine
+
+export function writeLine(logId: string | null, level: Level, text: string): void {
   const now = new Date()
   const date = [now.getFullYear(), two(now.getMonth() + 1), two(now.getDate())].join('-')
   const time = `${two(now.getHours())}:${two(now.getMinutes())}:${two(now.getSeconds())}.${String(now.getMilliseconds()).padStart(3, '0')}`

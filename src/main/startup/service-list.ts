@@ -2,6 +2,7 @@
 import { createApplicationService } from '../channels/application-channels'
 import { createStoreService } from '../channels/store-channels'
 import { createWindowService } from '../channels/window-channels'
+import { createParsingService } from '../files/parsing/parsing-service'
 import { createDirectRequestService } from '../network/direct-requests'
 import { createKnowledgeBaseService } from './legacy-knowledge-base'
 import type { CreateService } from './services'
@@ -12,5 +13,6 @@ export const services: readonly CreateService[] = [
   createApplicationService,
   createWindowService,
   createDirectRequestService,
+  createParsingService,
   createKnowledgeBaseService,
 ]

@@ -2,7 +2,7 @@ import { existsSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, 
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { describe, expect, onTestFinished, test } from 'vitest'
-import { DOMMatrixPolyfill, ImageDataPolyfill } from './canvas-substitutes'
+import { DOMMatrixPolyfill, ImageDataPolyfill } from '../files/parsing/canvas-substitutes'
 import { migrateLegacyKnowledgeBaseDatabase } from './legacy-knowledge-base'
 import { getLinuxRuntimeFlags } from './linux-flags'
 import { getParlaneQaPreflight } from './qa-run-mode'

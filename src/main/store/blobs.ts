@@ -1,4 +1,5 @@
 // Texts too large for the settings file, such as pictures and parsed documents: one file each.
+import { createReadStream, existsSync } from 'node:fs'
 import { readdir, readFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { blobFileName, blobKey, isHashedName } from './blob-names'
@@ -28,6 +29,13 @@ export class Blobs {
     return this.write(key, () => text)
   }
 
+  /** Keeps a copy of a file as a data URL, unless the blob is there already. */
+  async copyFileToBlob(key: string, path: string, mediaType: string): Promise<void> {
+    const blob = this.path(key)
+    await this.files.settled(blob)
+    if (!existsSync(blob)) await this.write(key, () => readAsDataUrl(path, mediaType))
+  }
+
   delStoreBlob(key: string): Promise<void> {
     return this.write(key, null)
   }
@@ -52,6 +60,19 @@ export class Blobs {
   private path(key: string): string {
     return join(this.folder, blobFileName(key))
   }
+}
+
+/** Piece by piece: the whole would be a text too long for one. Three bytes make four letters. */
+async function* readAsDataUrl(path: string, mediaType: string): AsyncGenerator<string> {
+  yield `data:${mediaType};base64,`
+  let rest = Buffer.alloc(0)
+  for await (const piece of createReadStream(path, { highWaterMark: 1024 * 1024 })) {
+    const bytes = Buffer.concat([rest, piece])
+    const end = bytes.length - (bytes.length % 3)
+    yield bytes.toString('base64', 0, end)
+    rest = bytes.subarray(end)
+  }
+  yield rest.toString('base64')
 }
 
 function readIfThere(path: string): Promise<string | null> {

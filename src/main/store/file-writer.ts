@@ -1,9 +1,9 @@
 import { rmSync } from 'node:fs'
-import { mkdir, open, readdir, rename, rm } from 'node:fs/promises'
+import { mkdir, open, readdir, rename, rm, writeFile } from 'node:fs/promises'
 import { basename, dirname, join } from 'node:path'
 
-/** The text of the file, asked for when its turn has come; null removes the file. */
-export type FileContent = (() => string) | null
+/** The text of the file, whole or piece by piece, asked for when its turn has come; null removes the file. */
+export type FileContent = (() => string | AsyncIterable<string>) | null
 
 interface Change {
   content: FileContent
@@ -74,7 +74,7 @@ async function replaceFile(path: string, content: FileContent): Promise<void> {
   try {
     const file = await open(unfinished, 'w', 0o600)
     try {
-      await file.writeFile(content())
+      await writeFile(file, content())
       await file.datasync()
     } finally {
       await file.close()

@@ -300,6 +300,20 @@ describe('blobs', () => {
     }
   })
 
+  test('a copy of a file holds all its bytes, and is made once', async () => {
+    const path = join(folder, 'photo.pdf')
+    const bytes = randomBytes(3 * 1024 * 1024 + 1)
+    writeFileSync(path, bytes)
+    const { blobs } = open()
+    await blobs.copyFileToBlob('file:a_raw', path, 'application/pdf')
+    writeFileSync(path, 'changed')
+    await blobs.copyFileToBlob('file:a_raw', path, 'application/pdf')
+    const copy = await blobs.getStoreBlob('file:a_raw')
+    expect(copy === `data:application/pdf;base64,${bytes.toString('base64')}`).toBe(true)
+    await expect(blobs.copyFileToBlob('file:b_raw', join(folder, 'gone.pdf'), '')).rejects.toThrow('ENOENT')
+    expect(await blobs.getStoreBlob('file:b_raw')).toBeNull()
+  })
+
   test('what a crash left of a write is no blob and goes at the next start, as other programs’ files do not', async () => {
     await open().blobs.setStoreBlob('key', 'text')
     const names = () => readdirSync(join(folder, 'parlane-blobs')).sort()

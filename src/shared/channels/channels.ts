@@ -4,6 +4,7 @@ import { type ApplicationEvents, applicationChannels } from './application-chann
 import type { Channel } from './channel'
 import { type FrameEvents, frameChannels } from './frame-channels'
 import type { McpEvents } from './mcp-channels'
+import { parsingChannels } from './parsing-channels'
 import { requestChannels } from './request-channels'
 import { storeChannels } from './store-channels'
 import { type WindowEvents, windowChannels } from './window-channels'
@@ -11,6 +12,7 @@ import { type WindowEvents, windowChannels } from './window-channels'
 export const channels = {
   ...applicationChannels,
   ...frameChannels,
+  ...parsingChannels,
   ...requestChannels,
   ...storeChannels,
   ...windowChannels,

@@ -16,6 +16,8 @@ export const storeChannels = {
 
   getStoreBlob: channel<(key: string) => string | null>(),
   setStoreBlob: channel<(key: string, text: string) => void>(),
+  /** Keeps a copy of a file as a data URL, unless the blob is there already. */
+  copyFileToBlob: channel<(key: string, path: string, mediaType: string) => void>(),
   delStoreBlob: channel<(key: string) => void>(),
   listStoreBlobKeys: channel<() => string[]>(),
 

@@ -1,0 +1,84 @@
+// The zip archives that office documents and e-books are.
+import { type FileHandle, open } from 'node:fs/promises'
+import { configure, type FileEntry, Reader, ZipReader } from '@zip.js/zip.js'
+import { type Handler, Parser, type ParserOptions } from 'htmlparser2'
+
+/** A small file can unpack to more than any memory holds. Pictures are never unpacked, so they don't count. */
+const MAX_UNPACKED_SIZE = 200 * 1024 * 1024
+
+// The library's own decompression takes an eighth of the time of the platform's streams.
+configure({ useWebWorkers: false, useCompressionStream: false })
+
+export class Archive {
+  private unpacked = 0
+
+  private constructor(private readonly entries: ReadonlyMap<string, FileEntry>) {}
+
+  /** Opens the archive for as long as `use` runs. */
+  static async use<Result>(path: string, use: (archive: Archive) => Promise<Result>): Promise<Result> {
+    const file = await open(path)
+    try {
+      const entries = await new ZipReader(new FileReader(file)).getEntries()
+      const files = entries.filter(entry => !entry.directory)
+      return await use(new Archive(new Map(files.map(entry => [entry.filename, entry]))))
+    } finally {
+      await file.close()
+    }
+  }
+
+  has(name: string): boolean {
+    return this.entries.has(name)
+  }
+
+  /** Hands the elements and texts of a file to the handler, one after the other, so that it is never held as a whole. */
+  async readXml(name: string, handler: Partial<Handler>, options: ParserOptions = { xmlMode: true }): Promise<void> {
+    const parser = new Parser(handler, options)
+    let decoder: InstanceType<typeof TextDecoder> | undefined
+    await this.unpack(name, bytes => {
+      decoder ??= new TextDecoder(findEncoding(bytes), { fatal: true })
+      parser.write(decoder.decode(bytes, { stream: true }))
+    })
+    parser.end(decoder?.decode())
+  }
+
+  private async unpack(name: string, take: (bytes: Uint8Array) => void): Promise<void> {
+    const entry = this.entries.get(name)
+    if (!entry) throw new Error(`The archive has no ${name}`)
+    const count = (size: number) => {
+      if (this.unpacked + size > MAX_UNPACKED_SIZE) throw new Error('The archive unpacks to more than can be read')
+    }
+    count(entry.uncompressedSize) // what it says of itself may be wrong
+    const sink = new WritableStream<Uint8Array>({
+      write: bytes => {
+        count(bytes.length)
+        this.unpacked += bytes.length
+        take(bytes)
+      },
+    })
+    await entry.getData(sink)
+  }
+}
+
+/** Reads the parts of a file that are asked for. */
+class FileReader extends Reader<FileHandle> {
+  constructor(private readonly file: FileHandle) {
+    super(file)
+  }
+
+  override async init(): Promise<void> {
+    this.size = (await this.file.stat()).size
+  }
+
+  override async readUint8Array(index: number, length: number): Promise<Uint8Array> {
+    const { buffer, bytesRead } = await this.file.read(new Uint8Array(length), 0, length, index)
+    return buffer.subarray(0, bytesRead)
+  }
+}
+
+/** The encoding that an XML text names in its first line. */
+function findEncoding(bytes: Uint8Array): string {
+  if (bytes[0] === 0xfe && bytes[1] === 0xff) return 'utf-16be'
+  if (bytes[0] === 0xff && bytes[1] === 0xfe) return 'utf-16le'
+  const start = new TextDecoder('latin1').decode(bytes.subarray(0, 200))
+  return /^\W*<\?xml[^>]*\bencoding\s*=\s*["']([\w.-]+)["']/.exec(start)?.[1] ?? 'utf-8'
+}

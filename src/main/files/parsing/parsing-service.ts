@@ -1,0 +1,55 @@
+import { randomUUID } from 'node:crypto'
+import { z } from 'zod'
+import {
+  KNOWN_LOCAL_PARSER_ERROR_CODES,
+  LocalParseRequestSchema,
+  type LocalParseResult,
+} from '../../../shared/files/local-parser'
+import type { ShellWindow } from '../../shell/shell'
+import { checked } from '../../startup/door'
+import type { Service } from '../../startup/services'
+import { log } from './log'
+import { ParserThreads } from './parser-threads'
+
+export function createParsingService(): Service {
+  const threads = new ParserThreads()
+  const running = new Map<string, AbortController>()
+
+  async function parse(window: ShellWindow, filePath: string, parseId: string): Promise<LocalParseResult> {
+    const stop = new AbortController()
+    running.set(parseId, stop)
+    const forgetPage = whenPageIsGone(window, () => stop.abort())
+    try {
+      return { text: await threads.parse(filePath, stop.signal), isSupported: true }
+    } catch (error) {
+      log.error(`parseFileLocally failed: "${filePath}"`, error)
+      const code = error instanceof Error ? error.message : ''
+      return { isSupported: false, errorCode: KNOWN_LOCAL_PARSER_ERROR_CODES.has(code) ? code : undefined }
+    } finally {
+      forgetPage()
+      running.delete(parseId)
+    }
+  }
+
+  return {
+    name: 'File parsing',
+    answers: {
+      parseFileLocally: checked(LocalParseRequestSchema, async (window, { filePath, parseId = randomUUID() }) =>
+        JSON.stringify(await parse(window, filePath, parseId)),
+      ),
+      'parser:cancel-local-parse': checked(z.string(), (_, parseId) => running.get(parseId)?.abort()),
+      parseUrl: checked(z.string(), () => JSON.stringify({ key: '', title: '' })),
+    },
+    stop() {
+      for (const stop of running.values()) stop.abort()
+    },
+  }
+}
+
+/** Nobody waits any more once the page was loaded anew, has crashed or was closed. */
+function whenPageIsGone(window: ShellWindow, run: () => void): () => void {
+  const subscriptions = (['ready', 'crashed', 'closed'] as const).map(event => window.on(event, run))
+  return () => {
+    for (const unsubscribe of subscriptions) unsubscribe()
+  }
+}

@@ -1,0 +1,64 @@
+import type { Bridge } from '../../../bridge/bridge'
+import { isTextFilePath } from '../../../shared/files/file-kinds'
+import type { LocalParseResult } from '../../../shared/files/local-parser'
+import { createAbortError } from '../../../shared/requests/abort-error'
+import { getLogger } from '../logging/logger'
+import { rememberFileNativePath } from '../storage/file-paths'
+import { trackBlobWrite } from '../storage/recent-blob-writes'
+
+const log = getLogger('desktop-platform')
+
+/** What the main process reads of files: their texts, and copies of them. */
+export function parsingPlatform(ipc: Bridge) {
+  async function parsePath(filePath: string, signal?: AbortSignal): Promise<LocalParseResult> {
+    if (signal?.aborted) throw createAbortError()
+    const parseId = crypto.randomUUID()
+    const stop = () => void ipc.invoke('parser:cancel-local-parse', parseId).catch(() => {}) // it may have ended
+    signal?.addEventListener('abort', stop)
+    try {
+      const result = await ipc.invoke('parseFileLocally', JSON.stringify({ filePath, parseId }))
+      if (signal?.aborted) throw createAbortError()
+      return JSON.parse(result)
+    } finally {
+      signal?.removeEventListener('abort', stop)
+    }
+  }
+
+  const getPath = async (file: File) => rememberFileNativePath(file, await ipc.getPathForFile(file))
+
+  return {
+    /** The signal ends the work; the parse then fails with an `AbortError`. */
+    async parseFileLocally(file: File, { signal }: { signal?: AbortSignal } = {}): Promise<LocalParseResult> {
+      const path = await getPath(file)
+      const result = path ? await parsePath(path, signal) : await readInPage(file)
+      if (!result.isSupported) {
+        const details = `(path=${path || 'none'}, errorCode=${result.errorCode ?? 'none'})`
+        log.error(`parseFileLocally: unsupported file "${file.name}" ${details}`)
+      }
+      return result
+    },
+    /** Null when the file can't be read as text, or has none. */
+    async readLocalFileContent(path: string): Promise<string | null> {
+      const result = await parsePath(path)
+      return (result.isSupported && result.text) || null
+    },
+    /** Keeps the file itself as a blob. False when it has no path, so that only the page can make the copy. */
+    async storeRawCopy(file: File, key: string): Promise<boolean> {
+      const path = await getPath(file)
+      if (!path) return false
+      trackBlobWrite(key)
+      await ipc.invoke('copyFileToBlob', key, path, file.type || 'application/octet-stream')
+      return true
+    },
+  }
+}
+
+/** A file that was made in the page has no path. */
+async function readInPage(file: File): Promise<LocalParseResult> {
+  if (!isTextFilePath(file.name)) return { isSupported: false }
+  try {
+    return { isSupported: true, text: new TextDecoder('utf-8', { fatal: true }).decode(await file.arrayBuffer()) }
+  } catch {
+    return { isSupported: false } // wrong letters would be worse
+  }
+}
