@@ -77,6 +77,22 @@ test('without tools earlier calls are told as text', async () => {
   expect(completions.sent).toContain('assistant: [tool look]\nresult: a kite|\n\nA kite.')
 })
 
+test('old tool results are left out when the conversation nears the end of the window', async () => {
+  const call = { type: 'tool-call', toolCallId: '1', toolName: 'look', state: 'result', result: 'a kite' } as const
+  const round = [{ ...question, tokenCount: 1000 }, message('assistant', call, text('Seen.'))]
+  const settings = { provider: 'mine', modelId: 'm' }
+  const withWindow = (contextWindow: number) => ({
+    settings,
+    globalSettings: { ...createDefaultSettings(), providers: { mine: { models: [{ modelId: 'm', contextWindow }] } } },
+  })
+  const countKites = async (contextWindow: number) => {
+    const { sent } = await prepare([...round, ...round, ...round, question, reply], withWindow(contextWindow))
+    return sent.join().split('a kite').length - 1
+  }
+  expect(await countKites(200_000)).toBe(3)
+  expect(await countKites(8000)).toBe(2)
+})
+
 test('a reply that goes on is part of what the model reads, though it is being written', async () => {
   const begun = { ...message('assistant', text('Because')), generating: true }
   const options = { targetMessageIndex: 2, preserveLastPromptMessageToolCalls: true }

@@ -12,8 +12,8 @@ import { asUserMessage, sequenceMessages } from '../../core/session/sequence-mes
 import { flattenToolCallPartsToText } from '../../core/session/tool-calls-as-text'
 import type { PreparationRequest, PreparedGeneration } from '../../engine/generation/generation-dependencies'
 import { convertToModelMessages } from '../../models/messages/model-messages'
-import { buildContext } from '../context/build-context'
 import { informModel } from '../context/inform-model'
+import { genMessageContext } from './message-context'
 
 /** The order of the steps matters: each works on what the one before it has made. */
 export async function prepareAgentGenerationHarness(request: PreparationRequest): Promise<PreparedGeneration> {
@@ -72,10 +72,10 @@ async function prepareContextAndTools(
   const last = before.at(-1)
   const messages =
     request.preserveLastPromptMessageToolCalls && last ? before.with(-1, { ...last, generating: false }) : before
-  const context = await buildContext(messages, {
-    compactionPoints,
-    maxContextMessageCount: settings.maxContextMessageCount,
+  const context = await genMessageContext(settings, messages, {
+    globalSettings: request.globalSettings,
     attachmentResolver: attachments,
+    compactionPoints,
   })
   if (!model.isSupportVision() && context.some(hasUnreadImage)) {
     // Until pictures can be read by another model, the user has to choose one that sees them.

@@ -4,7 +4,7 @@ import type { Session } from '../../../shared/session/session'
 import type { SessionSettings } from '../../../shared/settings/session-settings'
 import type { Settings } from '../../../shared/settings/settings'
 import type { CompactionPolicyRequest } from '../../core/compaction/compaction-service'
-import { assessContextPressure, checkOverflow } from '../context/context-pressure'
+import { checkOverflow, chooseToolCleanup } from '../context/context-pressure'
 import { getConfiguredContextWindow } from '../context/context-window'
 import { getContextMessagesForTokenEstimation } from '../context/estimated-context'
 import { prepareContextMessages } from '../context/prepare-context-messages'
@@ -44,17 +44,10 @@ export function getCompactionContext(
   globalSettings: Settings,
   pendingMessage: Message = { id: 'compaction-current-input', role: 'user', contentParts: [] },
 ): Message[] {
-  const model = findModel(sessionSettings, globalSettings)
   const context = prepareContextMessages([...messages, pendingMessage], {
     compactionPoints,
     maxContextMessageCount: sessionSettings.maxContextMessageCount,
-    toolCleanupMode: contextMessages =>
-      assessContextPressure({
-        contextMessages,
-        modelId: model?.modelId,
-        contextWindow: model && getConfiguredContextWindow(globalSettings, model.provider, model.modelId),
-        compactionThreshold: globalSettings.compactionThreshold,
-      }).toolCleanupMode,
+    toolCleanupMode: chooseToolCleanup(findModel(sessionSettings, globalSettings) ?? {}, globalSettings),
   })
   return context.filter(({ id }) => id !== pendingMessage.id)
 }

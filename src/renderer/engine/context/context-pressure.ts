@@ -1,8 +1,9 @@
 // How full a model's context is, and from when on it counts as full. All sizes are tokens.
 import type { Message } from '../../../shared/session/message'
+import type { Settings } from '../../../shared/settings/settings'
 import { sumCachedTokensFromMessages } from '../tokens/message-tokens'
 import type { ToolCleanupMode } from './clean-tool-results'
-import { getModelContextWindow } from './context-window'
+import { getConfiguredContextWindow, getModelContextWindow } from './context-window'
 
 /** Kept free for the reply. */
 export const OUTPUT_RESERVE_TOKENS = 32_000
@@ -38,6 +39,17 @@ export function assessContextPressure({
   const isPressing =
     thresholdTokens !== undefined && contextTokens >= Math.floor(thresholdTokens * TOOL_RESULT_STUB_PRESSURE_RATIO)
   return { contextTokens, thresholdTokens, toolCleanupMode: isPressing ? 'stub-old-results' : 'none' }
+}
+
+/** Whether old tool results have to make room, by the limits that people have set. */
+export function chooseToolCleanup(
+  { provider = '', modelId }: { provider?: string; modelId?: string },
+  settings: Pick<Settings, 'providers' | 'customProviders' | 'compactionThreshold'>,
+) {
+  const contextWindow = modelId ? getConfiguredContextWindow(settings, provider, modelId) : undefined
+  const { compactionThreshold } = settings
+  return (contextMessages: readonly Message[]): ToolCleanupMode =>
+    assessContextPressure({ contextMessages, modelId, contextWindow, compactionThreshold }).toolCleanupMode
 }
 
 export interface OverflowCheck {
