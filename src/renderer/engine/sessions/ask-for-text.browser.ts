@@ -80,3 +80,18 @@ test('nobody else is asked after a stop, nor when the first choice is the chatâ€
   await expect(ask('mine', { firstChoice: { provider: 'mine', model: 'own' } })).rejects.toThrow('empty')
   expect(asked).toHaveLength(2)
 })
+
+test('two silent models together are waited for no longer than one', async () => {
+  vi.useFakeTimers()
+  try {
+    answer = (_, { signal }) =>
+      new Promise((_, fail) => signal?.addEventListener('abort', () => fail(signal.reason), { once: true }))
+    const outcome = ask('large').catch(String)
+    await vi.advanceTimersByTimeAsync(5 * 60_000)
+    vi.useRealTimers()
+    expect(await Promise.race([outcome, new Promise(resolve => setTimeout(resolve, 100))])).toContain('in time')
+    expect(asked).toHaveLength(2)
+  } finally {
+    vi.useRealTimers()
+  }
+})

@@ -5,7 +5,7 @@ import { getModelConfig } from '../../../shared/models/registry/model-settings'
 import { ORVENNA_PROVIDER_ID } from '../../../shared/providers/orvenna'
 import type { Message, MessageContentPart } from '../../../shared/session/message'
 import type { Session } from '../../../shared/session/session'
-import type { SessionSettings } from '../../../shared/settings/session-settings'
+import type { ProviderOptions, SessionSettings } from '../../../shared/settings/session-settings'
 import type { ModelSelection, Settings } from '../../../shared/settings/settings'
 import { describeError } from '../../core/session/describe-error'
 import { asUserMessage, sequenceMessages } from '../../core/session/sequence-messages'
@@ -17,42 +17,50 @@ import { mergeDefaultSessionSettings } from './session-settings'
 
 const log = getLogger('ask-for-text')
 const SILENCE_LIMIT = 5 * 60_000
+const FIRST_CHOICE_SILENCE_LIMIT = 60_000
 
 export interface TextRequest {
   /** Its own model is asked when the first choice can't answer. */
   session: Pick<Session, 'id' | 'type' | 'settings'>
   messages: readonly Message[]
   firstChoice?: ModelSelection
+  /** How the session's own model is to think. */
+  providerOptions?: ProviderOptions
   /** Tokens of question and answer together. A first choice with a smaller window is not asked. */
   tokens?: number
   /** Gets all of the text so far; it begins anew when another model has to be asked. */
   onTextChange?(text: string): void
   signal?: AbortSignal
-  /** A model that neither thinks nor writes for so many milliseconds counts as failed. */
+  /** For so many milliseconds models may neither think nor write, however many are asked: a chat may be closed meanwhile. */
   silenceLimit?: number
 }
 
 /** Half a text, or none, is a failure. Rejects with that of the last model. */
 export async function askForText(request: TextRequest): Promise<string> {
-  const { session, firstChoice, tokens = 0, signal } = request
+  const { session, firstChoice, tokens = 0, providerOptions, signal } = request
+  let silenceLimit = request.silenceLimit ?? SILENCE_LIMIT
   const settings = rendererApplication.settings.getSettings()
   const own = withModel(mergeDefaultSessionSettings(session), settings.defaultChatModel)
   if (firstChoice && (firstChoice.provider !== own.provider || firstChoice.model !== own.modelId)) {
     const chosen = { ...own, provider: firstChoice.provider, modelId: firstChoice.model }
     try {
-      const canAnswer = hasCredential(chosen, settings) && hasRoomFor(tokens, chosen, settings)
-      if (canAnswer) return await ask(chosen, request)
+      if (hasCredential(chosen, settings) && hasRoomFor(tokens, chosen, settings)) {
+        const limit = Math.min(FIRST_CHOICE_SILENCE_LIMIT, silenceLimit / 2)
+        silenceLimit -= limit
+        return await ask(chosen, request, { silenceLimit: limit })
+      }
     } catch (error) {
       if (signal?.aborted) throw error
       log.warn('The first choice gave no text, so the chat’s own model is asked:', describeError(error))
     }
   }
-  return ask(own, request)
+  return ask(own, request, { silenceLimit, providerOptions })
 }
 
 async function ask(
   settings: SessionSettings,
-  { session, messages, onTextChange, signal, silenceLimit = SILENCE_LIMIT }: TextRequest,
+  { session, messages, onTextChange, signal }: TextRequest,
+  { silenceLimit, providerOptions }: { silenceLimit: number; providerOptions?: ProviderOptions },
 ): Promise<string> {
   const silence = new AbortController()
   let timer = setTimeout(() => silence.abort(), silenceLimit)
@@ -69,6 +77,7 @@ async function ask(
     const { contentParts, finishReason } = await model.chat(conversation, {
       sessionId: session.id,
       signal: stops,
+      providerOptions,
       onResultChange(result) {
         clearTimeout(timer)
         timer = setTimeout(() => silence.abort(), silenceLimit)
