@@ -5,8 +5,10 @@ import { buildToolsForPausedToolCall, prepareAgentGenerationHarness } from '../a
 import { SessionNotFoundError } from '../core/session/session-errors'
 import { getSessionAgentModeEntry } from '../engine/actions/agent-mode-entry'
 import { markSessionReplyCompleted } from '../engine/actions/session-activity'
+import { setSessionAgentMode } from '../engine/actions/session-agent-mode'
 import { setGenerationService } from '../engine/generation/current-service'
 import { GenerationService } from '../engine/generation/generation-service'
+import { trackSuggestionDecision } from '../engine/messages/agent-mode-events'
 import { insertMessageAfter } from '../engine/messages/change-messages'
 import { trackGenerateEvent } from '../engine/messages/generate-event'
 import { handleGenerationError } from '../engine/messages/generation-error'
@@ -24,18 +26,22 @@ import { getSessionWebBrowsing } from '../engine/messages/web-browsing'
 import { wakeQueuedUserMessages } from '../engine/queue/deliver-messages'
 import { pauseQueue } from '../engine/queue/message-queue'
 import { registerSteeringConsumer } from '../engine/queue/steering'
+import { askForText } from '../engine/sessions/ask-for-text'
 import { markFirstSuccessfulChatCompleted } from '../engine/sessions/first-successful-chat'
 import { getSessionSettings } from '../engine/sessions/session-settings'
 import { createModel } from '../models/dependencies/create-model'
 import { createModelDependencies } from '../models/dependencies/page-model-dependencies'
 import { attachmentResolver } from '../models/messages/attachment-resolver'
 import type { RendererApplication } from '../platform/application'
+import { captureAgentModeException } from '../platform/crash-reports/report-agent-mode-error'
 import { platform } from '../platform/desktop/platform'
 import { getLogger } from '../platform/logging/logger'
 import { beforeClosing } from '../platform/storage/closing'
 import { storage } from '../platform/storage/storage'
 import { StorageKeyGenerator } from '../platform/storage/storage-keys'
 import { uiStore } from '../platform/ui-state/ui-store'
+
+const log = getLogger('generation-service')
 
 /** Makes replies possible; the returned function takes that back. */
 export function startGenerationService(application: RendererApplication): () => void {
@@ -60,6 +66,7 @@ export function startGenerationService(application: RendererApplication): () => 
           const context = await createModelDependencies()
           return { model: await createModel(sessionSettings, context), context }
         },
+        askForText,
       },
       preparation: { prepare: prepareAgentGenerationHarness, buildToolsForPausedToolCall },
       runtime: generationRuntime,
@@ -78,13 +85,22 @@ export function startGenerationService(application: RendererApplication): () => 
         getKnowledgeBase: sessionId => uiStore.getState().sessionKnowledgeBaseMap[sessionId],
         getWebBrowsing: getSessionWebBrowsing,
         getAgentModeEntry: getSessionAgentModeEntry,
+        setAgentMode: (sessionId, value) => {
+          setSessionAgentMode(sessionId, value, { source: 'system' }).catch(error =>
+            log.warn('The mode of a chat could not be stored:', error),
+          )
+        },
         createPictureStorageKey: (sessionId, messageId) => StorageKeyGenerator.picture(`${sessionId}:${messageId}`),
         markFirstSuccessfulChatCompleted,
         afterMessageGenerated: markSessionReplyCompleted,
         now: Date.now,
       },
-      analytics: { trackGenerate: trackGenerateEvent },
-      logger: getLogger('generation-service'),
+      analytics: {
+        trackGenerate: trackGenerateEvent,
+        trackSuggestionDecision,
+        captureException: captureAgentModeException,
+      },
+      logger: log,
     }),
   )
   return beforeClosing(writeRunningReplies)

@@ -9,6 +9,7 @@ import {
   stopPausedToolCall,
 } from '../engine/messages/settle-tool-calls'
 import { stopAllMessageGenerations } from '../engine/messages/stop-replies'
+import { platform } from '../platform/desktop/platform'
 import { storage } from '../platform/storage/storage'
 import { startWorkChat, type WorkChat } from './test-work-chat'
 
@@ -79,6 +80,24 @@ test.each([
   const [denied, other] = (await readCalls()) as [MessageToolCallPart, MessageToolCallPart]
   expect(denied.result).toMatchObject(result)
   expect(other.result).toEqual({ error: 'Approval denied by user.' })
+})
+
+test('a decision on a command is counted, and names neither the command nor services of the user', async () => {
+  const events = vi.spyOn(platform, 'trackingEvent').mockResolvedValue()
+  chat.application.settings.updateSettings({ allowReportingAndTracking: true })
+  await chat.application.sessions.updateSession(chat.sessionId, session => ({
+    ...session,
+    settings: { ...session.settings, provider: 'custom-provider-home', modelId: 'secret' },
+  }))
+  chat.tools.run = askForCommand
+  call({ call: 'run', id: 'a' })
+  await send('Go')
+  await decide(continuePausedToolCall)
+  expect(events).toHaveBeenCalledWith('agent_mode_pause_action', { type: 'approval', action: 'approve' })
+  expect(events).toHaveBeenCalledWith('work_mode_pause_act', {
+    ...{ content: 'accept', target: 'user_exec', mode: 'work_mode', chat_id: chat.sessionId },
+    ...{ provider: 'custom', model: 'custom' },
+  })
 })
 
 const atLimit = (toolCallId: string, toolName = 'look'): MessageToolCallPart => ({

@@ -13,6 +13,8 @@ import type {
 } from '../../../shared/settings/session-settings'
 import type { Settings } from '../../../shared/settings/settings'
 import type { AttachmentResolver } from '../../models/messages/attachment-resolver'
+import type { AgentModeFailure } from '../../platform/crash-reports/report-agent-mode-error'
+import type { TextRequest } from '../sessions/ask-for-text'
 import type { GenerationEntry, GenerationRuntimeStore } from './runtime-store'
 
 export interface GenerationOptions {
@@ -30,6 +32,8 @@ export interface GenerationOptions {
   onContinued?(messageId: string): void
   /** Also stops this run. */
   externalAbortSignal?: AbortSignal
+  /** Agent mode is not suggested: the user has declined it, or nobody has asked anything. */
+  skipAgentModeSuggestion?: boolean
   /** For the usage statistics. */
   agentModeEntrySource?: string
 }
@@ -44,7 +48,11 @@ export interface ToolCallsToRun {
 export interface GenerationDependencies {
   sessions: GenerationSessions
   settings: { getSettings(): Settings }
-  models: { createContext(settings: SessionSettings): Promise<{ model: ModelObject; context: ModelDependencies }> }
+  models: {
+    createContext(settings: SessionSettings): Promise<{ model: ModelObject; context: ModelDependencies }>
+    /** Beside the conversation. */
+    askForText(request: TextRequest): Promise<string>
+  }
   preparation: {
     prepare(request: PreparationRequest): Promise<PreparedGeneration>
     /** The tools that the reply began with. */
@@ -64,8 +72,15 @@ export interface GenerationDependencies {
       sessionType: SessionType | undefined,
       options: Pick<GenerationOptions, 'operationType' | 'agentModeEntrySource'>,
     ): void
+    trackSuggestionDecision(sessionId: string, sessionSettings: SessionSettings, decision: TrackedDecision): void
+    captureException(error: unknown, failure: AgentModeFailure): void
   }
   logger: { log(level: 'error' | 'warn' | 'info', message: string, details?: unknown): void }
+}
+
+export interface TrackedDecision {
+  suggest: boolean
+  fileCount: number
 }
 
 /** Every write takes a finished record; the service never changes one that it has handed over. */
@@ -91,7 +106,7 @@ export interface GenerationSessions {
     error: unknown,
     message: Message,
     sessionSettings: SessionSettings,
-    options: { agentMode: AgentModeValue; operationType?: string },
+    options: { agentMode: AgentModeValue; operationType?: string; toolCalls?: ToolCallsToRun },
   ): Message
 }
 
@@ -132,6 +147,8 @@ export interface GenerationHost {
   getKnowledgeBase(sessionId: string): KnowledgeBaseChoice | undefined
   getWebBrowsing(sessionId: string, providerId: string | undefined): boolean
   getAgentModeEntry(sessionId: string, session: Session): AgentModeEntry
+  /** Nobody waits for it. */
+  setAgentMode(sessionId: string, value: AgentModeValue): void
   createPictureStorageKey(sessionId: string, messageId: string): string
   markFirstSuccessfulChatCompleted(): void
   afterMessageGenerated(sessionId: string, message: Message): void

@@ -4,6 +4,7 @@ import type { ChatCallOptions, ChatStreamPart } from '../../../shared/models/cal
 import type { Message, MessageToolCallPart } from '../../../shared/session/message'
 import type { Session } from '../../../shared/session/session'
 import { createDefaultSettings } from '../../../shared/settings/default-settings'
+import type { AgentModeEntry } from '../../../shared/settings/session-settings'
 import { ToolCallLimitPausedError } from '../../core/pauses/tool-call-limit'
 import type { GenerationDependencies, GenerationOptions, PreparedGeneration } from './generation-dependencies'
 import { GenerationService } from './generation-service'
@@ -26,7 +27,8 @@ function createChat(script: (options: ChatCallOptions) => AsyncIterable<object>)
     getConfig: async () => ({ uuid: '' }),
     getKnowledgeBase: () => undefined,
     getWebBrowsing: () => false,
-    getAgentModeEntry: () => ({ value: 'off', locked: false, lockReason: null }) as const,
+    getAgentModeEntry: (): AgentModeEntry => ({ value: 'off', locked: false, lockReason: null }),
+    setAgentMode: vi.fn(),
     createPictureStorageKey: (sessionId: string, messageId: string) => `picture:${sessionId}:${messageId}`,
     markFirstSuccessfulChatCompleted: vi.fn(),
     afterMessageGenerated: vi.fn(),
@@ -51,7 +53,10 @@ function createChat(script: (options: ChatCallOptions) => AsyncIterable<object>)
       handleGenerationError: (error, message) => ({ ...message, generating: false, error: String(error) }),
     },
     settings: { getSettings: createDefaultSettings },
-    models: { createContext: async () => ({ model, context: {} as any }) },
+    models: {
+      createContext: async () => ({ model, context: {} as any }),
+      askForText: () => expect.fail('asked beside the conversation'),
+    },
     preparation: { prepare: async () => prepared, buildToolsForPausedToolCall: async () => prepared.tools },
     runtime,
     queue: { pause: vi.fn(), wake: vi.fn(), registerSteeringConsumer: () => undefined },
@@ -59,7 +64,7 @@ function createChat(script: (options: ChatCallOptions) => AsyncIterable<object>)
     attachments: { read: async () => null },
     capabilities: { supports: () => false },
     host,
-    analytics: { trackGenerate: () => {} },
+    analytics: { trackGenerate: () => {}, trackSuggestionDecision: vi.fn(), captureException: vi.fn() },
     logger: { log: () => {} },
   }
   const service = new GenerationService(dependencies)
@@ -177,6 +182,63 @@ test('a chat that is deleted on the way ends the run without a word', async () =
   chat.dependencies.preparation.prepare = () => Promise.reject(new Error('gone'))
   await chat.run()
   expect(chat.stored).toHaveLength(1)
+})
+
+describe('where the mode of a chat is open, a model is asked whether its first message calls for an agent', () => {
+  const answer = async function* () {
+    yield* [text('Hello'), finish]
+  }
+  const createOpenChat = (decide: () => string | Promise<string>, script: () => AsyncIterable<object> = answer) => {
+    const chat = createChat(script)
+    const asked = vi.fn(async () => decide())
+    chat.dependencies.capabilities.supports = () => true
+    chat.host.getAgentModeEntry = () => ({ value: 'auto', locked: false, lockReason: null })
+    chat.dependencies.models.askForText = asked
+    return { ...chat, asked, readLast: () => chat.last }
+  }
+
+  test('a suggestion stands in place of the answer', async () => {
+    const chat = createOpenChat(
+      () => 'Sure.\n{"suggest": true, "reason": "needs files"}',
+      () => expect.fail('answered'),
+    )
+    await chat.run({ operationType: 'send_message' })
+    expect(chat.readLast()).toMatchObject({
+      generating: false,
+      contentParts: [{ type: 'agent-mode-suggestion', reason: 'needs files' }],
+      finishReason: 'agent-mode-suggested',
+    })
+    expect(chat.host.markFirstSuccessfulChatCompleted).not.toHaveBeenCalled()
+    expect(chat.host.setAgentMode).not.toHaveBeenCalled()
+  })
+
+  test.each<[string, () => string]>([
+    ['that is no decision', () => '{"suggest": "yes"}'],
+    ['that failed', () => expect.fail('no connection')],
+  ])('an answer %s suggests nothing, and the chat is a plain one from now on', async (_, decide) => {
+    const chat = createOpenChat(decide)
+    await chat.run({ operationType: 'send_message' })
+    expect(chat.readLast().contentParts).toEqual([{ type: 'text', text: 'Hello' }])
+    expect(chat.host.setAgentMode).toHaveBeenCalledWith('chat', 'off')
+  })
+
+  test.each<[string, GenerationOptions]>([
+    ['after people have declined', { operationType: 'send_message', skipAgentModeSuggestion: true }],
+    ['for an answer that is written anew', { operationType: 'regenerate' }],
+  ])('nobody is asked %s', async (_, options) => {
+    const chat = createOpenChat(() => '{"suggest": true}')
+    await chat.run(options)
+    expect(chat.asked).not.toHaveBeenCalled()
+  })
+
+  test('a stop does not wait for the decision', async () => {
+    const chat = createOpenChat(() => {
+      chat.stop()
+      return never.then(() => '')
+    })
+    await chat.run({ operationType: 'send_message' })
+    expect(chat.readLast()).toMatchObject({ generating: false, finishReason: 'canceled' })
+  })
 })
 
 describe('tool calls', () => {

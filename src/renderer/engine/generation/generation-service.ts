@@ -4,6 +4,7 @@ import type { ModelObject } from '../../../shared/models/providers/model-object'
 import { resolveReasoningProviderOptions } from '../../../shared/models/reasoning/stored-options'
 import type { Message } from '../../../shared/session/message'
 import type { Session } from '../../../shared/session/session'
+import { getLastUserMessage, isFirstUserTurn } from '../../../shared/session/user-turns'
 import type { SessionSettings } from '../../../shared/settings/session-settings'
 import type { Settings } from '../../../shared/settings/settings'
 import {
@@ -13,12 +14,14 @@ import {
 } from '../../core/pauses/tool-call-limit'
 import { finishAbortedGeneration } from '../../core/session/ended-replies'
 import { getAbortStoppedAt, isStopped } from '../../core/session/streaming'
+import { type AgentModeDecision, askAboutAgentMode, parseAgentModeSuggestionDecision } from './agent-mode-suggestion'
 import type {
   GenerationDependencies,
   GenerationOptions,
   PreparationRequest,
   PreparedGeneration,
   SteeringConsumer,
+  ToolCallsToRun,
 } from './generation-dependencies'
 import { ReplyWriter } from './reply-writer'
 import { runToolCalls } from './run-tool-calls'
@@ -28,6 +31,9 @@ import { settledWithin, unlessAborted } from './waiting'
 
 /** The next message of the chat waits for a stream that was left, but not for one that never closes. */
 const LONGEST_CLOSING_MS = 5000
+
+/** The answer to a first message waits for this one. */
+const LONGEST_DECISION_MS = 20_000
 
 /** What a run has loaded and settled before it asks a model. Entry and reply change when people interject. */
 interface Run extends SteerableRun {
@@ -40,6 +46,8 @@ interface Run extends SteerableRun {
   context: { messages: Message[]; index: number }
   /** Initialised. */
   message: Message
+  /** Those that still have to run before the model is asked. */
+  toolCalls?: ToolCallsToRun
 }
 
 /**
@@ -119,7 +127,9 @@ export class GenerationService {
     }
     const reply = new ReplyWriter(this.dependencies, sessionId, message)
     const takenSteps = new TakenSteps()
-    return { entry, reply, takenSteps, options, session, sessionSettings, settings, config, context, message }
+    const { toolCalls } = options
+    const loaded = { session, sessionSettings, settings, config, context, message, toolCalls }
+    return { entry, reply, takenSteps, options, ...loaded }
   }
 
   private async write(run: Run): Promise<void> {
@@ -134,11 +144,13 @@ export class GenerationService {
 
   private async writeToItsEnd(run: Run, steering: SteeringConsumer | undefined): Promise<void> {
     const { host } = this.dependencies
+    let suggestion: AgentModeDecision | undefined
     try {
-      await this.ask(run, steering)
+      suggestion = await this.ask(run, steering)
     } catch (error) {
       return this.endEarly(run, error)
     }
+    if (suggestion) return run.reply.endSuggesting(suggestion.reason)
     if (run.reply.isPaused) return this.pause(run)
 
     const message = await run.reply.complete()
@@ -146,19 +158,22 @@ export class GenerationService {
     host.afterMessageGenerated(run.entry.sessionId, message)
   }
 
-  /** Takes the model's reply to its end; fails when the run is stopped. */
-  private async ask(run: Run, steering: SteeringConsumer | undefined): Promise<void> {
+  /** Takes the model's reply to its end, or gives what is suggested in its place; fails when the run is stopped. */
+  private async ask(run: Run, steering: SteeringConsumer | undefined): Promise<AgentModeDecision | undefined> {
     const { models, preparation, runtime } = this.dependencies
-    const { entry, reply, options, message } = run
+    const { entry, reply, options, message, toolCalls } = run
     const { signal } = entry.abortController
     const { model, context } = await unlessAborted(signal, () => models.createContext(run.sessionSettings))
     if (options.appendToMessage) reply.begin([], message.contentParts)
-    if (options.toolCalls) {
+    const decision = await this.decideOnAgentMode(run, model)
+    if (decision?.suggest) return decision
+    if (toolCalls) {
       const request = { ...this.describeRequest(run, model, context), targetMessageIndex: run.context.index }
       const tools = await unlessAborted(signal, () => preparation.buildToolsForPausedToolCall(request))
-      await runToolCalls(reply, options.toolCalls, tools, signal)
+      await runToolCalls(reply, toolCalls, tools, signal)
+      run.toolCalls = undefined
     }
-    if (reply.isPaused) return
+    if (reply.isPaused) return undefined
     const prepared = await unlessAborted(signal, () => preparation.prepare(this.describeRequest(run, model, context)))
     if (!options.appendToMessage) {
       reply.begin(prepared.infoParts, prepared.fallbackToolCallPart ? [prepared.fallbackToolCallPart] : [])
@@ -168,6 +183,54 @@ export class GenerationService {
     runtime.setPhase(entry.sessionId, entry.messageId, 'streaming', entry)
     await this.read(chunks, run)
     if (!run.reply.isPaused) run.reply.settle((parts, reason) => model.normalizeCompletedResponse(parts, reason))
+    return undefined
+  }
+
+  /** Before the first message of a chat whose mode is open gets its answer; nothing in all other cases. */
+  private async decideOnAgentMode(run: Run, model: ModelObject): Promise<AgentModeDecision | undefined> {
+    const { host, analytics } = this.dependencies
+    const { entry, session, sessionSettings, options, context } = run
+    const { sessionId } = entry
+    const isAnswer = options.operationType === 'send_message' && !options.appendToMessage
+    if (!isAnswer || options.skipAgentModeSuggestion || !this.supportsAgentMode(model)) return undefined
+    if (host.getAgentModeEntry(sessionId, session).value !== 'auto') return undefined
+    const userMessage = getLastUserMessage(context.messages, context.index)
+    if (!userMessage || !isFirstUserTurn(context.messages, context.index)) return undefined
+
+    const decision = await unlessAborted(entry.abortController.signal, () =>
+      this.shouldSuggestAgentMode(run, userMessage),
+    )
+    const fileCount = userMessage.files?.length ?? 0
+    analytics.trackSuggestionDecision(sessionId, sessionSettings, { suggest: decision.suggest, fileCount })
+    if (!decision.suggest) host.setAgentMode(sessionId, 'off')
+    return decision
+  }
+
+  /** Never fails: without a clear answer nothing is suggested. */
+  private async shouldSuggestAgentMode(run: Run, userMessage: Message): Promise<AgentModeDecision> {
+    const { models, analytics, logger } = this.dependencies
+    const { session, sessionSettings, settings } = run
+    const { signal } = run.entry.abortController
+    try {
+      const answer = await models.askForText({
+        session: { ...session, settings: sessionSettings },
+        messages: askAboutAgentMode(userMessage),
+        firstChoice: settings.threadNamingModel,
+        providerOptions: resolveReasoning(sessionSettings),
+        signal: AbortSignal.any([signal, AbortSignal.timeout(LONGEST_DECISION_MS)]),
+      })
+      return parseAgentModeSuggestionDecision(answer) ?? { suggest: false }
+    } catch (error) {
+      if (!signal.aborted) {
+        logger.log('warn', 'Agent mode suggestion decision failed', error)
+        analytics.captureException(error, { operation: 'suggestion', model: sessionSettings.modelId })
+      }
+      return { suggest: false }
+    }
+  }
+
+  private supportsAgentMode(model: ModelObject): boolean {
+    return this.dependencies.capabilities.supports('agent-mode') && model.isSupportToolUse('agent')
   }
 
   private steer(run: Run, steering: SteeringConsumer | undefined, options: ChatCallOptions): ChatCallOptions {
@@ -179,11 +242,11 @@ export class GenerationService {
   }
 
   private describeRequest(run: Run, model: ModelObject, modelContext: ModelDependencies): PreparationRequest {
-    const { sessions, attachments, capabilities, host } = this.dependencies
+    const { sessions, attachments, host } = this.dependencies
     const { session, sessionSettings, settings, config, context, options, entry, reply } = run
     const { sessionId } = entry
     const { index } = context
-    const agentModeSupported = capabilities.supports('agent-mode') && model.isSupportToolUse('agent')
+    const agentModeSupported = this.supportsAgentMode(model)
     const agentMode = host.getAgentModeEntry(sessionId, session)
     return {
       session,
@@ -202,11 +265,7 @@ export class GenerationService {
       agentModeLocked: agentMode.locked,
       agentModeSupported,
       signal: entry.abortController.signal,
-      providerOptions: resolveReasoningProviderOptions(
-        sessionSettings,
-        sessionSettings.provider,
-        sessionSettings.modelId,
-      ),
+      providerOptions: resolveReasoning(sessionSettings),
       preserveLastPromptMessageToolCalls: options.appendToMessage ?? false,
     }
   }
@@ -234,7 +293,7 @@ export class GenerationService {
 
   private async endEarly(run: Run, error: unknown): Promise<void> {
     const { sessions, host } = this.dependencies
-    const { entry, reply, session, sessionSettings, options } = run
+    const { entry, reply, session, sessionSettings, options, toolCalls } = run
     const { signal } = entry.abortController
     if (sessions.isSessionMissingError(error)) return
     // A stop comes back in many forms, as an error of the connection or as its bare reason: only the signal tells.
@@ -246,7 +305,7 @@ export class GenerationService {
     const { operationType } = options
     const agentMode = host.getAgentModeEntry(entry.sessionId, session).value
     await reply.endFailed(message =>
-      sessions.handleGenerationError(error, message, sessionSettings, { agentMode, operationType }),
+      sessions.handleGenerationError(error, message, sessionSettings, { agentMode, operationType, toolCalls }),
     )
   }
 
@@ -256,6 +315,9 @@ export class GenerationService {
     this.dependencies.runtime.setPhase(entry.sessionId, entry.messageId, 'paused', entry)
   }
 }
+
+const resolveReasoning = (settings: SessionSettings) =>
+  resolveReasoningProviderOptions(settings, settings.provider, settings.modelId)
 
 /** Tools are counted anew in each run. */
 function addTools({ sessionSettings, settings }: Run, { tools, chatOptions }: PreparedGeneration): ChatCallOptions {

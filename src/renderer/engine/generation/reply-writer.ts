@@ -113,6 +113,12 @@ export class ReplyWriter {
     await this.finish({ finishReason: 'steered', usage, generationDuration })
   }
 
+  /** The program suggests agent mode in place of an answer. */
+  async endSuggesting(reason: string | undefined): Promise<void> {
+    this.begin([], [{ type: 'agent-mode-suggestion', reason }])
+    await this.finish({ finishReason: 'agent-mode-suggested' })
+  }
+
   async endPaused(): Promise<void> {
     await this.finish({ finishReason: 'tool-call-paused', usage: this.stream.usage })
   }

@@ -51,12 +51,12 @@ type TrackedOptions = Pick<GenerationOptions, 'operationType' | 'agentModeEntryS
 function trackEvent(_name: string, _properties: Readonly<Record<string, string>>): void {}
 
 /** Names that users give to their own services and models stay with them. */
-function nameProvider(provider: string | undefined): string {
+export function nameProvider(provider: string | undefined): string {
   if (!provider) return 'unknown'
   return getProviderDefinition(provider) ? provider : 'custom'
 }
 
-function nameModel(provider: string | undefined, modelId: string | undefined): string {
+export function nameModel(provider: string | undefined, modelId: string | undefined): string {
   if (!modelId) return 'unknown'
   if (provider === ModelProviderEnum.ParlaneAI) return modelId
   const { curatedModelIds = [], defaultSettings } = (provider && getProviderDefinition(provider)) || {}
@@ -64,7 +64,7 @@ function nameModel(provider: string | undefined, modelId: string | undefined): s
   return isKnown ? modelId : 'custom'
 }
 
-function bucket(count: number): string {
+export function bucket(count: number): string {
   if (count <= 0) return '0'
   return count === 1 ? '1' : '2_plus'
 }

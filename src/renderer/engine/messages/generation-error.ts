@@ -1,7 +1,7 @@
 import { ApiError, BaseError, NetworkError, OCRError } from '../../../shared/errors/errors'
 import { extractStreamErrorMessage } from '../../../shared/models/call/error-message'
 import { isExpectedGenerationError } from '../../../shared/models/generation/expected-errors'
-import type { Message } from '../../../shared/session/message'
+import type { Message, MessageToolCallPart } from '../../../shared/session/message'
 import {
   type AgentModeValue,
   resolveCommandApprovalMode,
@@ -10,10 +10,13 @@ import {
 import { failReply } from '../../core/session/ended-replies'
 import { captureAgentModeException } from '../../platform/crash-reports/report-agent-mode-error'
 import { reportError } from '../../platform/crash-reports/report-error'
+import type { ToolCallsToRun } from '../generation/generation-dependencies'
 
 interface FailedOperation {
   agentMode?: AgentModeValue
   operationType?: string
+  /** Calls that should have run before the model was asked. */
+  toolCalls?: ToolCallsToRun
 }
 
 /** The reply with what the user reads about its failure; all that had arrived stays. Unexpected failures are reported. */
@@ -46,14 +49,22 @@ function describeFailure(error: unknown, provider: string | undefined): Record<s
   return Object.fromEntries(Object.entries(details).filter(([, value]) => value))
 }
 
-function report(error: unknown, settings: SessionSettings, { agentMode, operationType }: FailedOperation): void {
-  const { provider, modelId } = settings
-  if (agentMode === 'on') {
+function report(error: unknown, settings: SessionSettings, operation: FailedOperation): void {
+  const { provider, modelId: model } = settings
+  const { agentMode, operationType, toolCalls } = operation
+  const [call] = toolCalls?.parts ?? []
+  if (call || agentMode === 'on') {
     const fullAccess = resolveCommandApprovalMode(settings) === 'full_access'
-    const context = { operation: 'generation', provider, model: modelId, agentMode, fullAccess, operationType }
-    captureAgentModeException(error, context)
+    const failed = call ? describeCall(call) : { operation: 'generation', operationType }
+    captureAgentModeException(error, { provider, model, agentMode, fullAccess, ...failed })
     return
   }
   const tags = provider ? { provider: provider.startsWith('custom-provider-') ? 'custom' : provider } : undefined
   reportError(error, { domain: 'ai-generation', operation: operationType ?? 'generation', priority: 'high', tags })
 }
+
+const describeCall = ({ toolName, pauseReason }: MessageToolCallPart) => ({
+  operation: pauseReason ? 'tool_pause_continue' : 'tool_retry',
+  toolName,
+  pauseType: pauseReason?.type,
+})

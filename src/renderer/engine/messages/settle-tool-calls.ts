@@ -1,5 +1,6 @@
 // What people decide on tool calls: on those that wait for them, and on those that a failed reply has left.
 import type { Message, MessageToolCallPart } from '../../../shared/session/message'
+import type { Session } from '../../../shared/session/session'
 import { isApprovalPauseReason } from '../../core/pauses/pause-reasons'
 import { beginToolCalls, denyToolCalls, findCallsToContinue, stopToolCalls } from '../../core/pauses/settle-tool-calls'
 import {
@@ -10,12 +11,12 @@ import {
   keepContentPartsThroughToolCall,
 } from '../../core/pauses/tool-call-parts'
 import { findMessage } from '../../core/session/lookup'
-import { trackingEvent } from '../../platform/analytics/tracking-event'
 import { rendererApplication } from '../../platform/application'
 import { getLogger } from '../../platform/logging/logger'
 import { currentGenerationService } from '../generation/current-service'
 import type { ToolCallsToRun } from '../generation/generation-dependencies'
 import { withSessionGenerationLock } from '../generation/session-lock'
+import { trackApproval, trackLimitAction } from './agent-mode-events'
 import { modifyMessage } from './change-messages'
 import { _generateWithoutSessionLock } from './generate-unlocked'
 import { guardSessionAction } from './session-guard'
@@ -30,9 +31,10 @@ export function continuePausedToolCall(
   toolCallId: string,
   { isCounted = true } = {},
 ): Promise<void> {
-  return settlePaused(sessionId, messageId, toolCallId, (message, part) => {
+  return settlePaused(sessionId, messageId, toolCallId, (message, part, session) => {
     const isApproval = isApprovalPauseReason(part.pauseReason)
-    if (isCounted) trackPauseAction(isApproval ? 'approval' : 'tool_limit', isApproval ? 'approve' : 'continue')
+    if (isApproval) trackApproval('approve', part, session)
+    else if (isCounted) trackLimitAction('continue')
     const parts = findCallsToContinue(message, part)
     // What runs after the limit may still have to be allowed.
     const toolCalls = { parts, approvedId: isApproval ? toolCallId : undefined }
@@ -42,12 +44,12 @@ export function continuePausedToolCall(
 
 /** Refuses the call. After a denial the model answers; at the limit the reply ends here. */
 export function stopPausedToolCall(sessionId: string, messageId: string, toolCallId: string): Promise<void> {
-  return settlePaused(sessionId, messageId, toolCallId, async (message, part) => {
+  return settlePaused(sessionId, messageId, toolCallId, async (message, part, session) => {
     if (isApprovalPauseReason(part.pauseReason)) {
-      trackPauseAction('approval', 'deny')
+      trackApproval('deny', part, session)
       return goOn(sessionId, denyToolCalls(message, part))
     }
-    trackPauseAction('tool_limit', 'stop')
+    trackLimitAction('stop')
     const stopped = stopToolCalls(message, part)
     await modifyMessage(sessionId, stopped, { refreshCounting: true })
     if (!hasPausedToolCallPart(stopped)) rendererApplication.generationRuntime.clear(sessionId, messageId)
@@ -63,7 +65,7 @@ export async function disableToolCallLimitPauseAndContinue(
   scope: 'global' | 'session',
 ): Promise<void> {
   const { settings, sessions } = rendererApplication
-  trackPauseAction('tool_limit', scope === 'global' ? 'disable_global' : 'disable_session')
+  trackLimitAction(scope === 'global' ? 'disable_global' : 'disable_session')
   try {
     if (scope === 'global') settings.updateSettings({ pauseOnToolCallLimit: false })
     await sessions.updateSession(sessionId, session => {
@@ -95,12 +97,12 @@ export function retryFromLastToolCallAfterApiError(
   })
 }
 
-type Decision = (message: Message, part: MessageToolCallPart) => Promise<void>
+type Decision = (message: Message, part: MessageToolCallPart, session: Session) => Promise<void>
 
 /** A second click finds the call settled, and does nothing. */
 function settlePaused(sessionId: string, messageId: string, toolCallId: string, decide: Decision): Promise<void> {
-  return settle(sessionId, messageId, toolCallId, async (message, part) => {
-    if (part.state === 'paused') await decide(message, part)
+  return settle(sessionId, messageId, toolCallId, async (message, part, session) => {
+    if (part.state === 'paused') await decide(message, part, session)
   })
 }
 
@@ -112,7 +114,7 @@ async function settle(sessionId: string, messageId: string, toolCallId: string, 
     const session = await rendererApplication.sessionQueryBridge.getSession(sessionId)
     const message = session && findMessage(session, messageId)
     const part = message && findToolCallPart(message, toolCallId)
-    if (part) await decide(message, part)
+    if (part) await decide(message, part, session)
   })
 }
 
@@ -122,8 +124,4 @@ function goOn(sessionId: string, message: Message, toolCalls?: ToolCallsToRun): 
     appendToMessage: true,
     toolCalls,
   })
-}
-
-function trackPauseAction(type: 'approval' | 'tool_limit', action: string): void {
-  trackingEvent('agent_mode_pause_action', { type, action })
 }
