@@ -1,5 +1,6 @@
 import { execFileSync, spawn } from 'node:child_process'
 import { once } from 'node:events'
+import { setTimeout } from 'node:timers/promises'
 import { expect, test } from 'vitest'
 import { startProcessTree } from './end-process-tree'
 
@@ -36,11 +37,19 @@ test('a program killed right after it started something leaves nothing behind', 
 test('what a finished program left in the background runs on until it is ended', async () => {
   const tree = startProcessTree(['bash', '-c', 'sleep 4001.6 & exit 3'])
   expect(await once(tree.root, 'exit')).toEqual([3, null])
-  tree.release()
+  await setTimeout(300)
   expect(running('4001.6')).not.toEqual([])
   await tree.end()
   expect(running('4001.6')).toEqual([])
   await tree.end() // once more does no harm
+})
+
+test('nobody watches a program any longer than it runs', async () => {
+  const tree = startProcessTree(['bash', '-c', '(sleep 1; echo 4001.7) & exit 3'])
+  tree.root.stdout.resume()
+  tree.root.stderr.resume()
+  expect(await once(tree.root, 'close')).toEqual([3, null])
+  expect(running('4001.7')).toEqual([])
 })
 
 test('a program that is not there says so, and can be ended', async () => {

@@ -20,10 +20,11 @@ export interface ProcessTree {
    * Use the streams after "spawn": when the system can start nothing at all, there are none.
    */
   root: ChildProcessWithoutNullStreams
-  /** Ends the program and all that it started; done when nothing of it runs. */
+  /**
+   * Ends the program and all that it started; done when nothing of it runs. What a program that ended by itself left in
+   * the background runs on without this, but no longer than we do.
+   */
   end(): Promise<void>
-  /** For a program that has ended by itself: what it left in the background runs on, but no longer than this program. */
-  release(): void
 }
 
 export function startProcessTree(command: readonly string[], options: ProcessTreeOptions = {}): ProcessTree {
@@ -40,19 +41,20 @@ export function startProcessTree(command: readonly string[], options: ProcessTre
   const gone = new Promise<void>(resolve => (line ? line.once('close', () => resolve()) : resolve()))
   line?.on('error', () => {}) // the other end has gone, which is what "close" tells
   line?.resume().unref()
+  root.once('exit', () => line?.writable && line.write('\n'))
   return {
     root,
     end() {
       line?.ref().end()
       return gone
     },
-    release: () => void (line?.writable && line.write('\n')),
   }
 }
 
 /**
  * The program hangs on a line to this one, and a watcher holds the other end. When the line breaks, for whatever reason,
- * the watcher ends everything and then lets go of the line. A line feed says that the program has ended by itself.
+ * the watcher ends everything and then lets go of the line. A line feed says that the program has ended by itself; then
+ * the watcher stays only as long as something runs in the background.
  *
  * The watcher stays in the program's process group. Programs that left the group, as those below `timeout` do, are found
  * by a mark in their environment.
@@ -64,7 +66,9 @@ shift 3
   PATH=$PATH:/usr/bin:/bin
   marked() { grep -lszxF "$mark" /proc/[0-9]*/environ | cut -d/ -f3; }
   trap '' TERM
-  while read -r _ <&3; do [ "$(marked)" ] || exit; done
+  if read -r _ <&3; then
+    while [ "$(marked)" ] || exit; do read -r -t 2 _ <&3; [ $? -gt 128 ] || break; done
+  fi
   kill -TERM -$$
   kill -TERM $(marked)
   for ((i = 0; i < patience; i++)); do sleep .1; [ "$(marked)" ] || break; done
@@ -83,5 +87,5 @@ function startOnWindows([program = '', ...args]: readonly string[], options: Pro
     if (root.pid === undefined || root.exitCode !== null) return
     await promisify(execFile)('taskkill', ['/PID', String(root.pid), '/T', '/F']).catch(() => {}) // it has just ended
   }
-  return { root, end, release: () => {} }
+  return { root, end }
 }
