@@ -1,4 +1,5 @@
 import type { EventName, Events, Invoke } from '../shared/channels/channels'
+import type { McpTransportEvents } from '../shared/channels/mcp-channels'
 import type { Connection } from './connection'
 import { filePaths } from './file-paths'
 
@@ -24,10 +25,10 @@ export interface Bridge {
   onUpdaterProgress: Plain<'updater:progress'>
   onUpdaterDownloaded: Plain<'updater:downloaded'>
   onUpdaterError: Plain<'updater:error'>
-  addMcpStdioTransportEventListener(
+  addMcpStdioTransportEventListener<Name extends keyof McpTransportEvents>(
     transportId: string,
-    event: 'onclose' | 'onerror' | 'onmessage',
-    callback?: (...payload: unknown[]) => void,
+    event: Name,
+    callback?: (...payload: McpTransportEvents[Name]) => void,
   ): Unsubscribe
   /** Routes to open. There is one callback at a time; a route that came before it is kept for it. */
   onNavigate(callback: (route: string) => void): Unsubscribe
@@ -66,8 +67,14 @@ export function createBridge({ invoke, on }: Connection): Bridge {
     onUpdaterProgress: plain('updater:progress'),
     onUpdaterDownloaded: plain('updater:downloaded'),
     onUpdaterError: plain('updater:error'),
-    addMcpStdioTransportEventListener: (transportId, event, callback) =>
-      on(`mcp:stdio-transport:${transportId}:${event}`, (...payload) => callback?.(...payload)),
+    addMcpStdioTransportEventListener: <Name extends keyof McpTransportEvents>(
+      transportId: string,
+      event: Name,
+      callback?: (...payload: McpTransportEvents[Name]) => void,
+    ) =>
+      on(`mcp:stdio-transport:${transportId}:${event}`, (...payload) =>
+        callback?.(...(payload as McpTransportEvents[Name])),
+      ),
     onNavigate: navigation(on),
     onClosing: closing(invoke, on),
     setWorking: working(invoke),

@@ -1,6 +1,7 @@
 // People set up their tools in the files of their shell, which a program started from the desktop never reads.
-import { type ChildProcess, spawn } from 'node:child_process'
+import { once } from 'node:events'
 import { userInfo } from 'node:os'
+import { startProcessTree } from './end-process-tree'
 
 const LONGEST_READ = 15_000
 /** What a shell prints before and after is no part of its environment. */
@@ -23,41 +24,32 @@ export function getLoginShellEnvironment(): Promise<NodeJS.ProcessEnv> {
 export async function readLoginShellEnvironment(timeLimit = LONGEST_READ): Promise<NodeJS.ProcessEnv> {
   if (process.platform === 'win32') return process.env
   const shell = process.env.SHELL || userInfo().shell || '/bin/sh'
-  // In a session of its own, as an interactive shell would take over the terminal that we were started in.
-  const child = spawn(shell, ['-ilc', `printf ${MARK}; command env -0; printf ${MARK}; exit`], {
-    detached: true,
-    env: { ...process.env, ...NO_QUESTIONS },
-    stdio: ['ignore', 'pipe', 'ignore'],
-  })
-  return new Promise((resolve, reject) => {
-    let output = ''
-    const timer = setTimeout(() => {
-      reject(new Error(`${shell} did not start within ${timeLimit} ms`))
-      endGroup(child)
-    }, timeLimit)
-    child.stdout.setEncoding('utf8').on('data', piece => {
-      output += piece
-      const [, variables, end] = output.split(MARK)
-      if (variables === undefined || end === undefined) return
-      // Whatever the shell does now, such as keeping its output open for a program in the background, holds up nobody.
-      clearTimeout(timer)
-      child.stdout.destroy()
-      resolve(parseVariables(variables))
-    })
-    const failed = (error: Error) => {
-      clearTimeout(timer)
-      reject(error)
-    }
-    child.on('error', failed)
-    child.on('close', code => failed(new Error(`${shell} ended with ${code} and named no environment`)))
-  })
-}
-
-function endGroup({ pid }: ChildProcess): void {
+  const script = `printf ${MARK}; command env -0; printf ${MARK}; exit`
+  const tree = startProcessTree([shell, '-ilc', script], { env: { ...process.env, ...NO_QUESTIONS }, grace: 0 })
+  await once(tree.root, 'spawn')
+  const { stdin, stdout, stderr } = tree.root
+  stdin.end()
+  stderr.resume()
+  let timer: NodeJS.Timeout | undefined
   try {
-    if (pid !== undefined) process.kill(-pid, 'SIGKILL')
-  } catch {
-    // It has ended by itself, and only a program that left the group holds its output open.
+    const variables = await new Promise<string>((resolve, reject) => {
+      let output = ''
+      stdout.setEncoding('utf8').on('data', piece => {
+        output += piece
+        const [, variables, end] = output.split(MARK)
+        if (variables !== undefined && end !== undefined) resolve(variables)
+      })
+      stdout.on('end', () => reject(new Error(`${shell} ended and named no environment`)))
+      timer = setTimeout(() => reject(new Error(`${shell} did not start within ${timeLimit} ms`)), timeLimit)
+    })
+    // What people start there runs on, such as the program that holds their keys.
+    return parseVariables(variables)
+  } catch (error) {
+    await tree.end()
+    throw error
+  } finally {
+    clearTimeout(timer)
+    stdout.destroy()
   }
 }
 

@@ -7,6 +7,7 @@ import {
   DirectRequestSchema,
   type DirectResponse,
 } from '../../shared/requests/direct-request'
+import { onPageGone } from '../shell/page-gone'
 import type { ShellWindow } from '../shell/shell'
 import { checked } from '../startup/door'
 import type { Service } from '../startup/services'
@@ -100,13 +101,10 @@ export function createDirectRequestService(): Service {
     const known = owners.get(window)
     if (known) return known
     owners.set(window, ++pages)
-    const pageIsGone = () => {
+    onPageGone(window, () => {
       manager.cancelOwner(owners.get(window) ?? 0)
       owners.set(window, ++pages)
-    }
-    window.on('ready', pageIsGone)
-    window.on('crashed', pageIsGone)
-    window.on('closed', pageIsGone)
+    })
     return pages
   }
 

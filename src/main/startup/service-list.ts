@@ -3,7 +3,9 @@ import { createApplicationService } from '../channels/application-channels'
 import { createStoreService } from '../channels/store-channels'
 import { createWindowService } from '../channels/window-channels'
 import { createParsingService } from '../files/parsing/parsing-service'
+import { createMcpService } from '../mcp/mcp-service'
 import { createDirectRequestService } from '../network/direct-requests'
+import { createOAuthService } from '../oauth/oauth-service'
 import { createKnowledgeBaseService } from './legacy-knowledge-base'
 import type { CreateService } from './services'
 
@@ -15,4 +17,6 @@ export const services: readonly CreateService[] = [
   createDirectRequestService,
   createParsingService,
   createKnowledgeBaseService,
+  createMcpService,
+  createOAuthService,
 ]

@@ -3,7 +3,8 @@
 import { type ApplicationEvents, applicationChannels } from './application-channels'
 import type { Channel } from './channel'
 import { type FrameEvents, frameChannels } from './frame-channels'
-import type { McpEvents } from './mcp-channels'
+import { type McpEvents, mcpChannels } from './mcp-channels'
+import { oauthChannels } from './oauth-channels'
 import { parsingChannels } from './parsing-channels'
 import { requestChannels } from './request-channels'
 import { storeChannels } from './store-channels'
@@ -13,6 +14,8 @@ export const channels = {
   ...applicationChannels,
   ...frameChannels,
   ...parsingChannels,
+  ...mcpChannels,
+  ...oauthChannels,
   ...requestChannels,
   ...storeChannels,
   ...windowChannels,

@@ -56,13 +56,16 @@ const WordSchema = z.preprocess(
   z.string(),
 )
 
+export const MCPStdioTransportConfigSchema = z.object({
+  type: z.literal('stdio'),
+  command: z.string(),
+  args: z.array(WordSchema),
+  env: z.record(z.string(), WordSchema).optional(),
+})
+export type MCPStdioTransportConfig = z.infer<typeof MCPStdioTransportConfigSchema>
+
 export const MCPTransportConfigSchema = z.discriminatedUnion('type', [
-  z.object({
-    type: z.literal('stdio'),
-    command: z.string(),
-    args: z.array(WordSchema),
-    env: z.record(z.string(), WordSchema).optional(),
-  }),
+  MCPStdioTransportConfigSchema,
   z.object({
     type: z.literal('http'),
     url: z.string(),

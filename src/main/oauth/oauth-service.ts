@@ -1,0 +1,29 @@
+import { setImmediate as nextTurn } from 'node:timers/promises'
+import { z } from 'zod'
+import type { OAuthCallback } from '../../shared/channels/oauth-channels'
+import { log } from '../logging/logger'
+import { checked } from '../startup/door'
+import type { Service } from '../startup/services'
+import { createCallbackServer } from './callback-server'
+
+export function createOAuthService(): Service {
+  // All servers share one port, so whoever signs in last gets it.
+  let latest: AbortController | null = null
+
+  async function waitForMcpCallback(port: number): Promise<OAuthCallback> {
+    latest?.abort()
+    const current = new AbortController()
+    latest = current
+    await nextTurn() // the port is free then
+    log.info(`[OAuth] Waiting for MCP authorization callback on port ${port}`)
+    return createCallbackServer(port, current.signal).result
+  }
+
+  return {
+    name: 'OAuth',
+    answers: {
+      'oauth:mcp-wait-callback': checked(z.int().min(1024).max(65_535), (_, port) => waitForMcpCallback(port)),
+    },
+    stop: () => latest?.abort(),
+  }
+}

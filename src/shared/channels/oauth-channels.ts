@@ -1,0 +1,14 @@
+import { channel } from './channel'
+
+/** What a service tells when the browser comes back from signing in. */
+export interface OAuthCallback {
+  code: string
+  state?: string
+  iss?: string
+}
+
+/** Sign-ins that end in the system's browser. */
+export const oauthChannels = {
+  /** Waits on this port for the browser to come back. Whoever waited before is told that it was aborted. */
+  'oauth:mcp-wait-callback': channel<(port: number) => OAuthCallback>(),
+}
