@@ -2,6 +2,7 @@ import { ActionIcon } from '@mantine/core'
 import { IconX } from '@tabler/icons-react'
 import { useLocation, useNavigate, useSearch } from '@tanstack/react-router'
 import { useCallback, useMemo, useState } from 'react'
+import { useMyCopilots } from '../../../agent/copilots/my-copilots'
 import { getMessageText } from '../../../core/session/message-text'
 import { getRouteSessionId } from '../../../engine/actions/switch-session'
 import { initEmptyChatSession } from '../../../engine/sessions/new-session'
@@ -55,6 +56,7 @@ function useNewChat() {
   const navigate = useNavigate()
   const { copilotId, copilot: copilotText } = useSearch({ strict: false })
   const defaultModel = useSettingsStore(settings => settings.defaultChatModel)
+  const { copilots } = useMyCopilots()
   const [empty] = useState(initEmptyChatSession)
   const [chosenModel, setChosenModel] = useState<ChosenModel>()
 
@@ -66,10 +68,12 @@ function useNewChat() {
   }, [empty, chosenModel, defaultModel])
 
   const chat = useMemo<NewChat>(() => {
-    const copilot = readRouteCopilot(copilotText)
+    const named = readRouteCopilot(copilotText)
+    const id = named?.id ?? copilotId
+    const copilot = copilots?.find(own => own.id === id) ?? named
     const plain = { ...empty, settings: { ...empty.settings, ...model } }
     return copilot ? applyCopilot(plain, copilot) : { ...plain, copilotId }
-  }, [empty, model, copilotId, copilotText])
+  }, [empty, model, copilots, copilotId, copilotText])
 
   return {
     chat,

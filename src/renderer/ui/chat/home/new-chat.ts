@@ -2,6 +2,7 @@
 import { once } from 'es-toolkit'
 import { createMessage } from '../../../../shared/session/message'
 import type { Session } from '../../../../shared/session/session'
+import type { Copilot } from '../../../agent/copilots/copilot'
 import { UNTITLED_SESSION_NAME } from '../../../core/session/auto-title'
 import { getSessionAgentModeEntry } from '../../../engine/actions/agent-mode-entry'
 import { switchCurrentSession } from '../../../engine/actions/switch-session'
@@ -11,7 +12,6 @@ import { moveDraft } from '../../../platform/ui-state/drafts'
 import { getCurrentPath } from '../../../platform/ui-state/navigation'
 import { NEW_SESSION, uiStore } from '../../../platform/ui-state/ui-store'
 import type { SubmitPayload } from '../input/input-box'
-import type { Copilot } from './route-copilot'
 
 export type NewChat = Omit<Session, 'id'>
 

@@ -4,7 +4,7 @@ import { readRouteCopilot } from './route-copilot'
 const copilot = { id: 'c1', name: 'Poet', prompt: 'Answer in verse.' }
 
 test.each([
-  ['a copilot', JSON.stringify({ ...copilot, starred: true }), copilot],
+  ['a copilot', JSON.stringify({ ...copilot, starred: true }), { ...copilot, starred: true }],
   ['one with a broken picture', JSON.stringify({ ...copilot, picUrl: 5, avatar: 'x' }), copilot],
   ['null', 'null', undefined],
   ['a number', '5', undefined],

@@ -1,16 +1,4 @@
-import { z } from 'zod'
-import { ImageSourceSchema } from '../../../../shared/session/session'
-
-/** A persona that chats begin with, as far as this page uses it. */
-export const CopilotSchema = z.object({
-  id: z.string().min(1).max(200),
-  name: z.string().max(1000).catch(''),
-  prompt: z.string().max(40_000),
-  avatar: ImageSourceSchema.optional().catch(undefined),
-  picUrl: z.string().optional().catch(undefined),
-  backgroundImage: ImageSourceSchema.optional().catch(undefined),
-})
-export type Copilot = z.infer<typeof CopilotSchema>
+import { type Copilot, CopilotSchema } from '../../../agent/copilots/copilot'
 
 const LONGEST_TEXT = 100_000
 

@@ -1,0 +1,17 @@
+import { z } from 'zod'
+import { ImageSourceSchema } from '../../../shared/session/session'
+
+/** A persona that chats begin with. What else is known of it stays with it. */
+export const CopilotSchema = z.looseObject({
+  id: z.string().min(1).max(200),
+  name: z.string().max(1000).catch(''),
+  prompt: z.string(),
+  description: z.string().optional().catch(undefined),
+  avatar: ImageSourceSchema.optional().catch(undefined),
+  picUrl: z.string().optional().catch(undefined),
+  backgroundImage: ImageSourceSchema.optional().catch(undefined),
+  starred: z.boolean().optional().catch(undefined),
+  createdAt: z.number().optional().catch(undefined),
+  updatedAt: z.number().optional().catch(undefined),
+})
+export type Copilot = z.infer<typeof CopilotSchema>
