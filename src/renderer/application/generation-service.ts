@@ -1,6 +1,8 @@
 // Hands the generation service what it needs of the rest of the program, much of which stands above it.
 
 import type { Message } from '../../shared/session/message'
+import type { Session } from '../../shared/session/session'
+import type { AgentModeEntry } from '../../shared/settings/session-settings'
 import { buildToolsForPausedToolCall, prepareAgentGenerationHarness } from '../agent/harness/prepare-generation'
 import { SessionNotFoundError } from '../core/session/session-errors'
 import { getSessionAgentModeEntry } from '../engine/actions/agent-mode-entry'
@@ -40,6 +42,7 @@ import { beforeClosing } from '../platform/storage/closing'
 import { storage } from '../platform/storage/storage'
 import { StorageKeyGenerator } from '../platform/storage/storage-keys'
 import { uiStore } from '../platform/ui-state/ui-store'
+import { createHarnessEffects } from './harness-effects'
 
 const log = getLogger('generation-service')
 
@@ -68,7 +71,10 @@ export function startGenerationService(application: RendererApplication): () => 
         },
         askForText,
       },
-      preparation: { prepare: prepareAgentGenerationHarness, buildToolsForPausedToolCall },
+      preparation: {
+        prepare: request => prepareAgentGenerationHarness(request, createHarnessEffects(application, request)),
+        buildToolsForPausedToolCall,
+      },
       runtime: generationRuntime,
       queue: {
         pause: sessionId => pauseQueue(sessionId, 'stopped'),
@@ -78,13 +84,12 @@ export function startGenerationService(application: RendererApplication): () => 
       },
       blobs: { get: key => storage.getBlob(key), set: (key, text) => storage.setBlob(key, text) },
       attachments: attachmentResolver,
-      // Agent mode comes with its tools.
-      capabilities: { supports: () => false },
+      capabilities: { supports: () => platform.isDesktopLike },
       host: {
         getConfig: () => platform.getConfig(),
         getKnowledgeBase: sessionId => uiStore.getState().sessionKnowledgeBaseMap[sessionId],
         getWebBrowsing: getSessionWebBrowsing,
-        getAgentModeEntry: getSessionAgentModeEntry,
+        getAgentModeEntry: getSettledMode,
         setAgentMode: (sessionId, value) => {
           setSessionAgentMode(sessionId, value, { source: 'system' }).catch(error =>
             log.warn('The mode of a chat could not be stored:', error),
@@ -104,6 +109,12 @@ export function startGenerationService(application: RendererApplication): () => 
     }),
   )
   return beforeClosing(writeRunningReplies)
+}
+
+/** Work mode is not suggested before people can switch to it: an open mode counts as off. */
+function getSettledMode(sessionId: string, session: Session): AgentModeEntry {
+  const entry = getSessionAgentModeEntry(sessionId, session)
+  return entry.value === 'auto' ? { ...entry, value: 'off' } : entry
 }
 
 const insertBelow = (sessionId: string, message: Message, anchorId: string) =>

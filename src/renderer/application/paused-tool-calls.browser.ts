@@ -47,7 +47,7 @@ test('an allowed call runs, and the reply goes on', async () => {
   await send('Go')
   expect(await describeReply()).toBe('a: [a paused] (tool-call-paused)')
   await Promise.all([decide(continuePausedToolCall), decide(continuePausedToolCall)])
-  expect(await describeReply()).toMatch(/^a: \[a result\] Heard .*a done$/s)
+  expect(await describeReply()).toBe('a: [a result] Heard a="a done"')
   expect(chat.application.generationRuntime.get(chat.sessionId)).toBeUndefined()
 })
 
@@ -152,7 +152,7 @@ test.each(['global', 'session'] as const)('nobody is asked at the limit any more
   const session = await sessions.getSession(chat.sessionId)
   expect(session?.settings?.pauseOnToolCallLimit).toBe(scope === 'global' ? undefined : false)
   expect(settings.getSettings().pauseOnToolCallLimit).toBe(scope !== 'global')
-  await expect.poll(describeReply).toMatch(/^a: \[a result\] Heard .*seen$/s)
+  await expect.poll(describeReply).toBe('a: [a result] Heard a="seen"')
 })
 
 test('a stop while a tool runs ends it, and no model is asked', async () => {
@@ -180,8 +180,8 @@ test('a tool that has gone ends the reply, which says so', async () => {
 })
 
 test.each([
-  ['a call that never ended runs again', 'call', /^a: \[a result\] Heard .*again$/s],
-  ['the model hears a result again', 'result', /^a: \[a result\] Heard .*first$/s],
+  ['a call that never ended runs again', 'call', 'a: [a result] Heard a="again"'],
+  ['the model hears a result again', 'result', 'a: [a result] Heard a="first"'],
 ] as const)('after a failure %s, and what followed is forgotten', async (_, state, expected) => {
   chat.tools.look = () => 'again'
   const { pauseReason: _reason, ...part } = atLimit('a')
@@ -189,7 +189,7 @@ test.each([
   const { id } = await readReply()
   await chat.application.sessions.updateMessage(chat.sessionId, id, { error: 'Broken', finishReason: undefined })
   await decide(retryFromLastToolCallAfterApiError)
-  expect(await describeReply()).toMatch(expected)
+  expect(await describeReply()).toBe(expected)
   expect((await readReply()).error).toBeUndefined()
 })
 

@@ -86,7 +86,7 @@ export async function startWorkChat(messages: Message[] = []): Promise<WorkChat>
     normalizeCompletedResponse: (parts: unknown) => parts,
   } as never)
 
-  // The program has no tools of its own yet.
+  // Those of the test stand in place of the program's own.
   const { preparation } = currentGenerationService.dependencies
   const { prepare } = preparation
   const buildTools = async () => {

@@ -6,7 +6,7 @@ import { buildContext } from '../context/build-context'
 
 type ContextOptions = Pick<
   NonNullable<Parameters<typeof buildContext>[1]>,
-  'attachmentResolver' | 'modelSupportToolUseForFile' | 'compactionPoints'
+  'attachmentResolver' | 'modelSupportToolUseForFile' | 'compactionPoints' | 'preserveToolCallMessageIds'
 >
 
 /** What a model is given of a conversation; old tool results are left out when it nears the end of the model's window. */

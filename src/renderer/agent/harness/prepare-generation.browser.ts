@@ -1,13 +1,24 @@
-import { beforeEach, expect, test, vi } from 'vitest'
+import { beforeEach, expect, type Mock, test, vi } from 'vitest'
 import type { Message, MessageContentPart, MessageRole } from '../../../shared/session/message'
 import { createDefaultSettings } from '../../../shared/settings/default-settings'
 import type { PreparationRequest } from '../../engine/generation/generation-dependencies'
+import { currentModelFactory } from '../../models/dependencies/create-model'
 import { platform } from '../../platform/desktop/platform'
-import { prepareAgentGenerationHarness } from './prepare-generation'
+import { storage } from '../../platform/storage/storage'
+import { type HarnessEffects, prepareAgentGenerationHarness } from './prepare-generation'
+
+let stored: Map<string, unknown>
+let effects: Record<keyof HarnessEffects, Mock>
 
 beforeEach(() => {
   vi.spyOn(platform, 'getPlatform').mockResolvedValue('linux')
   vi.spyOn(platform, 'getVersion').mockResolvedValue('1')
+  stored = new Map<string, unknown>([['agent-soul', { content: 'Be brief.', updatedAt: 1 }]])
+  vi.spyOn(storage, 'getItem').mockImplementation(
+    async (key, initial) => (stored.get(key) ?? initial) as typeof initial,
+  )
+  vi.spyOn(storage, 'setItemNow').mockImplementation(async (key, value) => void stored.set(key, value))
+  effects = { lockAgentMode: vi.fn(), persistSnapshot: vi.fn(), keepPictureText: vi.fn() }
 })
 
 const now = Date.now()
@@ -21,33 +32,38 @@ const text = (value: string): MessageContentPart => ({ type: 'text', text: value
 
 /** The last message is the one that the reply is written into. */
 async function prepare(messages: Message[], request: object = {}, model: object = {}) {
-  const { coreMessages, chatOptions } = await prepareAgentGenerationHarness({
-    session: { id: 'chat', name: '', messages },
-    settings: { provider: 'orvenna' },
-    globalSettings: createDefaultSettings(),
-    messages,
-    targetMessageIndex: messages.length - 1,
-    attachments: { read: async () => null },
-    preserveLastPromptMessageToolCalls: false,
-    ...request,
-    model: {
-      modelId: 'm',
-      isSupportToolUse: () => true,
-      isSupportVision: () => true,
-      isSupportSystemMessage: () => true,
-      ...model,
-    },
-  } as unknown as PreparationRequest)
-  const sent = coreMessages.map(({ role, content }) => {
+  const prepared = await prepareAgentGenerationHarness(
+    {
+      session: { id: 'chat', name: '', messages },
+      settings: { provider: 'orvenna' },
+      globalSettings: createDefaultSettings(),
+      messages,
+      targetMessageIndex: messages.length - 1,
+      attachments: { read: async () => null },
+      preserveLastPromptMessageToolCalls: false,
+      signal: new AbortController().signal,
+      ...request,
+      model: {
+        modelId: 'm',
+        isSupportToolUse: () => true,
+        isSupportVision: () => true,
+        isSupportSystemMessage: () => true,
+        ...model,
+      },
+    } as unknown as PreparationRequest,
+    effects,
+  )
+  const sent = prepared.coreMessages.map(({ role, content }) => {
     const texts =
       typeof content === 'string' ? [content] : content.map(part => ('text' in part ? part.text : part.type))
     return `${role}: ${texts.join('|')}`
   })
-  return { sent, chatOptions }
+  return { ...prepared, sent }
 }
 
 const reply = message('assistant')
 const question = message('user', text('Why?'))
+const toolless = { isSupportToolUse: () => false }
 
 test('a model gets the conversation before the reply, under the instructions and what it should know of the moment', async () => {
   const failed = { ...message('assistant', text('Half')), error: 'lost' }
@@ -69,11 +85,11 @@ test('a model that takes no system message reads it from the user', async () => 
 test('without tools earlier calls are told as text', async () => {
   const call = { type: 'tool-call', toolCallId: '1', toolName: 'look', result: 'a kite' } as const
   const earlier = message('assistant', { ...call, state: 'result' }, { ...call, state: 'paused' })
-  const { sent } = await prepare([question, earlier, question, reply])
+  const { sent } = await prepare([question, earlier, question, reply], {}, toolless)
   expect(sent).toContain('assistant: [tool look]\nresult: a kite')
 
   const explained = { ...earlier, contentParts: [...earlier.contentParts, text('A kite.')] }
-  const completions = await prepare([question, explained, question, reply], {}, { apiStyle: 'openai' })
+  const completions = await prepare([question, explained, question, reply], {}, { ...toolless, apiStyle: 'openai' })
   expect(completions.sent).toContain('assistant: [tool look]\nresult: a kite|\n\nA kite.')
 })
 
@@ -86,7 +102,7 @@ test('old tool results are left out when the conversation nears the end of the w
     globalSettings: { ...createDefaultSettings(), providers: { mine: { models: [{ modelId: 'm', contextWindow }] } } },
   })
   const countKites = async (contextWindow: number) => {
-    const { sent } = await prepare([...round, ...round, ...round, question, reply], withWindow(contextWindow))
+    const { sent } = await prepare([...round, ...round, ...round, question, reply], withWindow(contextWindow), toolless)
     return sent.join().split('a kite').length - 1
   }
   expect(await countKites(200_000)).toBe(3)
@@ -105,4 +121,76 @@ test('a picture for a model that sees none is refused before anything is sent', 
   await expect(prepare([picture, reply], {}, { isSupportVision: () => false })).rejects.toMatchObject({
     detail: { name: 'model_not_support_image_2' },
   })
+})
+
+const memory = (content: string) => ({ id: `m-${content.length}`, content, createdAt: 1 })
+
+test('a plain chat is told what is remembered, and how to remember more', async () => {
+  stored.set('agent-memories', [memory('Likes tea')])
+  const { sent, tools } = await prepare([question, reply])
+  expect(Object.keys(tools)).toEqual(['save_memory', 'delete_memory'])
+  expect(sent[0]).toMatch(/<memories>\n- \[m-9\] Likes tea\n<\/memories>[\s\S]+## Persistent Memory/)
+  expect(sent[0]).not.toContain('## Soul')
+
+  const globalSettings = { ...createDefaultSettings(), memoryEnabled: false }
+  const off = await prepare([question, reply], { globalSettings })
+  expect(off.tools).toEqual({})
+  expect(off.sent[0]).not.toMatch(/Likes tea|Tool-use/)
+})
+
+const agent = { agentModeValue: 'on', agentModeSupported: true, agentModeLocked: false }
+
+test('an agent has its own system prompt, which stays the same whatever is saved meanwhile', async () => {
+  stored.set('agent-memories', [memory('Likes tea')])
+  const copilot = message('system', text('Answer in verse.'))
+  const first = await prepare([copilot, question, reply], { ...agent, session: { id: 'chat', copilotId: 'poet' } })
+  expect(effects.lockAgentMode).toHaveBeenCalledWith('message_sent')
+  expect(first.sent[0]).toMatch(
+    /^system: You are Parlane agent[\s\S]+<soul>\nBe brief\.\n[\s\S]+Answer in verse\.\n<\/soul>[\s\S]+Likes tea[\s\S]+## Response Language[\s\S]+## Git[\s\S]+Current model: m\n/,
+  )
+  expect(first.sent[1]).toBe('user: Why?')
+
+  const [snapshot] = effects.persistSnapshot.mock.calls[0] ?? []
+  stored.set('agent-memories', [memory('Lives in Oslo')])
+  stored.set('agent-soul', { content: 'Be long.', updatedAt: 2 })
+  const settings = { provider: 'orvenna', sessionPromptContextSnapshot: snapshot }
+  const later = await prepare([copilot, question, reply], { ...agent, settings })
+  expect(later.sent[0]).toBe(first.sent[0])
+
+  // What people switch takes effect at once.
+  const globalSettings = { ...createDefaultSettings(), memoryEnabled: false, memoryStateToken: 'off' }
+  const forgetful = await prepare([copilot, question, reply], { ...agent, settings, globalSettings })
+  expect(forgetful.sent[0]).not.toMatch(/Likes tea|Lives in Oslo/)
+  expect(forgetful.sent[0]).toContain('Be brief.')
+})
+
+test('another model reads the pictures, and a failure keeps what it has read', async () => {
+  const ocr = vi.fn(async (messages: { content: { image?: string }[] }[]) => {
+    const image = messages[0]?.content.find(part => part.image)?.image
+    if (image === btoa('two')) throw new Error('Busy')
+    return { contentParts: [text(`Says ${atob(image ?? '')}`)] }
+  })
+  vi.spyOn(currentModelFactory, 'createModel').mockResolvedValue({ chat: ocr } as never)
+  vi.spyOn(storage, 'getBlob').mockImplementation(async key =>
+    key === 'gone' ? null : `data:image/png;base64,${btoa(key)}`,
+  )
+  const picture = (storageKey: string) => message('user', { type: 'image', storageKey })
+  const blind = { isSupportVision: () => false }
+  const globalSettings = { ...createDefaultSettings(), ocrModel: { provider: 'mine', model: 'reader' } }
+
+  const { sent, infoParts } = await prepare(
+    [picture('one'), picture('gone'), picture('one'), reply],
+    { globalSettings },
+    blind,
+  )
+  expect(sent.at(-1)).toMatch(/Says one.*Says one/s)
+  expect(infoParts).toHaveLength(1)
+  expect(effects.keepPictureText.mock.calls).toEqual([['one', 'Says one']])
+  expect(ocr).toHaveBeenCalledTimes(1)
+
+  await expect(prepare([picture('one'), picture('two'), reply], { globalSettings }, blind)).rejects.toMatchObject({
+    name: 'OCRError',
+    message: expect.stringContaining('mine'),
+  })
+  expect(effects.keepPictureText).toHaveBeenCalledTimes(2)
 })

@@ -6,28 +6,57 @@ import {
   resolveReasoningReplayPolicy,
   shouldDisableClaudeThinkingForUnsignedResume,
 } from '../../../shared/models/reasoning/replay'
-import type { Message } from '../../../shared/session/message'
+import type { Message, MessageContentPart } from '../../../shared/session/message'
+import type { AgentModeLockReason, SessionPromptContextSnapshot } from '../../../shared/settings/session-settings'
 import { supportsToolResultImages } from '../../core/agent-texts/view-image'
 import { asUserMessage, sequenceMessages } from '../../core/session/sequence-messages'
 import { flattenToolCallPartsToText } from '../../core/session/tool-calls-as-text'
+import { getContextThreshold } from '../../engine/context/context-pressure'
 import type { PreparationRequest, PreparedGeneration } from '../../engine/generation/generation-dependencies'
 import { convertToModelMessages } from '../../models/messages/model-messages'
+import { buildToolsForSession, type SessionTools } from '../catalogue/build-tools'
 import { informModel } from '../context/inform-model'
+import { insertTimeGapReminders } from '../context/time-gap-reminders'
+import { getPausedCallMemoryScope } from '../copilots/copilot-memory'
+import { buildMemoriesSection } from '../instructions/persona'
+import { buildWorkspaceInstructions } from '../memory/workspace-instructions'
+import { getOCRModel, hasUnreadPicture, ocrImagesInMessages } from '../ocr/read-pictures'
+import { type MemoryState, readMemoryState } from '../snapshot/memory-state'
+import { resolveSessionPromptContextSnapshot } from '../snapshot/prompt-context-snapshot'
+import { buildAgentSystemMessage } from './agent-system-prompt'
 import { genMessageContext } from './message-context'
 
+/** What a reply leaves in its chat before the model is asked. Nobody waits for it. */
+export interface HarnessEffects {
+  lockAgentMode(reason: AgentModeLockReason): void
+  persistSnapshot(snapshot: SessionPromptContextSnapshot): void
+  /** What a picture says, for all messages that hold it. */
+  keepPictureText(storageKey: string, text: string): void
+}
+
+const RESPONSE_LANGUAGE = `
+## Response Language
+Unless the user requests otherwise, all visible assistant text must be in the same language as the user's latest message.
+`
+
 /** The order of the steps matters: each works on what the one before it has made. */
-export async function prepareAgentGenerationHarness(request: PreparationRequest): Promise<PreparedGeneration> {
-  const { settings, messages, model, signal } = request
-  const { context, tools, instructions } = await prepareContextAndTools(request)
+export async function prepareAgentGenerationHarness(
+  request: PreparationRequest,
+  effects: HarnessEffects,
+): Promise<PreparedGeneration> {
+  const { settings, model, signal } = request
+  if (request.agentModeSupported && request.agentModeValue === 'on' && !request.agentModeLocked)
+    effects.lockAgentMode('message_sent')
+  const situation = await readSituation(request, effects)
+  const { context, infoParts } = await buildReadableContext(request, situation, effects)
+  const { tools, instructions } = await buildTools(request, situation)
   const hasTools = Object.keys(tools).length > 0
   // Without tools a model would not know what to make of earlier calls.
   const conversation = hasTools ? context : flattenToolCallPartsToText(context)
 
-  const informed = informModel(conversation, {
-    modelId: model.modelId,
-    instructions,
-    messages,
-    withMetadata: request.globalSettings.injectDefaultMetadata,
+  const informed = inform(conversation, request, situation, {
+    tools,
+    instructions: hasTools ? RESPONSE_LANGUAGE + instructions : instructions,
   })
   const accepted = model.isSupportSystemMessage() ? informed : informed.map(asUserMessage)
 
@@ -48,43 +77,133 @@ export async function prepareAgentGenerationHarness(request: PreparationRequest)
   })
 
   const { providerOptions } = request
+  const thresholdTokens = hasTools ? getContextThreshold(settings, request.globalSettings) : undefined
   const chatOptions: ChatCallOptions = {
     sessionId: request.session.id,
     signal,
     providerOptions: disablesThinking
       ? { ...providerOptions, claude: { ...providerOptions?.claude, thinking: { type: 'disabled' } } }
       : providerOptions,
+    ...(thresholdTokens !== undefined && { contextPressure: { thresholdTokens } }),
   }
-  return { coreMessages, tools, chatOptions, infoParts: [] }
+  return { coreMessages, tools, chatOptions, infoParts }
 }
 
 /** For a call that runs after a pause: it has to find the tools that its reply began with. */
 export async function buildToolsForPausedToolCall(request: PreparationRequest): Promise<ToolSet> {
-  return (await prepareContextAndTools(request)).tools
+  const { session, settings, globalSettings } = request
+  const snapshot = settings.sessionPromptContextSnapshot
+  const memory = await readMemoryState(session.copilotId, globalSettings)
+  const scope = await getPausedCallMemoryScope(snapshot, session.copilotId)
+  return (await buildTools(request, { isAgent: isAgent(request), snapshot, memory: { ...memory, scope } })).tools
 }
 
-async function prepareContextAndTools(
+/** What the chat is: an agent's or a plain one, and what it remembers. */
+interface Situation {
+  isAgent: boolean
+  memory: MemoryState
+  snapshot: SessionPromptContextSnapshot | undefined
+}
+
+const isAgent = ({ agentModeSupported, agentModeValue }: PreparationRequest) =>
+  agentModeSupported && agentModeValue === 'on'
+
+async function readSituation(request: PreparationRequest, effects: HarnessEffects): Promise<Situation> {
+  const { session, settings, globalSettings } = request
+  const memory = await readMemoryState(session.copilotId, globalSettings)
+  const snapshot = await resolveSessionPromptContextSnapshot({
+    isAgent: isAgent(request),
+    memory,
+    settings,
+    messages: request.messages.slice(0, request.targetMessageIndex),
+    copilotId: session.copilotId,
+    persist: effects.persistSnapshot,
+  })
+  return { isAgent: isAgent(request), memory, snapshot }
+}
+
+async function buildTools(request: PreparationRequest, situation: Situation): Promise<SessionTools> {
+  const { snapshot } = situation
+  return buildToolsForSession({
+    ...situation,
+    model: request.model,
+    globalSettings: request.globalSettings,
+    workspaceInstructions:
+      snapshot?.workspaceInstructions ?? (await buildWorkspaceInstructions(request.settings.workingDirectories)),
+  })
+}
+
+/** The messages that the model gets to see, in a form that it can read. */
+async function buildReadableContext(
   request: PreparationRequest,
-): Promise<{ context: Message[]; tools: ToolSet; instructions: string }> {
-  const { settings, model, compactionPoints, attachments, targetMessageIndex } = request
+  situation: Situation,
+  effects: HarnessEffects,
+): Promise<{ context: Message[]; infoParts: MessageContentPart[] }> {
+  const { settings, globalSettings, model, compactionPoints, attachments, targetMessageIndex } = request
   const before = request.messages.slice(0, targetMessageIndex)
   // A reply that goes on is marked as being written, and yet the model has to see what it holds.
   const last = before.at(-1)
   const messages =
     request.preserveLastPromptMessageToolCalls && last ? before.with(-1, { ...last, generating: false }) : before
-  const context = await genMessageContext(settings, messages, {
-    globalSettings: request.globalSettings,
+  const built = await genMessageContext(settings, messages, {
+    globalSettings,
     attachmentResolver: attachments,
     compactionPoints,
+    preserveToolCallMessageIds: getToolCallPreserveMessageIds(request),
   })
-  if (!model.isSupportVision() && context.some(hasUnreadImage)) {
-    // Until pictures can be read by another model, the user has to choose one that sees them.
-    throw ParlaneAIAPIError.fromCodeName('model_not_support_image', 'model_not_support_image_2')
+  // An agent's own system prompt takes the place of the chat's.
+  const context = situation.isAgent ? built.filter(({ role }) => role !== 'system') : built
+  if (model.isSupportVision() || !context.some(hasUnreadPicture)) return { context, infoParts: [] }
+
+  const ocr = await getOCRModel(globalSettings, request.modelContext)
+  if (!ocr) throw ParlaneAIAPIError.fromCodeName('model_not_support_image', 'model_not_support_image_2')
+  const read = await ocrImagesInMessages(context, {
+    ocr,
+    sessionId: request.session.id,
+    signal: request.signal,
+    onRead: effects.keepPictureText,
+  })
+  const notice: MessageContentPart = {
+    type: 'info',
+    text: 'Current model {{modelName}} does not support image input, using OCR to process images',
+    values: { modelName: model.modelId },
   }
-  // There are no tools yet.
-  return { context, tools: {}, instructions: '' }
+  return { context: read, infoParts: [notice] }
 }
 
-function hasUnreadImage({ contentParts }: Message): boolean {
-  return contentParts.some(part => part.type === 'image' && !part.ocrResult)
+/** The service still has what was called lately in its cache: those results stay, or it would have to read all anew. */
+const RECENT_TOOL_CALL_CACHE_WINDOW_MS = 5 * 60_000
+
+function getToolCallPreserveMessageIds(request: PreparationRequest): string[] {
+  const { messages, targetMessageIndex, preserveLastPromptMessageToolCalls } = request
+  const [last, target] = [messages[targetMessageIndex - 1], messages[targetMessageIndex]]
+  if (!last) return []
+  const gap = target?.timestamp && last.timestamp ? target.timestamp - last.timestamp : -1
+  const isRecent = gap >= 0 && gap <= RECENT_TOOL_CALL_CACHE_WINDOW_MS
+  return preserveLastPromptMessageToolCalls || isRecent ? [last.id] : []
+}
+
+/** Adds what the model is told beside the conversation. */
+function inform(
+  conversation: Message[],
+  { model, messages, globalSettings }: PreparationRequest,
+  { isAgent, snapshot, memory }: Situation,
+  { tools, instructions }: SessionTools,
+): Message[] {
+  const { modelId } = model
+  if (isAgent && snapshot) {
+    const prompted = [buildAgentSystemMessage(snapshot, { modelId, instructions }), ...conversation]
+    return insertTimeGapReminders(prompted, { anchorTimestamp: snapshot.capturedAt })
+  }
+  const memories =
+    memory.isEnabled && snapshot
+      ? buildMemoriesSection(snapshot.memories, { includeToolGuidance: 'save_memory' in tools })
+      : ''
+  return informModel(conversation, {
+    modelId,
+    instructions: memories + instructions,
+    messages,
+    withMetadata: globalSettings.injectDefaultMetadata,
+    snapshot,
+  })
 }

@@ -41,15 +41,28 @@ export function assessContextPressure({
   return { contextTokens, thresholdTokens, toolCleanupMode: isPressing ? 'stub-old-results' : 'none' }
 }
 
+type PressureSettings = Pick<Settings, 'providers' | 'customProviders' | 'compactionThreshold'>
+
 /** Whether old tool results have to make room, by the limits that people have set. */
-export function chooseToolCleanup(
-  { provider = '', modelId }: { provider?: string; modelId?: string },
-  settings: Pick<Settings, 'providers' | 'customProviders' | 'compactionThreshold'>,
-) {
-  const contextWindow = modelId ? getConfiguredContextWindow(settings, provider, modelId) : undefined
-  const { compactionThreshold } = settings
+export function chooseToolCleanup(model: ChosenModel, settings: PressureSettings) {
+  const limits = describeModel(model, settings)
   return (contextMessages: readonly Message[]): ToolCleanupMode =>
-    assessContextPressure({ contextMessages, modelId, contextWindow, compactionThreshold }).toolCleanupMode
+    assessContextPressure({ contextMessages, ...limits }).toolCleanupMode
+}
+
+/** From how many tokens on the model's context counts as full, by the limits that people have set. */
+export function getContextThreshold(model: ChosenModel, settings: PressureSettings): number | undefined {
+  return model.modelId ? getThreshold(describeModel(model, settings)).thresholdTokens : undefined
+}
+
+interface ChosenModel {
+  provider?: string
+  modelId?: string
+}
+
+function describeModel({ provider = '', modelId }: ChosenModel, settings: PressureSettings): ContextModel {
+  const contextWindow = modelId ? getConfiguredContextWindow(settings, provider, modelId) : undefined
+  return { modelId, contextWindow, compactionThreshold: settings.compactionThreshold }
 }
 
 export interface OverflowCheck {

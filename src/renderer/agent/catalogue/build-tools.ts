@@ -1,0 +1,55 @@
+// Which tools a model is offered, and what it is told of them: the one place where they all come together.
+import type { ToolSet } from 'ai'
+import { addresses } from '../../../shared/addresses'
+import type { ModelObject } from '../../../shared/models/providers/model-object'
+import { languageNameMap } from '../../../shared/settings/languages'
+import type { Settings } from '../../../shared/settings/settings'
+import { buildToolUseCommunicationInstruction } from '../instructions/tool-use'
+import type { MemoryScope } from '../memory/memories'
+import { buildAgentMemoryTools } from '../tools/memory/memory-tools'
+import type { ToolGroup } from '../tools/tool-group'
+
+/** What decides on the tools of one reply. */
+export interface ToolSituation {
+  model: ModelObject
+  globalSettings: Settings
+  /** Work mode is on, and the model can work. */
+  isAgent: boolean
+  memory: { scope: MemoryScope; isEnabled: boolean }
+  /** Of the chat's working directories; only an agent is told. */
+  workspaceInstructions: string
+}
+
+export interface SessionTools {
+  tools: ToolSet
+  instructions: string
+}
+
+/** A group that has nothing to offer in this situation is undefined. */
+export async function buildToolsForSession(situation: ToolSituation): Promise<SessionTools> {
+  const memory = offerMemory(situation)
+
+  // In the order in which the model sees them. It stays the same, or the service's cache would be lost.
+  const tools: ToolSet = { ...memory?.tools }
+  const hasTools = Object.keys(tools).length > 0
+  const instructions = [
+    hasTools && buildToolUseCommunicationInstruction(),
+    situation.isAgent && describeWork(situation),
+    memory?.description,
+  ]
+  return { tools, instructions: instructions.filter(Boolean).join('') }
+}
+
+function offerMemory({ model, memory, globalSettings }: ToolSituation): ToolGroup | undefined {
+  if (!memory.isEnabled || !model.isSupportToolUse('agent')) return undefined
+  return buildAgentMemoryTools({ scope: memory.scope, languageName: languageNameMap[globalSettings.language] })
+}
+
+const describeWork = ({ workspaceInstructions }: ToolSituation) => `
+## Context Management
+In long conversations earlier tool results may be compressed or summarised. Write the key findings of important tool results into your visible answer.
+${workspaceInstructions}
+## Git
+- Branch names start with \`parlane/\`, for example \`parlane/fix-login-retry\`.
+- A commit that includes code changes must end with exactly this Git trailer: \`Co-authored-by: Parlane <${addresses.supportEmail}>\`.
+`

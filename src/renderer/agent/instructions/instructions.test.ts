@@ -1,0 +1,70 @@
+import { expect, test } from 'vitest'
+import { buildAgentPersonaPrompt, buildMemoriesSection, buildSoulSection } from './persona'
+import { buildSkillToolsInstruction, formatLoadSkillOutput, formatUserExecOutput } from './skills'
+import { buildRunCommandFileProcessingInstruction, buildWorkingDirectoryInstruction } from './tool-use'
+
+const memory = (id: string, content: string) => ({ id, content, createdAt: 1 })
+
+test('an agent without a soul of its own has the default one, and a copilot’s instructions below it', () => {
+  const prompt = buildAgentPersonaPrompt({
+    soul: '# Soul\n\n> A hint\n\n<!-- e.g. this -->',
+    copilotPersona: 'Answer in verse.',
+    memories: [memory('m1', 'Likes tea')],
+    platformType: 'desktop',
+    operatingSystem: 'Mac',
+  })
+  expect(prompt).toMatch(
+    /Current platform: Desktop \(macOS\)\n\n## Soul\n[\s\S]+<soul>\nBe genuinely[\s\S]+must not be written into parlane:\/\/SOUL\.md\.\n\nAnswer in verse\.\n<\/soul>\n\n## Memories\n[\s\S]+<memories>\n- \[m1\] Likes tea\n<\/memories>/,
+  )
+  expect(buildSoulSection('Be brief.')).toContain('<soul>\nBe brief.\n</soul>')
+})
+
+test('the newest memories go into the prompt, as many as have room', () => {
+  const long = Array.from({ length: 20 }, (_, index) => memory(String(index).padStart(36, '0'), 'x'.repeat(500)))
+  const section = buildMemoriesSection([memory('m', 'old but short'), ...long], { includeToolGuidance: false })
+  expect(section.match(/^- .*/gm)).toHaveLength(15)
+  expect(section).toMatch(
+    /<memories>\n- \[m\] old but short\n- \[0{34}06\][\s\S]+\n\[6 older memories omitted for context safety\]\n</,
+  )
+  expect(section).not.toContain('save_memory')
+  expect(buildMemoriesSection([])).toBe('')
+})
+
+test('paths are shown with the slashes that models write', () => {
+  expect(buildWorkingDirectoryInstruction('C:\\box', ['D:\\work'])).toMatch(
+    /directory is: C:\/box\n[\s\S]+\n- D:\/work\n/,
+  )
+  expect(buildRunCommandFileProcessingInstruction('win32', undefined, ['D:\\work'])).toMatch(
+    /\(created when first needed\)\nUser-selected working directories:\n- D:\/work\n- run_command executes PowerShell/,
+  )
+})
+
+test('skills are told with what runs their commands', () => {
+  const common = { skills: [{ name: 'pdf', description: 'Reads PDF' }], hasFullAccess: true, workingDirectory: '/work' }
+  const told = (runs: 'host' | 'legacy' | 'sandbox' | 'sandboxed-node') =>
+    buildSkillToolsInstruction({ ...common, runs })
+  expect(told('host')).toMatch(
+    /- \*\*pdf\*\*: Reads PDF\n[\s\S]+The default workdir is \/work\.\nFull Access[\s\S]+internal sandbox/,
+  )
+  expect(told('legacy')).toMatch(/user_exec already starts in [\s\S]+: \/work\. [\s\S]+user_exec commands run without/)
+  for (const runs of ['sandbox', 'sandboxed-node'] as const) expect(told(runs)).not.toMatch(/run_command|user_exec/)
+  expect(buildSkillToolsInstruction({ ...common, skills: [], runs: 'host' })).toContain(
+    'No skills are currently enabled.',
+  )
+})
+
+test.each([
+  [formatLoadSkillOutput, { error: 'Gone' }, 'Error: Gone'],
+  [
+    formatLoadSkillOutput,
+    { error: '', instructions: 'Do', skillRoot: '/s', files: ['a.md', 5] },
+    'Do\n\nSkill root: /s\nReplace <SKILL_ROOT> with this absolute path when using referenced files.\n\nAvailable skill files:\n- a.md',
+  ],
+  [formatLoadSkillOutput, { name: 'x' }, '{"name":"x"}'],
+  [formatUserExecOutput, { exitCode: 0, stdout: '', stderr: '' }, 'Exit code: 0\n\n(no output)'],
+  [
+    formatUserExecOutput,
+    { exitCode: null, stdout: 'a', stderr: 'b', outputFile: '/o' },
+    'Exit code: unknown\n\nStdout:\na\n\nStderr:\nb\n\nOutput capture: /o',
+  ],
+])('%o reads %j', (format, output, text) => expect(format(output)).toBe(text))

@@ -1,0 +1,114 @@
+import { asRecord, numberField, stringField } from '../tools/output/model-output'
+import { asShown } from './tool-use'
+
+export interface SkillSummary {
+  name: string
+  description: string
+}
+
+export interface SkillToolsSituation {
+  /** Only those that the user has enabled. */
+  skills: readonly SkillSummary[]
+  /**
+   * What runs a skill's commands: "host" is `run_command`, "legacy" is `user_exec` of sessions that began with it, and
+   * the others have nothing but the sandbox.
+   */
+  runs: 'host' | 'legacy' | 'sandbox' | 'sandboxed-node'
+  hasFullAccess: boolean
+  /** The first of those that the user granted. */
+  workingDirectory?: string
+  sandboxDirectory?: string
+}
+
+export function buildSkillToolsInstruction(situation: SkillToolsSituation): string {
+  const { skills, runs } = situation
+  const available = skills.length
+    ? `
+### Available Skills
+${skills.map(({ name, description }) => `- **${name}**: ${description}`).join('\n')}
+
+When the user's request matches a skill's purpose, call load_skill to load its full instructions before proceeding.
+Loading a skill activates agent mode.
+`
+    : '\nNo skills are currently enabled.\n'
+  return `
+## Skills
+You have access to skills that can extend your capabilities.
+${available}${RUNNING[runs](situation)}`
+}
+
+const UNPACK_IN_SANDBOX = `
+### Installing Skills
+Use code_execution to download and unpack the skill files, make sure that the folder holds a valid SKILL.md, then call install_skill.
+`
+
+const RUNNING: Record<SkillToolsSituation['runs'], (situation: SkillToolsSituation) => string> = {
+  'sandboxed-node': () => `
+### Running Code
+Sandboxed Node.js through code_execution is the only runtime. Use it for file processing and scripts. Bash, PowerShell and host commands are unavailable.
+${UNPACK_IN_SANDBOX}`,
+
+  sandbox: () => `
+### Running Code
+Use sandboxed code_execution for file processing and scripts. Host commands are unavailable.
+${UNPACK_IN_SANDBOX}`,
+
+  host: ({ workingDirectory, hasFullAccess, sandboxDirectory }) => `
+### Running Commands
+Use run_command for project commands and for commands that loaded skills require. It runs in the sandbox first where confinement is available, and applies the session approval policy before anything runs on the host.${workingDirectory ? `\nThe default workdir is ${asShown(workingDirectory)}.` : ''}${hasFullAccess ? '\nFull Access is enabled, so commands run without per-command approval.' : ''}
+
+### Installing Skills
+Use run_command with its workdir set to ${sandboxDirectory ? asShown(sandboxDirectory) : 'the internal sandbox working directory shown above'} to download and unpack the skill files. Keep the prepared folder beneath that sandbox root, make sure that it holds a valid SKILL.md, then call install_skill with that path. Working directories that the user granted are not valid staging roots.
+`,
+
+  legacy: ({ workingDirectory, hasFullAccess }) => `
+### Running Commands in User Environment
+user_exec runs commands in the user's real environment with full system access. It is privileged.
+- Use it when a task needs the real environment, not only for skills, and also when a loaded skill says to run a host command.
+- Prefer code_execution in the sandbox for file processing, data analysis, downloads and other work that does not need the host.
+- Without Full Access every command is still subject to the host approval policy and may pause.
+- It runs PowerShell on Windows and Bash on macOS and Linux. On Windows write PowerShell syntax, with line breaks or ";" in place of "&&", so that Windows PowerShell 5.1 accepts it too. Never call PowerShell from Bash or put a Windows path into Bash.
+${
+  workingDirectory
+    ? `user_exec already starts in the first user-granted working directory: ${asShown(workingDirectory)}. Use relative paths there and do not change the directory.`
+    : 'Without a user-granted working directory, user_exec starts in the user home directory.'
+}${hasFullAccess ? '\nFull Access is enabled, so user_exec commands run without per-command approval.' : ''}
+
+### Installing Skills
+1. Download and unpack the skill files with code_execution in the sandbox.
+2. Make sure that the folder holds a valid SKILL.md with name and description.
+3. Call install_skill with the sandbox path.
+The skill will be auto-enabled after installation.
+`,
+}
+
+/** What a model reads of a loaded skill. */
+export function formatLoadSkillOutput(output: unknown): string {
+  const skill = asRecord(output)
+  const error = stringField(skill, 'error')
+  if (error) return `Error: ${error}`
+  const root = stringField(skill, 'skillRoot')
+  const files = Array.isArray(skill?.files) ? skill.files.filter(file => typeof file === 'string') : []
+  return [
+    stringField(skill, 'instructions') ?? JSON.stringify(output) ?? String(output),
+    root && `Skill root: ${root}\nReplace <SKILL_ROOT> with this absolute path when using referenced files.`,
+    files.length > 0 && `Available skill files:\n${files.map(file => `- ${file}`).join('\n')}`,
+  ]
+    .filter(Boolean)
+    .join('\n\n')
+}
+
+/** What a model reads of a command that ran on the user's machine. */
+export function formatUserExecOutput(output: unknown): string {
+  const run = asRecord(output)
+  const [stdout, stderr, outputFile] = ['stdout', 'stderr', 'outputFile'].map(name => stringField(run, name))
+  return [
+    `Exit code: ${numberField(run, 'exitCode') ?? 'unknown'}`,
+    stdout && `Stdout:\n${stdout}`,
+    stderr && `Stderr:\n${stderr}`,
+    !stdout && !stderr && '(no output)',
+    outputFile && `Output capture: ${outputFile}`,
+  ]
+    .filter(Boolean)
+    .join('\n\n')
+}
