@@ -1,4 +1,5 @@
 // Writes small PDF files for tests.
+import { deflateSync } from 'node:zlib'
 
 export interface PdfOptions {
   /** Nobody opens it without a password. */
@@ -7,14 +8,22 @@ export interface PdfOptions {
   japanese?: boolean
   /** Bytes that no page shows, as a picture would bring them. */
   ballast?: Uint8Array
+  /** One more page, of these drawing commands. A few kilobytes of the file can unpack to any size. */
+  commands?: Uint8Array
 }
 
 /** One text for each page; each line of it stands on its own. */
-export function makePdf(pages: readonly string[], { locked, japanese, ballast }: PdfOptions = {}): Buffer {
+export function makePdf(pages: readonly string[], { locked, japanese, ballast, commands }: PdfOptions = {}): Buffer {
   const objects: (string | Buffer)[] = []
   const add = (object: string | Buffer) => `${objects.push(object)} 0 R`
-  const addStream = (content: Uint8Array) =>
-    add(Buffer.concat([Buffer.from(`<< /Length ${content.length} >>\nstream\n`), content, Buffer.from('\nendstream')]))
+  const addStream = (content: Uint8Array, more = '') =>
+    add(
+      Buffer.concat([
+        Buffer.from(`<< /Length ${content.length} ${more} >>\nstream\n`),
+        content,
+        Buffer.from('\nendstream'),
+      ]),
+    )
 
   const catalog = add('')
   const tree = add('')
@@ -29,11 +38,17 @@ export function makePdf(pages: readonly string[], { locked, japanese, ballast }:
   )
   const hex = (line: string) =>
     (japanese ? Buffer.from(line, 'utf16le').swap16() : Buffer.from(line, 'latin1')).toString('hex')
-  const kids = pages.map(text => {
+  const contents = pages.map(text => {
     const lines = text.split('\n').map(line => `<${hex(line)}> Tj 0 -16 Td`)
-    const content = addStream(Buffer.from(`BT /F1 12 Tf 72 720 Td ${lines.join(' ')} ET`))
-    return add(`<< /Type /Page /Parent ${tree} /Contents ${content} /Resources << /Font << /F1 ${font} >> >> >>`)
+    return addStream(Buffer.from(`BT /F1 12 Tf 72 720 Td ${lines.join(' ')} ET`))
   })
+  if (commands) {
+    const packed = deflateSync(deflateSync(commands, { level: 1 }))
+    contents.push(addStream(packed, '/Filter [/FlateDecode /FlateDecode]'))
+  }
+  const kids = contents.map(content =>
+    add(`<< /Type /Page /Parent ${tree} /Contents ${content} /Resources << /Font << /F1 ${font} >> >> >>`),
+  )
   if (ballast) addStream(ballast)
   objects[0] = `<< /Type /Catalog /Pages ${tree} >>`
   objects[1] = `<< /Type /Pages /Kids [${kids.join(' ')}] /Count ${kids.length} /MediaBox [0 0 612 792] >>`

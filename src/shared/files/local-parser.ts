@@ -1,6 +1,4 @@
 // Reading a file's text on this machine: what the page asks for and what it learns.
-import { z } from 'zod'
-import { jsonText } from '../json-text'
 
 /** The message box takes no larger files either. */
 export const LOCAL_PARSER_MAX_PDF_FILE_SIZE = 50 * 1024 * 1024
@@ -16,6 +14,3 @@ export const KNOWN_LOCAL_PARSER_ERROR_CODES: ReadonlySet<string> = new Set([
 ])
 
 export type LocalParseResult = { isSupported: true; text: string } | { isSupported: false; errorCode?: string }
-
-/** With a `parseId` the work can be ended before it is done. */
-export const LocalParseRequestSchema = jsonText(z.object({ filePath: z.string(), parseId: z.string().optional() }))

@@ -1,24 +1,25 @@
 import { readFile, stat } from 'node:fs/promises'
-import { decodeText } from './decode-text'
+import { isEpubFilePath, isOfficeFilePath, isPdfFilePath } from '../../../shared/files/file-kinds'
 import { log } from './log'
-import { parseEpub } from './parse-epub'
-import { officeEndings, parseOffice } from './parse-office'
-import { parsePdf } from './parse-pdf'
 
 /** The text of a file. What is no document of a known kind is read as text. */
 export async function parseFile(path: string): Promise<string> {
-  const name = path.toLowerCase()
-  const office = officeEndings.find(ending => name.endsWith(ending))
   try {
     if (!(await stat(path)).isFile()) throw new Error('There is no file') // a pipe would never end
-    if (name.endsWith('.pdf')) return await parsePdf(path)
-    if (office) return await parseOffice(path, office)
-    if (name.endsWith('.epub')) return await parseEpub(path)
-    const { text, encoding } = decodeText(await readFile(path))
-    log.debug(`Detected encoding for ${path}: ${encoding}`)
-    return text
+    return await parseByKind(path)
   } catch (error) {
     log.error(`Failed to parse ${path}:`, error)
     throw error
   }
+}
+
+/** Loads no more than this file needs: each is read in a thread that begins with nothing. */
+async function parseByKind(path: string): Promise<string> {
+  if (isPdfFilePath(path)) return (await import('./parse-pdf')).parsePdf(path)
+  if (isOfficeFilePath(path)) return (await import('./parse-office')).parseOffice(path)
+  if (isEpubFilePath(path)) return (await import('./parse-epub')).parseEpub(path)
+  const { decodeText } = await import('./decode-text')
+  const { text, encoding } = decodeText(await readFile(path))
+  log.debug(`Detected encoding for ${path}: ${encoding}`)
+  return text
 }

@@ -1,4 +1,5 @@
 // The texts of office documents, in the order in which people read them.
+import { extname } from 'node:path'
 import { Archive } from './archive'
 import { parseSheets } from './parse-sheets'
 import { parseWorkbook } from './parse-workbook'
@@ -6,7 +7,8 @@ import { findMainPart, readRelationships } from './relationships'
 import { runningText } from './running-text'
 import { TextPieces } from './text-pieces'
 
-const parsers = {
+/** By the ending of the file's name. */
+const parsers: Readonly<Record<string, (archive: Archive, text: TextPieces) => Promise<void>>> = {
   '.docx': parseDocument,
   '.pptx': parsePresentation,
   '.xlsx': parseWorkbook,
@@ -15,13 +17,10 @@ const parsers = {
   '.ods': parseSheets,
 }
 
-export type OfficeEnding = keyof typeof parsers
-export const officeEndings = Object.keys(parsers) as OfficeEnding[]
-
-export function parseOffice(path: string, ending: OfficeEnding): Promise<string> {
+export function parseOffice(path: string): Promise<string> {
   return Archive.use(path, async archive => {
     const text = new TextPieces()
-    await parsers[ending](archive, text)
+    await parsers[extname(path).toLowerCase()]?.(archive, text)
     return text.toString()
   })
 }

@@ -1,35 +1,59 @@
 import { Worker } from 'node:worker_threads'
 import { Semaphore } from 'es-toolkit'
-import { createAbortError } from '../../../shared/requests/abort-error'
 import { writeLine } from '../../logging/logger'
 
 export type ThreadMessage = { line: Parameters<typeof writeLine> } | { text: string }
 
 const AT_ONCE = 3
-/** A document of 2,000 pages takes ten seconds. */
+/** A document of 2,000 pages takes ten seconds, and less than 300 MB. */
 const TIME_LIMIT = 2 * 60 * 1000
-const MEMORY_LIMIT = { maxOldGenerationSizeMb: 1024 }
+const HEAP_LIMIT_MB = 512
+/** For all threads, with the byte arrays that don't count as heap. */
+const MEMORY_LIMIT = 1.5 * 1024 ** 3
 
 /** Reads each file in a thread of its own, so that one that hangs or fills the memory harms nothing else. */
 export class ParserThreads {
   private readonly places = new Semaphore(AT_ONCE)
+  /** The one that has been at it for longest stands first. */
+  private readonly running = new Set<AbortController>()
+  private memoryWatch: NodeJS.Timeout | undefined
 
   /** The signal ends the thread; the parse then fails with an `AbortError`. */
   async parse(path: string, signal: AbortSignal): Promise<string> {
     await this.places.acquire()
+    const stop = new AbortController()
+    this.running.add(stop)
+    this.memoryWatch ??= this.watchMemory()
     try {
-      return await readInThread(path, AbortSignal.any([signal, AbortSignal.timeout(TIME_LIMIT)]))
+      return await readInThread(path, AbortSignal.any([signal, stop.signal, AbortSignal.timeout(TIME_LIMIT)]))
     } finally {
+      this.running.delete(stop)
       this.places.release()
     }
+  }
+
+  /** Nothing tells which thread the memory belongs to, but ordinary files are done long before they take so much. */
+  private watchMemory(): NodeJS.Timeout {
+    const before = process.memoryUsage.rss()
+    const watch = setInterval(() => {
+      const [longest] = this.running
+      if (longest) {
+        if (process.memoryUsage.rss() - before > MEMORY_LIMIT)
+          longest.abort(new Error('The file takes too much memory'))
+      } else {
+        clearInterval(watch)
+        this.memoryWatch = undefined
+      }
+    }, 250)
+    return watch
   }
 }
 
 async function readInThread(path: string, signal: AbortSignal): Promise<string> {
-  if (signal.aborted) throw createAbortError()
+  signal.throwIfAborted()
   const thread = new Worker(new URL('./parser-thread.js', import.meta.url), {
     workerData: path,
-    resourceLimits: MEMORY_LIMIT,
+    resourceLimits: { maxOldGenerationSizeMb: HEAP_LIMIT_MB },
   })
   try {
     return await new Promise<string>((resolve, reject) => {

@@ -1,10 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { z } from 'zod'
-import {
-  KNOWN_LOCAL_PARSER_ERROR_CODES,
-  LocalParseRequestSchema,
-  type LocalParseResult,
-} from '../../../shared/files/local-parser'
+import { KNOWN_LOCAL_PARSER_ERROR_CODES, type LocalParseResult } from '../../../shared/files/local-parser'
+import { LocalParseRequestSchema } from '../../../shared/files/requests'
 import type { ShellWindow } from '../../shell/shell'
 import { checked } from '../../startup/door'
 import type { Service } from '../../startup/services'
