@@ -17,7 +17,7 @@ export function makeDocx(paragraphs: readonly string[]): Promise<Uint8Array> {
     return text.startsWith('<') ? text : `<w:p><w:r><w:t>${escapeXml(text)}</w:t></w:r></w:p>`
   })
   return makeArchive({
-    '_rels/.rels': relations('officeDocument', ['word/document.xml']),
+    '_rels/.rels': relations(['officeDocument', 'word/document.xml']),
     'word/document.xml': `<w:document xmlns:w="w"><w:body>${body.join('')}</w:body></w:document>`,
   })
 }
@@ -31,8 +31,8 @@ export function makePptx(slides: readonly string[]): Promise<Uint8Array> {
     `<p:sld xmlns:p="p" xmlns:a="a"><p:txBody><a:p><a:r><a:t>${escapeXml(text)}</a:t></a:r></a:p></p:txBody></p:sld>`,
   ])
   return makeArchive({
-    '_rels/.rels': relations('officeDocument', ['ppt/presentation.xml']),
-    'ppt/_rels/presentation.xml.rels': relations('slide', paths),
+    '_rels/.rels': relations(['officeDocument', 'ppt/presentation.xml']),
+    'ppt/_rels/presentation.xml.rels': relations(...paths.map(path => ['slide', path] as const)),
     'ppt/presentation.xml': `<p:presentation xmlns:p="p" xmlns:r="r"><p:sldIdLst>${ids.join('')}</p:sldIdLst></p:presentation>`,
     ...Object.fromEntries(files),
   })
@@ -40,19 +40,21 @@ export function makePptx(slides: readonly string[]): Promise<Uint8Array> {
 
 export type Cells = readonly (readonly (string | number)[])[]
 
-/** The rows of each sheet, by its name. */
-export function makeXlsx(sheets: Readonly<Record<string, Cells>>): Promise<Uint8Array> {
+/** The rows of each sheet, by its name. `extras` are other files of the folder "xl", such as "styles.xml". */
+export function makeXlsx(sheets: Readonly<Record<string, Cells>>, extras: ArchiveFiles = {}): Promise<Uint8Array> {
   const names = Object.keys(sheets)
   const entries = names.map(
     (name, index) => `<sheet name="${escapeXml(name)}" sheetId="${index + 1}" r:id="rId${index}"/>`,
   )
   const files = Object.values(sheets).map((rows, index) => [`xl/worksheets/sheet${index + 1}.xml`, makeSheet(rows)])
-  const paths = names.map((_, index) => `worksheets/sheet${index + 1}.xml`)
+  const sheetParts = names.map((_, index) => ['worksheet', `worksheets/sheet${index + 1}.xml`] as const)
+  const extraParts = Object.keys(extras).map(name => [name.replace('.xml', ''), name] as const)
   return makeArchive({
-    '_rels/.rels': relations('officeDocument', ['xl/workbook.xml']),
-    'xl/_rels/workbook.xml.rels': relations('worksheet', paths),
+    '_rels/.rels': relations(['officeDocument', 'xl/workbook.xml']),
+    'xl/_rels/workbook.xml.rels': relations(...sheetParts, ...extraParts),
     'xl/workbook.xml': `<workbook xmlns:r="r"><sheets>${entries.join('')}</sheets></workbook>`,
     ...Object.fromEntries(files),
+    ...Object.fromEntries(Object.entries(extras).map(([name, content]) => [`xl/${name}`, content])),
   })
 }
 
@@ -82,10 +84,12 @@ export function makeEpub(chapters: readonly string[], head = ''): Promise<Uint8A
   })
 }
 
-/** The list of parts of one type that a part refers to, numbered from "rId0". */
-function relations(type: string, paths: readonly string[]): string {
+/** The list of what a part refers to, each with its type, numbered from "rId0". */
+function relations(...parts: readonly (readonly [type: string, path: string])[]): string {
   const base = 'http://schemas.openxmlformats.org/officeDocument/2006/relationships'
-  const entries = paths.map((path, index) => `<Relationship Id="rId${index}" Type="${base}/${type}" Target="${path}"/>`)
+  const entries = parts.map(
+    ([type, path], index) => `<Relationship Id="rId${index}" Type="${base}/${type}" Target="${path}"/>`,
+  )
   return `<Relationships>${entries.join('')}</Relationships>`
 }
 
