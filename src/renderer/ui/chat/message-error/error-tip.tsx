@@ -1,14 +1,13 @@
 import { Anchor } from '@mantine/core'
-import { addresses } from '../../../../shared/addresses'
-import { ParlaneAIAPIError } from '../../../../shared/errors/hosted-service-errors'
 import { ModelProviderEnum } from '../../../../shared/providers/provider-records'
 import { AnyRichText, RichText } from '../../../locales/rich-text'
 import type { PlainTextKey } from '../../../locales/text-keys'
 import { useTranslate } from '../../../locales/translate'
 import { useSettingsStore } from '../../../platform/settings/current-settings'
-import { settingsNavigation } from '../../../platform/ui-state/settings-navigation'
+import { getHelpPage } from '../../render/error-notices/help-pages'
+import { ParlaneAIErrorMessage } from '../../render/error-notices/hosted-error-text'
+import { SettingsLink } from '../../render/error-notices/settings-link'
 import { getProviderName, type MessageErrorKind } from './error-presentation'
-import { getHelpPage } from './help-pages'
 
 export const httpStatusCodeI18nKeys: Readonly<Partial<Record<number, PlainTextKey>>> = {
   401: 'HTTP error: Unauthorized (401). Your authentication credentials are invalid or have expired. Please check your API key or login status.',
@@ -56,7 +55,7 @@ export function ErrorTip({ presentation, model }: ErrorTipProps) {
         />
       )
     case 'known-parlane-api':
-      return <HostedServiceErrorTip errorCode={presentation.errorCode} model={model} />
+      return <ParlaneAIErrorMessage errorCode={presentation.errorCode} model={model} />
     case 'unknown':
       return (
         <RichText
@@ -102,22 +101,5 @@ function NetworkErrorTip({ host }: { host: string }) {
       {t('network error tips', { host })}
       {proxy && ` ${t('network proxy error tips', { proxy })}`}
     </>
-  )
-}
-
-/** Stands in for the texts of the hosted service with working links: the words are the same, the links plain. */
-function HostedServiceErrorTip({ errorCode, model = '' }: { errorCode: number; model?: string }) {
-  const t = useTranslate()
-  const text = ParlaneAIAPIError.getDetail(errorCode)?.i18nKey ?? ''
-  const values = { model, support_email: addresses.supportEmail, supported_web_browsing_models: '' }
-  return t.any(text, values).replace(/<\/?\w+>/g, '')
-}
-
-/** Its words come from the text around it. */
-function SettingsLink({ path, children }: { path?: string; children?: React.ReactNode }) {
-  return (
-    <Anchor inherit component="button" type="button" onClick={() => settingsNavigation.navigateToSettings(path)}>
-      {children}
-    </Anchor>
   )
 }

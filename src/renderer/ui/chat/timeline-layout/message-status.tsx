@@ -7,7 +7,7 @@ import type { MessageStatusEntry } from '../../../../shared/session/message'
 import { RichText } from '../../../locales/rich-text'
 import { type Translate, useTranslate } from '../../../locales/translate'
 import { remoteConfigAtom } from '../../../platform/ui-state/remote-config'
-import { getHelpPage, type HelpPage } from '../message-error/help-pages'
+import { getHelpPage, type HelpPage } from '../../render/error-notices/help-pages'
 
 type PreparingToolCall = Extract<MessageStatusEntry, { type: 'preparing_tool_call' }>
 

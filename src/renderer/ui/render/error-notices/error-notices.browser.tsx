@@ -1,0 +1,57 @@
+import NiceModal from '@ebay/nice-modal-react'
+import { beforeEach, expect, test, vi } from 'vitest'
+import { page } from 'vitest/browser'
+import { createTestApplication } from '../../../application/test-application'
+import { setRendererApplication } from '../../../platform/application'
+import { registerSettingsNavigation } from '../../../platform/ui-state/settings-navigation'
+import { openDialog } from '../components/dialogs/dialogs'
+import { findAccessibilityFaults, showOnPage } from '../theme/test-page'
+import './file-parse-error'
+import { ParlaneAIErrorMessage } from './hosted-error-text'
+
+beforeEach(() => setRendererApplication(createTestApplication()))
+
+test("the words of a hosted service's error lead where the program can go, and the others stay words", async () => {
+  const open = vi.fn()
+  registerSettingsNavigation(open)
+  showOnPage(
+    <main>
+      <p>
+        <ParlaneAIErrorMessage errorCode={20014} model="Luna" />
+      </p>
+      <p>
+        <ParlaneAIErrorMessage errorCode={20021} model="Luna" />
+      </p>
+      <p>
+        <ParlaneAIErrorMessage errorCode={20011} model="Luna" trackingSource="here" />
+      </p>
+    </main>,
+  )
+  await page.getByRole('button', { name: 'Settings' }).click()
+  expect(open).toHaveBeenCalledOnce()
+  await expect.element(page.getByText(/Supported models: ParlaneAI models, gemini/)).toBeVisible()
+  expect(page.getByRole('button').elements()).toHaveLength(1)
+  const link = page.getByRole('link', { name: 'ParlaneAI Service' }).element() as HTMLAnchorElement
+  expect(link.href).toMatch(/\/redirect_app\/advanced_file_processing\/[\w-]+\?utm_source=app&utm_content=here$/)
+})
+
+test.each([
+  ['local_parser_pdf_password_protected', /Remove the password/],
+  ['the ai_provider_error', 'Indexing failed. Continue'],
+  ['missing token for rerank provider: parlane-ai', /upload a smaller attachment instead/],
+  ['model_not_support_file_2', /^The current model API .* download Parlane Desktop App/],
+  ['anything else', /use a different file format/],
+])('the dialog explains "%s"', async (errorCode, explanation) => {
+  showOnPage(
+    <NiceModal.Provider>
+      <main />
+    </NiceModal.Provider>,
+  )
+  await expect.element(page.getByRole('main')).toBeInTheDocument()
+  const closed = openDialog('file-parse-error', { errorCode, fileName: `${'long '.repeat(40)}.pdf` })
+  const dialog = page.getByRole('dialog', { name: 'File Processing Error' })
+  await expect.element(dialog.getByText(explanation)).toBeVisible()
+  expect(await findAccessibilityFaults()).toEqual([])
+  await dialog.getByRole('button', { name: 'Close' }).last().click()
+  await closed
+})

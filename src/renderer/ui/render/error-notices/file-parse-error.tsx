@@ -1,0 +1,65 @@
+import NiceModal, { useModal } from '@ebay/nice-modal-react'
+import { Alert } from '@mantine/core'
+import { IconAlertCircle } from '@tabler/icons-react'
+import { isSessionAttachmentRagAuthError } from '../../../../shared/errors/attachment-errors'
+import { useTranslate } from '../../../locales/translate'
+import { AdaptiveModal } from '../components/adaptive-modal'
+import { registerDialog } from '../components/dialogs/dialogs'
+import { explainAttachmentFailure, getFileParseErrorI18nKey } from './attachment-failures'
+import { HostedErrorText } from './hosted-error-text'
+
+interface FileParseErrorProperties {
+  errorCode: string
+  fileName?: string
+}
+
+declare module '../components/dialogs/dialogs' {
+  interface Dialogs {
+    'file-parse-error': { properties: FileParseErrorProperties; answer: undefined }
+  }
+}
+
+/** Says why a file could not be taken in, and what can be done about it. */
+export const FileParseError = NiceModal.create(({ errorCode, fileName }: FileParseErrorProperties) => {
+  const t = useTranslate()
+  const modal = useModal()
+  const close = () => {
+    modal.resolve()
+    void modal.hide()
+  }
+  return (
+    <AdaptiveModal opened={modal.visible} onClose={close} title={t('File Processing Error')}>
+      {fileName && (
+        <p className="pb-3 text-xs wrap-anywhere text-tint-tertiary">
+          {t('File')}: <bdi>{fileName}</bdi>
+        </p>
+      )}
+      <Alert variant="light" color="parlane-warning" radius="md" icon={<IconAlertCircle />}>
+        <Explanation errorCode={errorCode} />
+      </Alert>
+      <AdaptiveModal.Actions>
+        <AdaptiveModal.CloseButton onClick={close} data-autofocus />
+      </AdaptiveModal.Actions>
+    </AdaptiveModal>
+  )
+})
+
+registerDialog('file-parse-error', FileParseError)
+
+function Explanation({ errorCode }: Pick<FileParseErrorProperties, 'errorCode'>) {
+  const t = useTranslate()
+  if (isSessionAttachmentRagAuthError(errorCode)) {
+    return t(
+      'This large file needs ParlaneAI to finish indexing. Sign in to ParlaneAI, then retry this file. If you do not want to use ParlaneAI, remove the file and upload a smaller attachment instead.',
+    )
+  }
+  const text = getFileParseErrorI18nKey(errorCode)
+  return (
+    explainAttachmentFailure(errorCode, t, 'continue') ??
+    (text ? (
+      <HostedErrorText text={text} model={t('current model')} trackingSource="file_parse_error" />
+    ) : (
+      t('Failed to parse file. Please try again or use a different file format.')
+    ))
+  )
+}

@@ -1,0 +1,68 @@
+import { Anchor } from '@mantine/core'
+import type { ReactElement, ReactNode } from 'react'
+import { addresses } from '../../../../shared/addresses'
+import { ParlaneAIAPIError } from '../../../../shared/errors/hosted-service-errors'
+import { AnyRichText } from '../../../locales/rich-text'
+import { getHelpPage } from './help-pages'
+import { SettingsLink } from './settings-link'
+
+const SUPPORTED_WEB_BROWSING_MODELS = 'gemini-2.0-flash(API), perplexity API'
+
+interface HostedErrorTextProps {
+  /** From the table of the hosted service's errors. */
+  text: string
+  model: string
+  /** Says on the maker's site which link led there. */
+  trackingSource: string
+  /** For the words that lead to the settings. */
+  settingsLink?: ReactElement
+}
+
+/** A text of the hosted service's error table with working links. */
+export function HostedErrorText({ text, model, trackingSource, settingsLink = <PlainWords /> }: HostedErrorTextProps) {
+  return (
+    <AnyRichText
+      text={text}
+      values={{
+        model,
+        support_email: addresses.supportEmail,
+        supported_web_browsing_models: SUPPORTED_WEB_BROWSING_MODELS,
+      }}
+      elements={{
+        OpenSettingButton: settingsLink,
+        // These lead to pages that the program does not have yet.
+        OpenExtensionSettingButton: <PlainWords />,
+        OpenDocumentParserSettingButton: <PlainWords />,
+        OpenMorePlanButton: <PlainWords />,
+        LinkToHomePage: <OutwardLink href={addresses.siteOrigin} />,
+        LinkToAdvancedFileProcessing: <OutwardLink href={getHelpPage('advanced_file_processing', trackingSource)} />,
+        LinkToAdvancedUrlProcessing: <OutwardLink href={getHelpPage('advanced_url_processing', trackingSource)} />,
+      }}
+    />
+  )
+}
+
+interface ParlaneAIErrorMessageProps {
+  errorCode: number
+  /** The display name of the model that failed. */
+  model?: string
+  trackingSource?: string
+}
+
+/** What the hosted service's error means and what can be done about it; nothing for a code that nobody knows. */
+export function ParlaneAIErrorMessage(props: ParlaneAIErrorMessageProps) {
+  const { errorCode, model = '', trackingSource = 'msg_error' } = props
+  const text = ParlaneAIAPIError.getDetail(errorCode)?.i18nKey
+  if (!text) return null
+  return <HostedErrorText text={text} model={model} trackingSource={trackingSource} settingsLink={<SettingsLink />} />
+}
+
+const PlainWords = ({ children }: { children?: ReactNode }) => children
+
+function OutwardLink({ href, children }: { href: string; children?: ReactNode }) {
+  return (
+    <Anchor inherit href={href} target="_blank" rel="noreferrer">
+      {children}
+    </Anchor>
+  )
+}
