@@ -1,6 +1,7 @@
 import { ActionIcon, Menu } from '@mantine/core'
-import { IconPhoto, IconPlus } from '@tabler/icons-react'
+import { IconFile, IconPhoto, IconPlus } from '@tabler/icons-react'
 import { type ChangeEvent, useRef } from 'react'
+import { getFileAcceptString } from '../../../../shared/files/file-kinds'
 import { useTranslate } from '../../../locales/translate'
 import { useHoverMenu } from '../../render/components/use-hover-menu'
 import { useIsSmallScreen } from '../../render/theme/screen-size'
@@ -12,6 +13,7 @@ export function AttachMenu({ onFiles }: { onFiles: (files: File[]) => void }) {
   const isSmall = useIsSmallScreen()
   const { menu, target } = useHoverMenu()
   const imageInput = useRef<HTMLInputElement>(null)
+  const fileInput = useRef<HTMLInputElement>(null)
   const takeFiles = ({ currentTarget }: ChangeEvent<HTMLInputElement>) => {
     onFiles([...(currentTarget.files ?? [])])
     currentTarget.value = '' // The same file can be chosen again.
@@ -27,12 +29,21 @@ export function AttachMenu({ onFiles }: { onFiles: (files: File[]) => void }) {
         data-testid={TestId.chat.attachmentImageInput}
         onChange={takeFiles}
       />
+      <input
+        ref={fileInput}
+        type="file"
+        accept={getFileAcceptString()}
+        multiple
+        hidden
+        data-testid={TestId.chat.attachmentFileInput}
+        onChange={takeFiles}
+      />
       <Menu {...menu} position="top-start">
         <Menu.Target>
           <ActionIcon
             size={32}
             radius="xl"
-            aria-label={t('Attach Image')}
+            aria-label={t('Attach')}
             data-testid={TestId.chat.attachmentMenuTrigger}
             {...target}
           >
@@ -46,6 +57,13 @@ export function AttachMenu({ onFiles }: { onFiles: (files: File[]) => void }) {
             onClick={() => imageInput.current?.click()}
           >
             {t('Attach Image')}
+          </Menu.Item>
+          <Menu.Item
+            leftSection={<IconFile size={16} />}
+            data-testid={TestId.chat.attachmentSelectFile}
+            onClick={() => fileInput.current?.click()}
+          >
+            {t('Select File')}
           </Menu.Item>
         </Menu.Dropdown>
       </Menu>

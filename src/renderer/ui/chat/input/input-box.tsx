@@ -26,7 +26,7 @@ import { useIsSmallScreen } from '../../render/theme/screen-size'
 import { addDraftFiles } from '../attachments/add-draft-files'
 import { AttachMenu } from '../attachments/attach-menu'
 import { constructUserMessage } from '../attachments/construct-user-message'
-import { ImageMiniCard } from '../attachments/image-mini-card'
+import { DraftAttachments } from '../attachments/draft-attachments'
 import { useFileDrop } from '../attachments/use-file-drop'
 import { CompactionStatusNotice } from '../compaction/compaction-status-notice'
 import { ModelPicker } from '../model-picker/model-picker'
@@ -221,13 +221,7 @@ function MessageBox(props: InputBoxProps) {
             }}
           />
         </div>
-        {pictures.length > 0 && (
-          <div className="flex max-h-[30dvh] flex-wrap gap-3 overflow-y-auto px-3 pt-3">
-            {pictures.map(({ id, storageKey }) => (
-              <ImageMiniCard key={id} storageKey={storageKey} onDelete={() => draft.removePicture(id)} />
-            ))}
-          </div>
-        )}
+        <DraftAttachments draft={draft} />
         <div className="flex items-center justify-between gap-2 p-2">
           <div className="flex items-center gap-1">
             <AttachMenu onFiles={takeFiles} />

@@ -9,6 +9,7 @@ import type { SessionMode } from '../../../engine/actions/session-mode'
 import { useTranslate } from '../../../locales/translate'
 import { useSettingsStore } from '../../../platform/settings/current-settings'
 import { TestId } from '../../test-ids'
+import { MessageAttachmentGrid } from '../attachments/message-attachment-grid'
 import { MessageActions } from '../message-actions/message-actions'
 import { retryLastStep } from '../message-actions/message-operations'
 import { ReplyStop } from '../message-actions/reply-stop'
@@ -115,6 +116,11 @@ function SpokenMessage({
           <FinishTip msg={msg} />
           <MessageStatuses statuses={msg.status?.filter(({ type }) => type !== 'preparing_tool_call')} />
         </div>
+        <MessageAttachmentGrid
+          files={msg.files}
+          links={msg.links}
+          align={shouldRightAlignMessage(layout, msg.role) ? 'end' : 'start'}
+        />
         <MessageFooter msg={msg} sessionType={sessionType} />
         {!readOnly && buttonGroup !== 'none' && !msg.generating && (
           <MessageActions

@@ -1,0 +1,39 @@
+import { useSyncExternalStore } from 'react'
+import { SESSION_ATTACHMENT_RAG_LARGE_ATTACHMENT_WARNING } from '../../../../shared/errors/attachment-errors'
+import { focusMessageInput } from '../../../engine/actions/message-input'
+import { useTranslate } from '../../../locales/translate'
+import type { Draft } from '../../../platform/ui-state/drafts'
+import { FileChip } from './file-chip'
+import { ImageMiniCard } from './image-mini-card'
+
+/** The pictures and files that go with the next message. */
+export function DraftAttachments({ draft }: { draft: Draft }) {
+  const t = useTranslate()
+  const pictures = useSyncExternalStore(draft.subscribe, () => draft.pictures)
+  const files = useSyncExternalStore(draft.subscribe, () => draft.files)
+  if (pictures.length === 0 && files.length === 0) return null
+  const isVeryLarge = files.some(
+    ({ prepared }) => prepared?.sessionAttachmentWarningReason === SESSION_ATTACHMENT_RAG_LARGE_ATTACHMENT_WARNING,
+  )
+  /** Whoever takes something out goes on writing. */
+  const remove = (take: () => void) => () => {
+    take()
+    focusMessageInput()
+  }
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: only a larger target for the field above it
+    // biome-ignore lint/a11y/useKeyWithClickEvents: see above
+    <div className="flex max-h-[30dvh] flex-wrap gap-2 overflow-y-auto px-3 pt-3" onClick={focusMessageInput}>
+      <p role="status" className="w-full text-xs text-tint-warning empty:hidden">
+        {isVeryLarge &&
+          t('This attachment is very large. You can send it as it is, or remove it and attach a smaller file.')}
+      </p>
+      {pictures.map(({ id, storageKey }) => (
+        <ImageMiniCard key={id} storageKey={storageKey} onDelete={remove(() => draft.removePicture(id))} />
+      ))}
+      {files.map(file => (
+        <FileChip key={file.key} draftFile={file} onDelete={remove(() => draft.removeFile(file.key))} />
+      ))}
+    </div>
+  )
+}

@@ -1,0 +1,61 @@
+import { type Translate, useTranslate } from '../../../locales/translate'
+import type { DraftFile } from '../../../platform/ui-state/draft-files'
+import { openDialog } from '../../render/components/dialogs/dialogs'
+import '../../render/components/dialogs/content-viewer'
+import '../../render/error-notices/file-parse-error'
+import { getIndexingStageLabel, getParserTypeLabel, getProgressValue, joinLabels } from './attachment-labels'
+import { FileMiniCard, type FileMiniCardProps } from './file-mini-card'
+
+/** The card of a file in a draft. It opens the text that was read, or says why there is none. */
+export function FileChip({ draftFile, onDelete }: { draftFile: DraftFile; onDelete: () => void }) {
+  const t = useTranslate()
+  const { file, prepared } = draftFile
+  const { error, storageKey, parserType } = prepared ?? {}
+  const showText = () => {
+    const parser = getParserTypeLabel(parserType, t)
+    void openDialog('content-viewer', {
+      title: `${t('File Content')}: ${file.name}`,
+      storageKey,
+      metadata: parser ? [{ value: parser }] : [],
+    })
+  }
+  return (
+    <FileMiniCard
+      name={file.name}
+      parserType={parserType}
+      errorMessage={error}
+      {...describeProgress(draftFile, t)}
+      onErrorClick={
+        error ? () => void openDialog('file-parse-error', { errorCode: error, fileName: file.name }) : undefined
+      }
+      onPreviewClick={storageKey ? showText : undefined}
+      onDelete={onDelete}
+    />
+  )
+}
+
+type Progress = Pick<FileMiniCardProps, 'status' | 'statusText' | 'progressValue'>
+
+/** First a file is read; a large one is then indexed as well. */
+function describeProgress({ status, prepared }: DraftFile, t: Translate): Progress {
+  if (status === 'processing') return { status, statusText: t('Preparing') }
+  if (prepared?.ragMode !== 'session-retrieval' || prepared.error) return { status }
+
+  const { sessionAttachmentEmbeddedChunks: embedded = 0, sessionAttachmentTotalChunks: total = 0 } = prepared
+  const progressValue = getProgressValue(prepared.sessionAttachmentEmbeddedChunks, total)
+  const stage = getIndexingStageLabel(prepared.sessionAttachmentIndexingStage, t)
+  switch (prepared.sessionAttachmentIndexStatus) {
+    case 'ready':
+      return { status: 'completed' }
+    case 'failed': {
+      const chunks = total > 0 ? `${embedded}/${total} ${t('chunks')}` : undefined
+      return { status: 'error', statusText: joinLabels([t('Indexing failed'), chunks]) }
+    }
+    default:
+      return {
+        status: 'processing',
+        statusText: joinLabels([stage, progressValue === undefined ? undefined : `${progressValue}%`]),
+        progressValue,
+      }
+  }
+}

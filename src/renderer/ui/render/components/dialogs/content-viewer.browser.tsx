@@ -1,0 +1,54 @@
+import NiceModal from '@ebay/nice-modal-react'
+import { QueryClientProvider } from '@tanstack/react-query'
+import { beforeEach, expect, test, vi } from 'vitest'
+import { page } from 'vitest/browser'
+import { createTestApplication } from '../../../../application/test-application'
+import { rendererApplication, setRendererApplication } from '../../../../platform/application'
+import { platform } from '../../../../platform/desktop/platform'
+import { findAccessibilityFaults, showOnPage } from '../../theme/test-page'
+import './content-viewer'
+import { openDialog } from './dialogs'
+
+beforeEach(async () => {
+  setRendererApplication(createTestApplication())
+  showOnPage(
+    <QueryClientProvider client={rendererApplication.queryClient}>
+      <NiceModal.Provider>
+        <main />
+      </NiceModal.Provider>
+    </QueryClientProvider>,
+  )
+  await expect.element(page.getByRole('main')).toBeInTheDocument()
+})
+
+const dialog = page.getByRole('dialog')
+const copy = dialog.getByRole('button', { name: 'Copy' })
+
+test('a stored text is read, shown whole and copied, also one of megabytes', async () => {
+  const text = `${'A line of a long report, and 🎈.\n'.repeat(10_000)}The end`
+  vi.spyOn(platform, 'getStoreBlob').mockImplementation(async key => (key === 'file:a' ? text : null))
+  const write = vi.spyOn(navigator.clipboard, 'writeText').mockResolvedValue()
+  const title = `File Content: ${'name'.repeat(50)}.pdf`
+  void openDialog('content-viewer', { title, storageKey: 'file:a', metadata: [{ label: 'Status', value: 'Indexed' }] })
+  await expect.element(copy).toBeEnabled()
+  await expect.element(dialog.getByText('Status: Indexed')).toBeVisible()
+  const content = dialog.getByRole('region', { name: 'Content' }).element()
+  expect(content.textContent).toBe(text)
+  expect(document.documentElement.scrollWidth).toBeLessThanOrEqual(innerWidth)
+  expect(await findAccessibilityFaults()).toEqual([])
+  await copy.click()
+  expect(write).toHaveBeenCalledExactlyOnceWith(text)
+})
+
+test('a text that is given is shown without a look into the storage, and one that is lost says so', async () => {
+  const read = vi.spyOn(platform, 'getStoreBlob').mockResolvedValue(null)
+  const first = openDialog('content-viewer', { content: 'Given', storageKey: 'file:b' })
+  await expect.element(dialog.getByText('Given')).toBeVisible()
+  expect(read).not.toHaveBeenCalledWith('file:b')
+  await dialog.getByRole('button', { name: 'Close' }).last().click()
+  await first
+
+  void openDialog('content-viewer', { storageKey: 'file:b' })
+  await expect.element(dialog.getByText('No content available')).toBeVisible()
+  await expect.element(copy).toBeDisabled()
+})
