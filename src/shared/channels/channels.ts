@@ -3,7 +3,6 @@
 import { type ApplicationEvents, applicationChannels } from './application-channels'
 import type { Channel } from './channel'
 import { type FrameEvents, frameChannels } from './frame-channels'
-import { fsChannels } from './fs-channels'
 import { type McpEvents, mcpChannels } from './mcp-channels'
 import { oauthChannels } from './oauth-channels'
 import { parsingChannels } from './parsing-channels'
@@ -17,7 +16,6 @@ export const channels = {
   ...parsingChannels,
   ...mcpChannels,
   ...oauthChannels,
-  ...fsChannels,
   ...requestChannels,
   ...storeChannels,
   ...windowChannels,

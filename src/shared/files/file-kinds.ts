@@ -46,6 +46,13 @@ export const getFileAcceptString = () => supportedExts.join(',')
 /** What may be dropped: files of a media type, or with one of its extensions. */
 export const getFileAcceptConfig = (): Readonly<Record<string, readonly string[]>> => DROPPED_TYPES
 
+export function mayBeDropped({ name, type }: { name: string; type: string }): boolean {
+  return Object.entries(DROPPED_TYPES).some(
+    ([accepted, extensions]) =>
+      type === accepted || type.startsWith(accepted.replace(/\*$/, '')) || endsIn(name, extensions),
+  )
+}
+
 const DROPPED_TYPES = {
   'image/*': list('.jpg .jpeg .png'),
   'text/plain': list('.txt .log .nfo .ini .conf .config .env .typ .patch .diff .gitpatch .gitignore'),
@@ -83,7 +90,7 @@ const DROPPED_TYPES = {
     .ctp .cfm .cfc .m .mm .gradle .jsp .aspx`),
 }
 
-export function endsIn(name: string, extensions: readonly string[]): boolean {
+function endsIn(name: string, extensions: readonly string[]): boolean {
   const lowerCased = name.toLowerCase()
   return extensions.some(extension => lowerCased.endsWith(extension))
 }

@@ -7,6 +7,7 @@ import { mergeDefaultSessionSettings } from '../sessions/session-settings'
 import { analyzeContextTokens, type TokenTask } from '../tokens/analyze-tokens'
 import { ComputationQueue } from '../tokens/computation-queue'
 import { getDraftTokenizationText } from '../tokens/count-tasks'
+import { getTokenCountForModel } from '../tokens/message-tokens'
 import { getTokenizerType, type TokenizerType, type TokenModel } from '../tokens/tokenizer-type'
 import { useDraftTextTokens } from '../tokens/use-draft-text-tokens'
 import { getContextMessagesForTokenEstimation } from './estimated-context'
@@ -37,12 +38,14 @@ export function useContextTokens(
   const input = useDraftTextTokens(getDraftTokenizationText(constructedMessage), tokenizerType)
   const context = useCountedContext(sessionId, tokenizerType)
   if (!context) return undefined
+  const { files = [] } = constructedMessage
+  const currentInputTokens = files.reduce((sum, file) => sum + getTokenCountForModel(file, model), input.tokens)
   return {
-    currentInputTokens: input.tokens,
+    currentInputTokens,
     isCurrentInputApproximate: input.isApproximate,
     contextTokens: context.tokens,
     isContextApproximate: context.isApproximate,
-    totalTokens: input.tokens + context.tokens,
+    totalTokens: currentInputTokens + context.tokens,
     isCalculating: input.isCalculating || context.pendingMessageCount > 0,
     messageCount: context.messageCount,
     pendingMessageCount: context.pendingMessageCount,

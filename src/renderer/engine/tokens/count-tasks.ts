@@ -1,12 +1,11 @@
-import { PREVIEW_LINES } from '../../core/session/attachment-limits'
-import { buildAttachmentWrapperPrefix, buildAttachmentWrapperSuffix } from '../../core/session/attachment-wrapper'
 import { getMessageText } from '../../core/session/message-text'
 import { attachmentResolver } from '../../models/messages/attachment-resolver'
 import { getLogger } from '../../platform/logging/logger'
 import type { TokenTask } from './analyze-tokens'
+import { getAttachmentTexts, getContentStats } from './attachment-texts'
 import { estimateDraftTokensImmediately } from './estimate-tokens'
 import { recordExactTokenizationFallback } from './exact-count-failures'
-import { tokenizeDraftOffMainThread, tokenizeTextsOffMainThread } from './tokenize-draft'
+import { tokenizeTextsOffMainThread } from './tokenize-draft'
 
 export interface TokenCount {
   tokens: number
@@ -53,22 +52,14 @@ async function countAttachment(
   { attachment, contentMode, tokenizerType }: Extract<TokenTask, { type: 'attachment' }>,
   signal: AbortSignal,
 ): Promise<TokenCount> {
-  const count = (text: string) => tokenizeDraftOffMainThread(text, tokenizerType, signal, { lowPriority: true })
-  const { storageKey: fileKey = '' } = attachment
+  const { storageKey = '' } = attachment
   // One that is gone counts as empty, or it would be looked for again and again.
-  const text = await attachmentResolver.read(fileKey)
+  const text = await attachmentResolver.read(storageKey)
   if (!text) return { tokens: 0, size: { lineCount: 0, byteLength: 0 } }
-  const lines = text.split('\n')
-  const size = { lineCount: lines.length, byteLength: new Blob([text]).size }
-  const isTruncated = contentMode === 'preview'
-  const wrapper =
-    buildAttachmentWrapperPrefix({
-      attachmentIndex: 1,
-      fileName: 'name' in attachment ? attachment.name : attachment.title,
-      fileKey,
-      fileLines: size.lineCount,
-      fileSize: size.byteLength,
-    }) + buildAttachmentWrapperSuffix({ isTruncated, previewLines: PREVIEW_LINES, totalLines: lines.length, fileKey })
-  const content = isTruncated ? lines.slice(0, PREVIEW_LINES).join('\n') : text
-  return { tokens: (await count(wrapper)) + (await count(content)), size }
+  const name = 'name' in attachment ? attachment.name : attachment.title
+  const stats = getContentStats(text)
+  const texts = getAttachmentTexts({ name, storageKey, text, stats }, contentMode)
+  const [frame = 0, content = 0] = await tokenizeTextsOffMainThread(texts, tokenizerType, signal, { lowPriority: true })
+  const { lineCount, byteLength } = stats
+  return { tokens: frame + content, size: { lineCount, byteLength } }
 }

@@ -1,22 +1,73 @@
+import {
+  KNOWLEDGE_BASE_MAX_FILE_SIZE,
+  KNOWLEDGE_BASE_MAX_FILE_SIZE_LABEL,
+} from '../../../../shared/errors/knowledge-base-errors'
+import { getUnsupportedFileType, isSupportedFile, type UnsupportedFileType } from '../../../../shared/files/file-kinds'
+import { prepareFileAttachment } from '../../../engine/attachments/prepare-file-attachment'
+import type { PlainTextKey } from '../../../locales/text-keys'
 import { translate } from '../../../locales/translate'
 import { rendererApplication } from '../../../platform/application'
+import { platform } from '../../../platform/desktop/platform'
 import { getLogger } from '../../../platform/logging/logger'
 import { storage } from '../../../platform/storage/storage'
-import { StorageKeyGenerator } from '../../../platform/storage/storage-keys'
+import { getFileUniqKey, StorageKeyGenerator } from '../../../platform/storage/storage-keys'
 import type { Draft } from '../../../platform/ui-state/drafts'
 import { toastActions } from '../../../platform/ui-state/toasts'
 import { getImageBase64AndResize } from './resize-image'
 
-export const MAX_IMAGES = 8
+const MAX_IMAGES = 8
+const MAX_FILES = 20
+
+const REFUSALS: Record<UnsupportedFileType, PlainTextKey> = {
+  iwork: 'iWork files (Pages, Keynote) are not supported. Please export to PDF or Office format.',
+  audio: 'Audio files are not supported',
+  video: 'Video files are not supported',
+  binary: 'Binary/executable files are not supported',
+  archive: 'Archive files are not supported. Please extract and upload individual files.',
+  image: 'Advanced image formats are not supported. Please convert to JPG or PNG.',
+}
 
 const log = getLogger('attachments')
 
-/** Takes in what was picked, pasted or dropped: pictures. Other files are refused until the program can read them. */
+/** Takes in what was picked, pasted or dropped. Whatever can't be attached is told, and the rest goes on. */
 export async function addDraftFiles(draft: Draft, files: readonly File[]): Promise<void> {
   const pictures = files.filter(file => file.type.startsWith('image/'))
   const others = files.filter(file => !pictures.includes(file))
-  if (others.length > 0) refuseFiles(others)
+  await Promise.all([addFiles(draft, others), addPictures(draft, pictures)])
+}
 
+async function addFiles(draft: Draft, files: readonly File[]): Promise<void> {
+  const welcome = files.filter(file => file.size <= KNOWLEDGE_BASE_MAX_FILE_SIZE && isSupportedFile(file.name))
+  for (const notice of new Set(files.filter(file => !welcome.includes(file)).map(explainRefusal)))
+    toastActions.add(notice)
+  if (welcome.length === 0) return
+
+  // Their keys hold their paths. One that can't be looked up is like one that was made in the page.
+  await draft.awaitFiles(Promise.allSettled(welcome.map(file => platform.getLocalFilePath(file))))
+  const isAttached = (file: File) => draft.files.some(({ key }) => key === getFileUniqKey(file))
+  let isFull = false
+  for (const file of welcome) {
+    if (draft.files.length < MAX_FILES || isAttached(file)) draft.addFile(file, prepareFile)
+    else isFull = true
+  }
+  if (isFull) {
+    toastActions.add(
+      translate('You can attach up to {{limit}} files. The extra files were skipped.', { limit: MAX_FILES }),
+    )
+  }
+}
+
+const prepareFile = (file: File, signal: AbortSignal) => prepareFileAttachment(file, { signal })
+
+function explainRefusal({ name, size }: File): string {
+  if (size > KNOWLEDGE_BASE_MAX_FILE_SIZE) {
+    return translate('Chat attachments must be {{limit}} or smaller.', { limit: KNOWLEDGE_BASE_MAX_FILE_SIZE_LABEL })
+  }
+  const type = getUnsupportedFileType(name)
+  return type ? translate(REFUSALS[type]) : translate('Unsupported file type: {{fileName}}', { fileName: name })
+}
+
+async function addPictures(draft: Draft, pictures: readonly File[]): Promise<void> {
   const room = MAX_IMAGES - draft.pictures.length
   if (pictures.length > room) {
     toastActions.add(
@@ -46,7 +97,8 @@ async function storePicture(file: File): Promise<string> {
   return storageKey
 }
 
-function refuseFiles(files: readonly File[]): void {
+/** In one notice. */
+export function refuseFiles(files: readonly File[]): void {
   const fileName = files.map(({ name }) => name).join(', ')
   toastActions.add(translate('Unsupported file type: {{fileName}}', { fileName }))
 }

@@ -1,4 +1,6 @@
 import { type DragEvent, useState } from 'react'
+import { mayBeDropped } from '../../../../shared/files/file-kinds'
+import { refuseFiles } from './add-draft-files'
 
 const holdsFiles = ({ dataTransfer }: DragEvent) => dataTransfer.types.includes('Files')
 
@@ -18,7 +20,10 @@ export function useFileDrop(onFiles: (files: File[]) => void) {
       setOver(false)
       if (!holdsFiles(event)) return
       event.preventDefault()
-      onFiles([...event.dataTransfer.files])
+      const files = [...event.dataTransfer.files]
+      const welcome = files.filter(mayBeDropped)
+      if (welcome.length < files.length) refuseFiles(files.filter(file => !welcome.includes(file)))
+      onFiles(welcome)
     },
   }
   return { isOver, handlers }

@@ -1,6 +1,7 @@
 import { QueryClientProvider } from '@tanstack/react-query'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { cdp, page, userEvent } from 'vitest/browser'
+import type { LocalParseResult } from '../../../../shared/files/local-parser'
 import { createTestApplication } from '../../../application/test-application'
 import { IDLE_SESSION_LOCK_STATE } from '../../../core/session/lock-state'
 import { rendererApplication, setRendererApplication } from '../../../platform/application'
@@ -156,7 +157,7 @@ test('up to eight pictures are attached, sending waits for them, and other files
   paste({ files })
   const toasts = () => uiStore.getState().toasts.map(({ content }) => content)
   expect(toasts()).toEqual([
-    'Unsupported file type: notes.zip',
+    'Archive files are not supported. Please extract and upload individual files.',
     'You can attach up to 8 images. The extra images were skipped.',
   ])
   const remove = page.getByRole('button', { name: 'Remove' })
@@ -198,11 +199,46 @@ test('a message whose picture is still being stored goes out once it is there, w
   expect(text()).toBe(' And')
 })
 
+test('a message waits for its files, and for people when one of them can not be read', async () => {
+  const parsed: ((result: LocalParseResult) => void)[] = []
+  vi.spyOn(platform, 'setStoreBlob').mockResolvedValue()
+  vi.spyOn(platform, 'parseFileLocally').mockImplementation(() => new Promise(resolve => parsed.push(resolve)))
+  const { chatId, sent } = showBox()
+  await field.fill('What is this?')
+  paste({ files: [new File(['a'], 'a.md'), new File(['b'], 'b.md')] })
+  await userEvent.keyboard('{Enter}')
+  await expect.poll(() => parsed.length).toBe(2)
+  parsed[0]?.({ isSupported: true, text: 'a' })
+  parsed[1]?.({ isSupported: false })
+  await expect.element(page.getByTestId('message-send')).toBeDisabled()
+  await expect.poll(() => getDraft(chatId).isPreparing).toBe(false)
+  await userEvent.keyboard('{Enter}')
+  expect(sent).toEqual([])
+
+  getDraft(chatId).removeFile(getDraft(chatId).files[1]?.key ?? '')
+  await page.getByTestId('message-send').click()
+  await expect.poll(() => sent.map(read)).toEqual([['What is this?']])
+  expect(sent[0]?.constructedMessage.files?.map(({ name }) => name)).toEqual(['a.md'])
+})
+
+test('a long text that is pasted becomes a file, and what was written stays', async () => {
+  vi.spyOn(platform, 'parseFileLocally').mockResolvedValue({ isSupported: false })
+  const { chatId } = showBox()
+  await field.fill('Look')
+  const isLeftToTheBrowser = (length: number) => paste({ text: ` ${'x'.repeat(length)}\n` })
+  expect([isLeftToTheBrowser(3000), isLeftToTheBrowser(3001)]).toEqual([true, false])
+  await expect.poll(() => getDraft(chatId).files.length).toBe(1)
+  const file = getDraft(chatId).files[0]?.file
+  expect([file?.name, file?.size]).toEqual([expect.stringMatching(/^pasted_text_\d+\.txt$/), 3003])
+  expect(text()).toBe('Look')
+})
+
 function paste({ text, files = [] }: { text?: string; files?: File[] }) {
   const clipboardData = new DataTransfer()
   if (text) clipboardData.setData('text/plain', text)
   for (const file of files) clipboardData.items.add(file)
-  field.element().dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }))
+  const event = new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true })
+  return field.element().dispatchEvent(event)
 }
 
 function drawPicture(width: number, height: number): Promise<Blob> {

@@ -19,7 +19,7 @@ import { trackingEvent } from '../../../platform/analytics/tracking-event'
 import { rendererApplication } from '../../../platform/application'
 import type { GenerationStopStatus } from '../../../platform/generation-stop/stop-operations'
 import { getLogger } from '../../../platform/logging/logger'
-import type { Draft } from '../../../platform/ui-state/drafts'
+import type { Draft, Submission } from '../../../platform/ui-state/drafts'
 import { toastActions } from '../../../platform/ui-state/toasts'
 import { NEW_SESSION, useUIStore } from '../../../platform/ui-state/ui-store'
 import { useIsSmallScreen } from '../../render/theme/screen-size'
@@ -89,7 +89,7 @@ function MessageBox(props: InputBoxProps) {
   const t = useTranslate()
   const isSmall = useIsSmallScreen()
   const isWide = useUIStore(ui => ui.widthFull)
-  const { draft, hasText, pictures, isSubmitting } = useMessageDraft(sessionId)
+  const { draft, hasText, pictures, files, isPreparing, isSubmitting } = useMessageDraft(sessionId)
   useQuotes(draft)
 
   const thread = useUndoableThreadStart(
@@ -99,10 +99,13 @@ function MessageBox(props: InputBoxProps) {
 
   const { control, blockReason } = getSubmitAvailability(lockState)
   const generating = control === 'stop'
-  const isEmpty = !hasText && pictures.length === 0
-  const isPreparing = pictures.some(({ storageKey }) => !storageKey)
+  const isEmpty = !hasText && pictures.length === 0 && files.length === 0 && !isPreparing
   const sendDisabled =
-    isEmpty || (isSubmitting && !generating) || blockReason !== undefined || stopGenerationStatus !== 'idle'
+    isEmpty ||
+    files.some(({ status }) => status === 'error') ||
+    (isSubmitting && !generating) ||
+    blockReason !== undefined ||
+    stopGenerationStatus !== 'idle'
   const queueLength = useStore(messageQueueStore, state => getQueue(sessionId, state).length)
   const sessionMode = useSessionMode(sessionId)
   const queueEnabled = isActionAvailableInMode('queue-message', sessionMode)
@@ -116,17 +119,18 @@ function MessageBox(props: InputBoxProps) {
       if (reason) toastActions.add(getSessionLockNotice(reason, t), NOTICE_MILLISECONDS)
       return
     }
-    if (isPreparing) return hold(needGenerating)
+    if (draft.isPreparing) return hold(needGenerating)
     if (action !== 'send') return queueDraft(action, written)
     if (draft.isSubmitting) return // A second press before anything was drawn again.
-    const { text, pictureKeys, complete, end } = draft.submit(written)
+    const submission = draft.submit(written)
+    const { text, complete, end } = submission
     const onUserMessageReady = () => {
       complete()
       addToInputHistory(text)
       thread.dismissUndo()
     }
     try {
-      const constructedMessage = seedExactDraftTokens(constructUserMessage(undefined, text, pictureKeys))
+      const constructedMessage = buildMessage(submission)
       await onSubmit({ constructedMessage, needGenerating, onUserMessageReady })
       trackingEvent('send_message', { event_category: 'user' })
     } catch (error) {
@@ -143,10 +147,12 @@ function MessageBox(props: InputBoxProps) {
   const { isHeld, hold } = useHeldMessage(draft, isPreparing, submitDraft)
 
   const queueDraft = (action: 'queue' | 'queue-resume', written?: string) => {
-    const { text, pictureKeys, complete, end } = draft.submit(written)
-    const message = seedExactDraftTokens(constructUserMessage(undefined, text, pictureKeys))
+    const submission = draft.submit(written)
+    const { text, complete, end } = submission
+    const message = buildMessage(submission)
     // A second press before anything was drawn again finds nothing to send.
-    const result = message.contentParts.length > 0 ? enqueueUserMessage(sessionId, message) : undefined
+    const hasContent = message.contentParts.length > 0 || message.files !== undefined
+    const result = hasContent ? enqueueUserMessage(sessionId, message) : undefined
     if (result === 'queued') {
       complete()
       addToInputHistory(text)
@@ -177,10 +183,12 @@ function MessageBox(props: InputBoxProps) {
     focusMessageInput()
   }
   const pasteFiles = (event: ClipboardEvent) => {
-    const { files, types } = event.clipboardData
+    const text = event.clipboardData.getData('text/plain')
+    const longText = isPastedAsFile(text) ? [createTextFile(text)] : []
+    const files = [...event.clipboardData.files, ...longText]
     if (files.length === 0) return
-    if (!types.includes('text/plain')) event.preventDefault()
-    takeFiles([...files])
+    if (!text || longText.length > 0) event.preventDefault()
+    takeFiles(files)
   }
   const chooseModel = async (provider: string, modelId: string) => {
     if (provider === model?.provider && modelId === model.modelId) return
@@ -269,6 +277,18 @@ function StopFailed({ onRetry }: { onRetry: (() => void) | undefined }) {
     </div>
   )
 }
+
+function buildMessage({ draftMessageId, text, pictureKeys, preprocessedFiles }: Submission): Message {
+  return seedExactDraftTokens(constructUserMessage(draftMessageId, text, pictureKeys, preprocessedFiles))
+}
+
+/** In characters. */
+const LONGEST_PASTED_TEXT = 3000
+
+const isPastedAsFile = (text: string) =>
+  rendererApplication.settings.getSettings().pasteLongTextAsAFile && text.trim().length > LONGEST_PASTED_TEXT
+
+const createTextFile = (text: string) => new File([text], `pasted_text_${Date.now()}.txt`, { type: 'text/plain' })
 
 /** With the arrow keys, from an empty box on. What the history gives stands there selected, so that the next key goes on. */
 function walkThroughHistory(event: KeyboardEvent<HTMLTextAreaElement>, draft: Draft): void {

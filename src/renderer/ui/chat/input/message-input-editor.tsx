@@ -54,8 +54,8 @@ export function MessageInputEditor(props: MessageInputEditorProps) {
       onKeyDown={onKeyDown}
       {...composition}
       onPaste={event => {
-        composition.onPaste(event)
         onPaste(event)
+        composition.onPaste(event)
       }}
     />
   )
@@ -81,7 +81,7 @@ function useComposition(draft: Draft) {
       if (!place) return
       replaced.current = null
       const { currentTarget: field, clipboardData } = event
-      const pasted = clipboardData.getData('text/plain')
+      const pasted = event.defaultPrevented ? '' : clipboardData.getData('text/plain')
       if (pasted) {
         event.preventDefault()
         field.value = draft.text.slice(0, place.start) + pasted + draft.text.slice(place.end)

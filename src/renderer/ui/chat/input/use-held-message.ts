@@ -1,30 +1,36 @@
 import { useEffect, useEffectEvent, useState } from 'react'
-import type { Draft, DraftPicture } from '../../../platform/ui-state/drafts'
+import type { Draft } from '../../../platform/ui-state/drafts'
 
 interface HeldMessage {
   text: string
-  pictures: readonly DraftPicture[]
+  attachments: readonly string[]
   needGenerating: boolean
 }
 
-/** A message that was sent while its pictures were still being stored goes out as soon as they are there. */
+/** A message that was sent while its pictures and files were still being prepared goes out as soon as they are there. */
 export function useHeldMessage(
   draft: Draft,
   isPreparing: boolean,
   send: (needGenerating: boolean, text: string) => void,
 ) {
   const [held, setHeld] = useState<HeldMessage>()
-  const release = useEffectEvent(({ text, pictures, needGenerating }: HeldMessage) => {
+  const release = useEffectEvent(({ text, attachments, needGenerating }: HeldMessage) => {
     setHeld(undefined)
-    const isThere = ({ id }: DraftPicture) => draft.pictures.some(picture => picture.id === id)
-    // Without one of its pictures, or in other words, it waits for people to look at it again.
-    if (pictures.every(isThere) && draft.text.startsWith(text)) send(needGenerating, text)
+    const present = new Set(listAttachments(draft))
+    // Without one of its attachments, or in other words, it waits for people to look at it again.
+    if (attachments.every(id => present.has(id)) && draft.text.startsWith(text)) send(needGenerating, text)
   })
   useEffect(() => {
     if (held && !isPreparing) release(held)
   }, [held, isPreparing])
   return {
     isHeld: held !== undefined,
-    hold: (needGenerating: boolean) => setHeld({ text: draft.text, pictures: draft.pictures, needGenerating }),
+    hold: (needGenerating: boolean) =>
+      setHeld({ text: draft.text, attachments: listAttachments(draft), needGenerating }),
   }
 }
+
+const listAttachments = ({ pictures, files }: Draft) => [
+  ...pictures.map(({ id }) => id),
+  ...files.map(({ key }) => key),
+]

@@ -1,4 +1,5 @@
 import { useState, useSyncExternalStore } from 'react'
+import type { DraftFile } from '../../../platform/ui-state/draft-files'
 import { type Draft, type DraftPicture, getDraft } from '../../../platform/ui-state/drafts'
 
 interface MessageDraft {
@@ -6,6 +7,8 @@ interface MessageDraft {
   /** Blanks alone are no text. */
   hasText: boolean
   pictures: readonly DraftPicture[]
+  files: readonly DraftFile[]
+  isPreparing: boolean
   isSubmitting: boolean
 }
 
@@ -17,6 +20,8 @@ export function useMessageDraft(chatId: string): MessageDraft {
     draft,
     hasText: useSyncExternalStore(draft.subscribe, () => /\S/.test(draft.text)),
     pictures: useSyncExternalStore(draft.subscribe, () => draft.pictures),
+    files: useSyncExternalStore(draft.subscribe, () => draft.files),
+    isPreparing: useSyncExternalStore(draft.subscribe, () => draft.isPreparing),
     isSubmitting: useSyncExternalStore(draft.subscribe, () => draft.isSubmitting),
   }
 }

@@ -55,7 +55,7 @@ export const TokenUsage = memo(({ sessionId, draft, model }: TokenUsageProps) =>
 TokenUsage.displayName = 'TokenUsage'
 
 function useRestedMessage(draft: Draft) {
-  const [{ text, pictureKeys }, setContent] = useState(draft.record)
+  const [{ text, pictureKeys, preprocessedFiles }, setContent] = useState(draft.record)
   useEffect(() => {
     let resting: ReturnType<typeof setTimeout>
     const stop = draft.subscribe(() => {
@@ -67,7 +67,10 @@ function useRestedMessage(draft: Draft) {
       clearTimeout(resting)
     }
   }, [draft])
-  return useMemo(() => constructUserMessage(undefined, text, pictureKeys), [text, pictureKeys])
+  return useMemo(
+    () => constructUserMessage(undefined, text, pictureKeys, preprocessedFiles),
+    [text, pictureKeys, preprocessedFiles],
+  )
 }
 
 function useContextWindow(model: TokenUsageProps['model']): number | undefined {

@@ -1,0 +1,43 @@
+import {
+  DOCUMENT_PARSER_NOT_CONFIGURED_ERROR,
+  EMPTY_ATTACHMENT_CONTENT_ERROR,
+  FilePreprocessFailure,
+  LOCAL_PARSER_FAILED_ERROR,
+  THIRD_PARTY_PARSER_NOT_SUPPORTED_ERROR,
+} from '../../../shared/errors/file-preprocess-errors'
+import { isSupportedFile, isTextFilePath } from '../../../shared/files/file-kinds'
+import { rendererApplication } from '../../platform/application'
+import type { ParsedFile } from '../../platform/attachments/attachment-service'
+import { platform } from '../../platform/desktop/platform'
+import { getPlatformDefaultDocumentParser } from '../../platform/settings/current-settings'
+
+export interface PrepareOptions {
+  signal: AbortSignal
+  /** In work mode the model gets the file itself, so that it need not be one that can be read here. */
+  agentMode?: boolean
+}
+
+/** The text of a file, by the parser of the settings. */
+export async function parsePickedAsset(file: File, { signal, agentMode }: PrepareOptions): Promise<ParsedFile> {
+  if (isTextFilePath(file.name)) return parseFileWithLocalParser(file, signal)
+  const { documentParser = getPlatformDefaultDocumentParser() } = rendererApplication.settings.getSettings().extension
+  const isOff = documentParser.type === 'none'
+  if (agentMode && (isOff || !isSupportedFile(file.name))) {
+    const content = `[File: ${file.name} (${(file.size / 1024).toFixed(1)} KB)]`
+    return { content, parserType: 'sandbox-raw', skipAnalysisAndMetadata: true }
+  }
+  if (isOff) throw new FilePreprocessFailure(DOCUMENT_PARSER_NOT_CONFIGURED_ERROR, 'parse')
+  if (documentParser.type === 'mineru') {
+    throw new FilePreprocessFailure(THIRD_PARTY_PARSER_NOT_SUPPORTED_ERROR, 'parse')
+  }
+  return parseFileWithLocalParser(file, signal)
+}
+
+async function parseFileWithLocalParser(file: File, signal: AbortSignal): Promise<ParsedFile> {
+  const result = await platform.parseFileLocally(file, { signal })
+  if (!result.isSupported) {
+    throw new FilePreprocessFailure(result.errorCode ?? LOCAL_PARSER_FAILED_ERROR, 'local_parse')
+  }
+  if (!/\S/.test(result.text)) throw new FilePreprocessFailure(EMPTY_ATTACHMENT_CONTENT_ERROR, 'local_parse')
+  return { content: result.text, parserType: 'local' }
+}

@@ -1,0 +1,63 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import type { DocumentParserConfig } from '../../../shared/settings/settings'
+import { createTestApplication } from '../../application/test-application'
+import { rendererApplication, setRendererApplication } from '../../platform/application'
+import { platform } from '../../platform/desktop/platform'
+import { prepareFileAttachment } from './prepare-file-attachment'
+
+const { signal } = new AbortController()
+const blobs = new Map<string, string>()
+const report = new File(['%PDF'], 'report.pdf', { lastModified: 1 })
+
+beforeEach(async () => {
+  setRendererApplication(createTestApplication())
+  await rendererApplication.bootstrap()
+  blobs.clear()
+  vi.spyOn(platform, 'getStoreBlob').mockImplementation(async key => blobs.get(key) ?? null)
+  vi.spyOn(platform, 'setStoreBlob').mockImplementation(async (key, text) => void blobs.set(key, text))
+  vi.spyOn(platform, 'storeRawCopy').mockResolvedValue(true)
+  vi.spyOn(platform, 'parseFileLocally').mockResolvedValue({ isSupported: true, text: 'The heron stood.\nIt waited.' })
+})
+
+const chooseParser = (documentParser: DocumentParserConfig) =>
+  rendererApplication.settings.updateSettings(({ extension }) => ({ extension: { ...extension, documentParser } }))
+
+test('a file becomes a text that is stored, measured and counted', async () => {
+  const prepared = await prepareFileAttachment(report, { signal })
+  expect(prepared).toMatchObject({ file: report, ragMode: 'inline', lineCount: 2, byteLength: 27, parserType: 'local' })
+  expect(blobs.get(prepared.storageKey)).toBe('The heron stood.\nIt waited.')
+  const counts = ['default', 'default_preview', 'deepseek', 'deepseek_preview'].map(
+    key => prepared.tokenCountMap?.[key],
+  )
+  expect(counts).toEqual(Array(4).fill(expect.any(Number)))
+})
+
+test.each<[string, () => unknown]>([
+  ['local_parser_failed', () => vi.mocked(platform.parseFileLocally).mockResolvedValue({ isSupported: false })],
+  [
+    'local_parser_pdf_password_protected',
+    () =>
+      vi
+        .mocked(platform.parseFileLocally)
+        .mockResolvedValue({ isSupported: false, errorCode: 'local_parser_pdf_password_protected' }),
+  ],
+  [
+    'empty_attachment_content',
+    () => vi.mocked(platform.parseFileLocally).mockResolvedValue({ isSupported: true, text: ' \n' }),
+  ],
+  ['file_preprocess_failed', () => vi.mocked(platform.parseFileLocally).mockRejectedValue(new Error('Gone'))],
+  [
+    'file_storage_quota_exceeded',
+    () => vi.mocked(platform.setStoreBlob).mockRejectedValue(new Error('ENOSPC: no space left on device, write')),
+  ],
+  ['document_parser_not_configured', () => chooseParser({ type: 'none' })],
+  ['third_party_parser_not_supported_in_chat', () => chooseParser({ type: 'mineru', mineru: { apiToken: 'key' } })],
+])('what went wrong is told: %s', async (error, breakIt) => {
+  breakIt()
+  expect(await prepareFileAttachment(report, { signal })).toEqual({ file: report, content: '', storageKey: '', error })
+})
+
+test('in work mode a file that nobody can read is attached as it is', async () => {
+  const prepared = await prepareFileAttachment(new File(['x'.repeat(2048)], 'a.zip'), { signal, agentMode: true })
+  expect(prepared).toMatchObject({ content: '[File: a.zip (2.0 KB)]', parserType: 'sandbox-raw', ragMode: 'inline' })
+})

@@ -1,0 +1,91 @@
+import { isTextFilePath } from '../../../shared/files/file-kinds'
+import type { MessageFile, TokenCountMap } from '../../../shared/session/message'
+import { getLogger } from '../logging/logger'
+import { getFileUniqKey } from '../storage/storage-keys'
+import type { StoreStorage } from '../storage/store-storage'
+
+export interface ParsedFile {
+  content: string
+  parserType: string
+  /** What has been counted in it before. */
+  tokenCountMap?: TokenCountMap
+  /** The text only stands in place of a file that can't be read here. */
+  skipAnalysisAndMetadata?: boolean
+}
+
+export type FileAnalysis = Pick<
+  MessageFile,
+  | 'ragMode'
+  | 'tokenCountMap'
+  | 'lineCount'
+  | 'byteLength'
+  | 'sessionAttachmentAvailability'
+  | 'sessionAttachmentWarningReason'
+>
+
+export interface PreparedAttachment extends FileAnalysis {
+  content: string
+  storageKey: string
+  /** Missing for texts, and when the file itself could not be kept. */
+  rawStorageKey?: string
+  parserType: string
+}
+
+export interface AttachmentParts<Options> {
+  storage: Pick<StoreStorage, 'getBlob' | 'setBlob' | 'getItem' | 'setItem'>
+  /** Keeps the file itself; true when it is there. */
+  storeRawCopy(file: File, key: string): Promise<boolean>
+  parse(file: File, options: Options): Promise<ParsedFile>
+  analyze(file: File, parsed: ParsedFile, options: Options): Promise<FileAnalysis>
+}
+
+const log = getLogger('session-helpers')
+
+/** Reads each picked file only once: its text, and what was counted in it, are there the next time. */
+export class AttachmentService<Options extends { signal: AbortSignal }> {
+  constructor(private readonly parts: AttachmentParts<Options>) {}
+
+  async prepareOrThrow(file: File, options: Options): Promise<PreparedAttachment> {
+    const storageKey = getFileUniqKey(file)
+    const known = await this.readKnownText(storageKey)
+    const parsed = known ?? (await this.parts.parse(file, options))
+    options.signal.throwIfAborted()
+    const [analysis, rawStorageKey] = await Promise.all([
+      this.analyze(file, parsed, options),
+      isTextFilePath(file.name) ? undefined : this.storeRawAsset(file, `${storageKey}_raw`),
+      known ? undefined : this.parts.storage.setBlob(storageKey, parsed.content),
+    ])
+    return { content: parsed.content, storageKey, rawStorageKey, parserType: parsed.parserType, ...analysis }
+  }
+
+  /** Only a text that has a parser's name is the text of the file. */
+  private async readKnownText(storageKey: string): Promise<ParsedFile | undefined> {
+    const { storage } = this.parts
+    const read = <Value>(key: string) => storage.getItem<Value | null>(key, null).catch(() => null)
+    const parserType = await read<string>(`${storageKey}_parserType`)
+    if (!parserType) return undefined
+    const content = await storage.getBlob(storageKey).catch(() => null)
+    if (!content?.trim()) return undefined
+    const tokenCountMap = (await read<TokenCountMap>(`${storageKey}_tokenMap`)) ?? undefined
+    return { content, parserType, tokenCountMap }
+  }
+
+  private async analyze(file: File, parsed: ParsedFile, options: Options): Promise<FileAnalysis> {
+    if (parsed.skipAnalysisAndMetadata) return { ragMode: 'inline' }
+    const analysis = await this.parts.analyze(file, parsed, options)
+    const storageKey = getFileUniqKey(file)
+    this.parts.storage.setItem(`${storageKey}_tokenMap`, analysis.tokenCountMap)
+    this.parts.storage.setItem(`${storageKey}_parserType`, parsed.parserType)
+    return analysis
+  }
+
+  /** The key, when the file is there. */
+  private async storeRawAsset(file: File, key: string): Promise<string | undefined> {
+    try {
+      return (await this.parts.storeRawCopy(file, key)) ? key : undefined
+    } catch (error) {
+      log.warn(`Failed to store raw attachment "${file.name}"`, error)
+      return undefined
+    }
+  }
+}

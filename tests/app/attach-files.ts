@@ -1,0 +1,40 @@
+// How people hand files to the message box. Playwright itself would hand over copies, which have no path.
+import type { CDPSession, Page } from 'playwright'
+import { TestId } from '../../src/renderer/ui/test-ids'
+
+export const WAYS = { drop, pick, paste } satisfies Record<string, (page: Page, paths: string[]) => Promise<void>>
+
+async function drop(page: Page, paths: string[]): Promise<void> {
+  const box = await page.locator('.input-card').boundingBox()
+  if (!box) throw new Error('There is no message box')
+  const client = await page.context().newCDPSession(page)
+  const place = { x: box.x + box.width / 2, y: box.y + box.height / 2 }
+  const data = { items: [], files: paths, dragOperationsMask: 1 }
+  for (const type of ['dragEnter', 'dragOver', 'drop'] as const) {
+    await client.send('Input.dispatchDragEvent', { type, ...place, data })
+  }
+  await client.detach()
+}
+
+async function pick(page: Page, paths: string[]): Promise<void> {
+  const client = await page.context().newCDPSession(page)
+  await choose(client, `document.querySelector('[data-testid="${TestId.chat.attachmentFileInput}"]')`, paths)
+  await client.detach()
+}
+
+async function paste(page: Page, paths: string[]): Promise<void> {
+  const client = await page.context().newCDPSession(page)
+  await choose(client, "globalThis.copied = Object.assign(document.createElement('input'), PICKER)", paths)
+  await client.detach()
+  await page.getByTestId(TestId.chat.messageInput).evaluate(field => {
+    const clipboardData = new DataTransfer()
+    for (const file of (globalThis as any).copied.files) clipboardData.items.add(file)
+    field.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }))
+  })
+}
+
+async function choose(client: CDPSession, input: string, files: string[]): Promise<void> {
+  const expression = input.replace('PICKER', "{ type: 'file', multiple: true }")
+  const { result } = await client.send('Runtime.evaluate', { expression })
+  await client.send('DOM.setFileInputFiles', { files, objectId: result.objectId })
+}
