@@ -83,6 +83,21 @@ test('the dialog about the program shows once for each version', async () => {
   expect(await ask('shouldShowAboutDialogWhenStartUp')).toBe(false)
 })
 
+test('the tools of a model reach the files of people, and none of the program’s own', async () => {
+  const picture = join(folder, 'picture.png')
+  writeFileSync(picture, Buffer.from([0x89, 0, 0xff]))
+  const read = await program.page.evaluate(async filePath => {
+    const { bytes } = await (globalThis as any).parlaneBridge.invoke('fs:read-image', { filePath })
+    return [bytes instanceof Uint8Array, ...bytes]
+  }, picture)
+  expect(read).toEqual([true, 0x89, 0, 0xff])
+  for (const name of ['config.json', 'secret.key', 'web-view/Default/Preferences']) {
+    const error = expect.stringContaining('Access denied')
+    expect(await ask('fs:read', { filePath: join(userData, name) })).toEqual({ success: false, error })
+  }
+  await expect(ask('fs:write', { filePath: picture })).rejects.toThrow('fs:write refuses argument 1: content')
+})
+
 test('a page that crashed is told in the log', async () => {
   const client = await program.page.context().newCDPSession(program.page)
   void client.send('Page.crash').catch(() => {})

@@ -2,6 +2,7 @@
 import { createApplicationService } from '../channels/application-channels'
 import { createStoreService } from '../channels/store-channels'
 import { createWindowService } from '../channels/window-channels'
+import { createFileToolService } from '../files/file-tools'
 import { createParsingService } from '../files/parsing/parsing-service'
 import { createMcpService } from '../mcp/mcp-service'
 import { createDirectRequestService } from '../network/direct-requests'
@@ -16,6 +17,7 @@ export const services: readonly CreateService[] = [
   createWindowService,
   createDirectRequestService,
   createParsingService,
+  createFileToolService,
   createKnowledgeBaseService,
   createMcpService,
   createOAuthService,

@@ -3,6 +3,7 @@
 import { type ApplicationEvents, applicationChannels } from './application-channels'
 import type { Channel } from './channel'
 import { type FrameEvents, frameChannels } from './frame-channels'
+import { fsChannels } from './fs-channels'
 import { type McpEvents, mcpChannels } from './mcp-channels'
 import { oauthChannels } from './oauth-channels'
 import { parsingChannels } from './parsing-channels'
@@ -16,6 +17,7 @@ export const channels = {
   ...parsingChannels,
   ...mcpChannels,
   ...oauthChannels,
+  ...fsChannels,
   ...requestChannels,
   ...storeChannels,
   ...windowChannels,

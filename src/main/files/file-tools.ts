@@ -1,0 +1,130 @@
+// What the file tools of a model do on this machine. The page asks people before anything is written.
+import { type FileHandle, readdir, stat } from 'node:fs/promises'
+import { join } from 'node:path'
+import type { z } from 'zod'
+import {
+  EditRequestSchema,
+  type FsReply,
+  ListRequestSchema,
+  ReadImageRequestSchema,
+  type ReadLines,
+  ReadRequestSchema,
+  WriteRequestSchema,
+} from '../../shared/files/tool-requests'
+import { checked } from '../startup/door'
+import { getUserDataFolder } from '../startup/folders'
+import type { Service } from '../startup/services'
+import { formatTooLargeFileRead, readOpenFileBounded } from './bounded-read'
+import { decodeText, editText } from './edit-text'
+import { ProgramSecrets } from './program-secrets'
+import { readLines } from './read-lines'
+import { replaceText } from './replace-text'
+import { NOT_A_FILE, withOpenFile } from './with-open-file'
+
+export const FS_LIST_MAX_ENTRIES = 200
+export const VIEW_IMAGE_MAX_READ_BYTES = 20 * 1024 * 1024
+/** The whole text is in memory while it is edited. */
+export const FS_EDIT_MAX_BYTES = 64 * 1024 * 1024
+/** Some files of the system never end. */
+const READ_TIME_LIMIT = 30_000
+
+export function createFileToolService(): Service {
+  const tools = new FileTools(new ProgramSecrets(getUserDataFolder()))
+  return {
+    name: 'File tools',
+    answers: {
+      'fs:read': checked(ReadRequestSchema, (_, request) => tools.read(request)),
+      'fs:read-image': checked(ReadImageRequestSchema, (_, request) => tools.readImage(request)),
+      'fs:list': checked(ListRequestSchema, (_, request) => tools.list(request)),
+      'fs:write': checked(WriteRequestSchema, (_, request) => tools.write(request)),
+      'fs:edit': checked(EditRequestSchema, (_, request) => tools.edit(request)),
+    },
+  }
+}
+
+export class FileTools {
+  /** The latest change of each file. */
+  private readonly changes = new Map<string, Promise<void>>()
+
+  constructor(private readonly secrets: ProgramSecrets) {}
+
+  read({ filePath, ...window }: z.output<typeof ReadRequestSchema>): Promise<FsReply<ReadLines>> {
+    return answer(() =>
+      this.open(filePath, async file => {
+        if (!(await file.stat()).isFile()) throw new Error(NOT_A_FILE)
+        return readLines(file, window, AbortSignal.timeout(READ_TIME_LIMIT))
+      }),
+    )
+  }
+
+  readImage({ filePath }: z.output<typeof ReadImageRequestSchema>): Promise<FsReply<{ bytes: Uint8Array }>> {
+    return answer(async () => ({ bytes: await this.readBytes(filePath, VIEW_IMAGE_MAX_READ_BYTES, 'Image file') }))
+  }
+
+  list({ dirPath }: z.output<typeof ListRequestSchema>): Promise<FsReply<{ content: string }>> {
+    return answer(async () => {
+      const folder = await this.secrets.resolve(dirPath)
+      const entries = await readdir(folder, { withFileTypes: true })
+      const lines = entries.slice(0, FS_LIST_MAX_ENTRIES).map(async entry => {
+        const kind = entry.isDirectory() ? 'dir' : entry.isFile() ? 'file' : 'other'
+        const size = await stat(join(folder, entry.name)).then(
+          stats => stats.size,
+          () => 0,
+        )
+        return `${kind}\t${size}\t${entry.name}`
+      })
+      const more = entries.length - lines.length
+      return { content: [...(await Promise.all(lines)), ...(more > 0 ? [`... ${more} more entries`] : [])].join('\n') }
+    })
+  }
+
+  write({ filePath, content }: z.output<typeof WriteRequestSchema>): Promise<FsReply> {
+    return answer(() => this.change(filePath, path => replaceText(path, content, this.secrets.check)))
+  }
+
+  edit({ filePath, edits, search, replace }: z.output<typeof EditRequestSchema>): Promise<FsReply> {
+    const single = typeof search === 'string' && typeof replace === 'string' ? [{ search, replace }] : []
+    const wanted = edits?.length ? edits : single
+    return answer(async () => {
+      if (wanted.length === 0) throw new Error('No edits provided')
+      await this.change(filePath, async path => {
+        const text = decodeText(await this.readBytes(path, FS_EDIT_MAX_BYTES, 'File'))
+        await replaceText(path, editText(text, wanted), this.secrets.check)
+      })
+    })
+  }
+
+  private async readBytes(filePath: string, maxBytes: number, label: string): Promise<Uint8Array> {
+    const read = await this.open(filePath, file => readOpenFileBounded(file, maxBytes))
+    if (read.success) return read.bytes
+    throw new Error(read.reason === 'too-large' ? formatTooLargeFileRead(read, label) : NOT_A_FILE)
+  }
+
+  private open<Result>(filePath: string, use: (file: FileHandle) => Promise<Result>): Promise<Result> {
+    return withOpenFile(filePath, async file => {
+      await this.secrets.check(file, filePath)
+      return use(file)
+    })
+  }
+
+  /** Changes of one file wait for each other, whatever links lead to it. */
+  private async change(filePath: string, run: (path: string) => Promise<void>): Promise<void> {
+    const path = await this.secrets.resolve(filePath)
+    const previous = this.changes.get(path)
+    const change = previous ? previous.catch(() => {}).then(() => run(path)) : run(path)
+    this.changes.set(path, change)
+    try {
+      await change
+    } finally {
+      if (this.changes.get(path) === change) this.changes.delete(path)
+    }
+  }
+}
+
+async function answer<Fields>(run: () => Promise<Fields>): Promise<FsReply<Fields>> {
+  try {
+    return { success: true, ...(await run()) }
+  } catch (error) {
+    return { success: false, error: error instanceof Error ? error.message : String(error) }
+  }
+}

@@ -1,0 +1,82 @@
+// Writes texts of the user. A crash leaves the old text or the new one, and nothing else about the file changes.
+import { randomUUID } from 'node:crypto'
+import { constants, type Stats } from 'node:fs'
+import { access, type FileHandle, mkdir, open, rename, rm, stat } from 'node:fs/promises'
+import { dirname, join } from 'node:path'
+import { NOT_A_FILE } from './with-open-file'
+
+/** A file can't be replaced where its folder, its owner or the system stands against it. */
+const IRREPLACEABLE = ['EACCES', 'EBUSY', 'EPERM', 'EROFS', 'EXDEV']
+
+/** Fails for an open file that must not be written. */
+type Check = (file: FileHandle, path: string) => Promise<void>
+
+/** The path must be free of links; folders that are missing are made. */
+export async function replaceText(path: string, text: string, check: Check): Promise<void> {
+  const old = await stat(path).catch(orNothingIfMissing)
+  if (!old) {
+    await mkdir(dirname(path), { recursive: true })
+    return replaceFile(path, text, check)
+  }
+  if (!old.isFile()) throw new Error(NOT_A_FILE)
+  await access(path, constants.W_OK)
+  // Its other names must show the new text too.
+  if (old.nlink > 1) return overwriteFile(path, text, check)
+  try {
+    await replaceFile(path, text, check, old)
+  } catch (error) {
+    if (!IRREPLACEABLE.includes(codeOf(error))) throw error
+    await overwriteFile(path, text, check)
+  }
+}
+
+async function replaceFile(path: string, text: string, check: Check, old?: Stats): Promise<void> {
+  const unfinished = join(dirname(path), `.${randomUUID()}.writing`)
+  try {
+    await writeOpenFile(unfinished, 'wx', check, async file => {
+      if (old) await takeAfter(file, old)
+      await file.writeFile(text)
+    })
+    await rename(unfinished, path)
+  } catch (error) {
+    await rm(unfinished, { force: true }).catch(() => {}) // the write's own failure is the one to tell
+    throw error
+  }
+}
+
+async function takeAfter(file: FileHandle, { uid, gid, mode }: Stats): Promise<void> {
+  const own = await file.stat()
+  if (own.uid !== uid || own.gid !== gid) await file.chown(uid, gid)
+  await file.chmod(mode)
+}
+
+/** Without a moment in which the file is empty. */
+function overwriteFile(path: string, text: string, check: Check): Promise<void> {
+  return writeOpenFile(path, 'r+', check, async file => {
+    await file.writeFile(text)
+    await file.truncate(Buffer.byteLength(text))
+  })
+}
+
+async function writeOpenFile(
+  path: string,
+  flags: 'wx' | 'r+',
+  check: Check,
+  write: (file: FileHandle) => Promise<void>,
+): Promise<void> {
+  const file = await open(path, flags)
+  try {
+    await check(file, path)
+    await write(file)
+    await file.datasync()
+  } finally {
+    await file.close()
+  }
+}
+
+function orNothingIfMissing(error: unknown): null {
+  if (codeOf(error) === 'ENOENT') return null
+  throw error
+}
+
+const codeOf = (error: unknown) => (error instanceof Error && 'code' in error ? String(error.code) : '')

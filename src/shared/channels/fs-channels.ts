@@ -1,0 +1,20 @@
+import type {
+  EditRequest,
+  FsReply,
+  ListRequest,
+  ReadImageRequest,
+  ReadLines,
+  ReadRequest,
+  WriteRequest,
+} from '../files/tool-requests'
+import { channel } from './channel'
+
+/** The files of this machine, for the tools of a model. */
+export const fsChannels = {
+  'fs:read': channel<(request: ReadRequest) => FsReply<ReadLines>>(),
+  'fs:read-image': channel<(request: ReadImageRequest) => FsReply<{ bytes: Uint8Array }>>(),
+  /** One line for each entry: its kind, its size and its name, with tabs between them. */
+  'fs:list': channel<(request: ListRequest) => FsReply<{ content: string }>>(),
+  'fs:write': channel<(request: WriteRequest) => FsReply>(),
+  'fs:edit': channel<(request: EditRequest) => FsReply>(),
+}

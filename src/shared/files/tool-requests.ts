@@ -1,0 +1,43 @@
+// What the file tools of a model ask for, and what they get. Relative paths begin at the main process's folder.
+import { z } from 'zod'
+
+export const ReadRequestSchema = z.object({
+  filePath: z.string(),
+  /** The first line, from 1 on. */
+  offset: z.number().nullish(),
+  /** How many lines. */
+  limit: z.number().nullish(),
+})
+export type ReadRequest = z.input<typeof ReadRequestSchema>
+
+export const ReadImageRequestSchema = z.object({ filePath: z.string() })
+export type ReadImageRequest = z.input<typeof ReadImageRequestSchema>
+
+export const ListRequestSchema = z.object({ dirPath: z.string() })
+export type ListRequest = z.input<typeof ListRequestSchema>
+
+export const WriteRequestSchema = z.object({ filePath: z.string(), content: z.string() })
+export type WriteRequest = z.input<typeof WriteRequestSchema>
+
+const TextEditSchema = z.object({ search: z.string(), replace: z.string() })
+export type TextEdit = z.infer<typeof TextEditSchema>
+
+/** Several edits, or one. */
+export const EditRequestSchema = z.object({
+  filePath: z.string(),
+  edits: z.array(TextEditSchema).nullish(),
+  search: z.string().nullish(),
+  replace: z.string().nullish(),
+})
+export type EditRequest = z.input<typeof EditRequestSchema>
+
+/** A model reads what went wrong, and tries something else. */
+export type FsReply<Fields = unknown> = ({ success: true } & Fields) | { success: false; error: string }
+
+/** Some lines of a file. */
+export interface ReadLines {
+  content: string
+  startLine: number
+  endLine: number
+  totalLines: number
+}
