@@ -44,6 +44,13 @@ const ADDRESSES = {
   },
   azureOpenaiDomain: { variable: 'PARLANE_AZURE_OPENAI_DOMAIN', standard: 'openai.azure.com' },
 
+  /** Search services. BoCha has two addresses. */
+  bingOrigin: { variable: 'PARLANE_BING_ORIGIN', standard: 'https://www.bing.com' },
+  tavilyOrigin: { variable: 'PARLANE_TAVILY_ORIGIN', standard: 'https://api.tavily.com' },
+  bochaOrigin: { variable: 'PARLANE_BOCHA_ORIGIN', standard: 'https://api.bochaai.com' },
+  alternateBochaOrigin: { variable: 'PARLANE_ALTERNATE_BOCHA_ORIGIN', standard: 'https://api.bocha.cn' },
+  queritOrigin: { variable: 'PARLANE_QUERIT_ORIGIN', standard: 'https://api.querit.ai' },
+
   /** Where people read about a provider and get their keys. */
   anthropicSite: { variable: 'PARLANE_ANTHROPIC_SITE', standard: 'https://www.anthropic.com' },
   geminiSite: { variable: 'PARLANE_GEMINI_SITE', standard: 'https://ai.google.dev' },

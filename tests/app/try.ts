@@ -1,23 +1,29 @@
-// `npm run try`: the program with a fresh profile, a model service on this machine and a chat in work mode, in which
-// messages can wait while a reply is being written.
+// `npm run try`: the program with a fresh profile, stand-ins for the services that it asks, and a chat in work mode, in
+// which messages can wait while a reply is being written.
 import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { mapValues } from 'es-toolkit'
 import { chromium } from 'playwright'
 import { startModelService } from '../services/model-service'
+import { startSearchService } from '../services/search-service'
 import { browserWithPort, freePort, launch, PAGE_READY } from './program'
 import { storeChats, WORK_MODE } from './stored-chats'
 
 const userData = mkdtempSync(join(tmpdir(), 'parlane-try-'))
-const service = await startModelService()
+/** Each with the variable that leads the program to it. */
+const services = {
+  PARLANE_ORVENNA_ORIGIN: await startModelService(),
+  PARLANE_BING_ORIGIN: await startSearchService(),
+}
 console.log(
-  `A model service answers at ${service.origin}. Any key that looks like one will do: or-demo-demo-demo-demo-demo`,
+  `A model service answers at ${services.PARLANE_ORVENNA_ORIGIN.origin}. Any key that looks like one will do: or-demo-demo-demo-demo-demo`,
 )
 const port = await freePort()
 const program = launch({
   userData,
   args: process.argv.slice(2),
-  env: { PARLANE_ORVENNA_ORIGIN: service.origin, PARLANE_BROWSER: browserWithPort(userData, port) },
+  env: { ...mapValues(services, ({ origin }) => origin), PARLANE_BROWSER: browserWithPort(userData, port) },
 })
 program.process.stdout?.pipe(process.stdout)
 program.process.stderr?.pipe(process.stderr)
@@ -29,6 +35,6 @@ if (page) await storeChats(page, [{ name: 'Work mode', settings: WORK_MODE }])
 await browser.close() // Only leaves it.
 
 await program.ended
-await service.close()
+for (const service of Object.values(services)) await service.close()
 rmSync(userData, { recursive: true, force: true, maxRetries: 5 })
 process.exit(program.process.exitCode ?? 1)

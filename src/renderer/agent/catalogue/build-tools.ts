@@ -6,6 +6,7 @@ import { languageNameMap } from '../../../shared/settings/languages'
 import type { Settings } from '../../../shared/settings/settings'
 import { buildToolUseCommunicationInstruction } from '../instructions/tool-use'
 import type { MemoryScope } from '../memory/memories'
+import { buildWebTools } from '../search/web-tools'
 import { buildAgentMemoryTools } from '../tools/memory/memory-tools'
 import type { ToolGroup } from '../tools/tool-group'
 
@@ -16,6 +17,7 @@ export interface ToolSituation {
   /** Work mode is on, and the model can work. */
   isAgent: boolean
   memory: { scope: MemoryScope; isEnabled: boolean }
+  webBrowsing: boolean
   /** Of the chat's working directories; only an agent is told. */
   workspaceInstructions: string
 }
@@ -27,14 +29,16 @@ export interface SessionTools {
 
 /** A group that has nothing to offer in this situation is undefined. */
 export async function buildToolsForSession(situation: ToolSituation): Promise<SessionTools> {
+  const web = situation.webBrowsing && situation.model.isSupportToolUse('web-browsing') ? buildWebTools() : undefined
   const memory = offerMemory(situation)
 
   // In the order in which the model sees them. It stays the same, or the service's cache would be lost.
-  const tools: ToolSet = { ...memory?.tools }
+  const tools: ToolSet = { ...web?.tools, ...memory?.tools }
   const hasTools = Object.keys(tools).length > 0
   const instructions = [
     hasTools && buildToolUseCommunicationInstruction(),
     situation.isAgent && describeWork(situation),
+    web?.description,
     memory?.description,
   ]
   return { tools, instructions: instructions.filter(Boolean).join('') }

@@ -21,6 +21,7 @@ import { getPausedCallMemoryScope } from '../copilots/copilot-memory'
 import { buildMemoriesSection } from '../instructions/persona'
 import { buildWorkspaceInstructions } from '../memory/workspace-instructions'
 import { getOCRModel, hasUnreadPicture, ocrImagesInMessages } from '../ocr/read-pictures'
+import { applyLegacyToolFallback } from '../search/search-before-reply'
 import { type MemoryState, readMemoryState } from '../snapshot/memory-state'
 import { resolveSessionPromptContextSnapshot } from '../snapshot/prompt-context-snapshot'
 import { buildAgentSystemMessage } from './agent-system-prompt'
@@ -48,7 +49,14 @@ export async function prepareAgentGenerationHarness(
   if (request.agentModeSupported && request.agentModeValue === 'on' && !request.agentModeLocked)
     effects.lockAgentMode('message_sent')
   const situation = await readSituation(request, effects)
-  const { context, infoParts } = await buildReadableContext(request, situation, effects)
+  const { context: readable, infoParts } = await buildReadableContext(request, situation, effects)
+  const { promptMsgs: context, fallbackToolCallPart } = await applyLegacyToolFallback({
+    sessionId: request.session.id,
+    model,
+    promptMsgs: readable,
+    webBrowsing: request.webBrowsing,
+    signal,
+  })
   const { tools, instructions } = await buildTools(request, situation)
   const hasTools = Object.keys(tools).length > 0
   // Without tools a model would not know what to make of earlier calls.
@@ -86,7 +94,7 @@ export async function prepareAgentGenerationHarness(
       : providerOptions,
     ...(thresholdTokens !== undefined && { contextPressure: { thresholdTokens } }),
   }
-  return { coreMessages, tools, chatOptions, infoParts }
+  return { coreMessages, tools, chatOptions, infoParts, fallbackToolCallPart }
 }
 
 /** For a call that runs after a pause: it has to find the tools that its reply began with. */
@@ -128,6 +136,7 @@ async function buildTools(request: PreparationRequest, situation: Situation): Pr
     ...situation,
     model: request.model,
     globalSettings: request.globalSettings,
+    webBrowsing: request.webBrowsing,
     workspaceInstructions:
       snapshot?.workspaceInstructions ?? (await buildWorkspaceInstructions(request.settings.workingDirectories)),
   })

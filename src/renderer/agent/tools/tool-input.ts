@@ -4,6 +4,7 @@ import { jsonSchema, type Schema } from 'ai'
 export interface InputField {
   type: 'string' | 'number' | 'integer' | 'boolean' | 'array' | 'object'
   description?: string
+  format?: 'uri'
   enum?: readonly string[]
   default?: string | number | boolean
   minimum?: number

@@ -1,0 +1,84 @@
+// What a model learns beside the conversation, in the real window: from the web, from earlier chats, from pictures.
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { type ModelService, startModelService } from '../services/model-service'
+import { type SearchService, startSearchService } from '../services/search-service'
+import type { AskedFor } from '../services/wire-formats/wire-format'
+import { ChatPage } from './chat-page'
+import { type Program, startProgram } from './program'
+
+let models: ModelService
+let search: SearchService
+let program: Program
+let chat: ChatPage
+
+beforeAll(async () => {
+  models = await startModelService()
+  search = await startSearchService()
+  program = await startProgram({
+    env: { PARLANE_ORVENNA_ORIGIN: models.origin, PARLANE_BING_ORIGIN: search.origin },
+  })
+  chat = new ChatPage(program.page)
+})
+afterAll(async () => {
+  await program?.stop()
+  await search?.close()
+  await models?.close()
+})
+
+const readQuestions = () =>
+  models.requests.flatMap(({ asked }) => asked ?? []).filter(({ toolNames }) => toolNames.length)
+const systemPrompt = ({ messages }: AskedFor) => messages.find(({ role }) => role === 'system')?.text ?? ''
+
+/** Sends, waits for the answer, and gives what the model was asked first. */
+async function ask(text: string, ...replies: Parameters<ModelService['script']>[0][]): Promise<AskedFor> {
+  const before = readQuestions().length
+  for (const reply of replies) models.script(reply)
+  await chat.send(text)
+  const last = replies.at(-1)
+  await chat.see(messages => {
+    const message = messages.at(-1)
+    return message?.role === 'assistant' && !message.generating && message.text.includes(String(last))
+  })
+  return readQuestions()[before] as AskedFor
+}
+
+test('a question is searched on the web and answered from the pages found', async () => {
+  await program.page.evaluate(() => {
+    const stored = JSON.parse(localStorage.getItem('ui-store') ?? '{"state":{},"version":0}')
+    stored.state.newSessionWebBrowsingDefault = true
+    localStorage.setItem('ui-store', JSON.stringify(stored))
+    location.reload()
+  })
+  await program.page.getByTestId('message-input').waitFor()
+  const asked = await ask(
+    'When is high tide in Brighthelm?',
+    [{ toolCall: 'web_search', input: { query: 'tides Brighthelm' } }],
+    'At 14:07.',
+  )
+  expect(asked.toolNames).toContain('web_search')
+  expect(systemPrompt(asked)).toContain('Use web_search to search the web')
+  expect(search.queries).toEqual(['tides Brighthelm'])
+  const heard = readQuestions()
+    .at(-1)
+    ?.messages.find(({ role }) => role === 'tool')
+  expect(heard?.text).toContain('Result 1\nTitle: The tides of Brighthelm harbour\nURL: https://harbour.example/tides')
+  expect(heard?.text).not.toContain('festival')
+})
+
+test('a fact told in one chat is known in the next new one, and changes no prompt of the old one', async () => {
+  await chat.goHome()
+  const first = await ask(
+    'I only drink tea.',
+    [{ toolCall: 'save_memory', input: { content: 'Drinks only tea' } }],
+    'Noted.',
+  )
+  const same = await ask('What did I say?', 'That you drink tea.')
+  expect(systemPrompt(same)).toBe(systemPrompt(first))
+
+  await chat.goHome()
+  const next = await ask('Suggest a drink.', 'Tea!')
+  expect(systemPrompt(next)).toMatch(/<memories>\n- \[m\w+\] Drinks only tea\n<\/memories>/)
+  await program.page.reload()
+  const later = await ask('And another?', 'Green tea.')
+  expect(systemPrompt(later)).toBe(systemPrompt(next))
+})
