@@ -93,7 +93,9 @@ test('the tools of a model reach the files of people, and none of the program’
   expect(read).toEqual([true, 0x89, 0, 0xff])
   for (const name of ['config.json', 'secret.key', 'web-view/Default/Preferences']) {
     const error = expect.stringContaining('Access denied')
-    expect(await ask('fs:read', { filePath: join(userData, name) })).toEqual({ success: false, error })
+    const filePath = join(userData, name)
+    expect(await ask('fs:read', { filePath })).toEqual({ success: false, error })
+    expect(await ask('parseFileLocally', JSON.stringify({ filePath }))).toBe('{"isSupported":false}')
   }
   await expect(ask('fs:write', { filePath: picture })).rejects.toThrow('fs:write refuses argument 1: content')
 })

@@ -3,8 +3,8 @@ import type { Stats } from 'node:fs'
 import { type FileHandle, lstat, readdir, readlink, realpath, stat } from 'node:fs/promises'
 import { basename, dirname, isAbsolute, join, relative, resolve, sep } from 'node:path'
 
-/** All of the user-data folder is secret, also what comes later, but for these folders: a model's own things. */
-export const OPEN_FOLDERS = ['builtin-skills', 'command-output', 'parlane-qa', 'parlane-sandbox', 'skills']
+/** All of the user-data folder is secret, also what comes later, but for a model's own things and the log. */
+export const OPEN_FOLDERS = ['builtin-skills', 'command-output', 'logs', 'parlane-qa', 'parlane-sandbox', 'skills']
 
 /** As many links as Linux follows. */
 const MOST_LINKS = 40

@@ -4,12 +4,15 @@ import { KNOWN_LOCAL_PARSER_ERROR_CODES, type LocalParseResult } from '../../../
 import { LocalParseRequestSchema } from '../../../shared/files/requests'
 import type { ShellWindow } from '../../shell/shell'
 import { checked } from '../../startup/door'
+import { getUserDataFolder } from '../../startup/folders'
 import type { Service } from '../../startup/services'
+import { ProgramSecrets } from '../program-secrets'
 import { log } from './log'
 import { ParserThreads } from './parser-threads'
 
 export function createParsingService(): Service {
   const threads = new ParserThreads()
+  const secrets = new ProgramSecrets(getUserDataFolder())
   const running = new Map<string, AbortController>()
 
   async function parse(window: ShellWindow, filePath: string, parseId: string): Promise<LocalParseResult> {
@@ -17,6 +20,7 @@ export function createParsingService(): Service {
     running.set(parseId, stop)
     const forgetPage = whenPageIsGone(window, () => stop.abort())
     try {
+      await secrets.resolve(filePath) // A model may name any file.
       return { text: await threads.parse(filePath, stop.signal), isSupported: true }
     } catch (error) {
       log.error(`parseFileLocally failed: "${filePath}"`, error)
