@@ -1,4 +1,5 @@
 // Where the sandbox has the files of a chat. The page tells the model, the main process puts the files there: both ask here.
+import { hashText } from './hash-text'
 import type { MessageFile } from './session/message'
 
 /** Below the sandbox's working directory. Each upload has a folder of its own in it, as two may share a name. */
@@ -36,7 +37,7 @@ export function sandboxAttachmentParsedRelPath(relPath: string): string {
 
 /** 12 hexadecimal digits. */
 export function sandboxAttachmentFingerprint(text: string): string {
-  return (hash(text, 2_166_136_261) + hash(text, 522_970_236)).slice(0, 12)
+  return (hashText(text) + hashText(text, 522_970_236)).slice(0, 12)
 }
 
 export function sanitizeSandboxAttachmentFileName(name: string): string {
@@ -44,11 +45,4 @@ export function sanitizeSandboxAttachmentFileName(name: string): string {
   // biome-ignore lint/suspicious/noControlCharactersInRegex: they are what must go
   const safe = last.replaceAll(/[\0-\x1F]/g, '_')
   return safe === '.' || safe === '..' ? 'file' : safe
-}
-
-/** FNV-1a over the text's code units. */
-function hash(text: string, basis: number): string {
-  let value = basis
-  for (let index = 0; index < text.length; index++) value = Math.imul(value ^ text.charCodeAt(index), 16_777_619)
-  return (value >>> 0).toString(16).padStart(8, '0')
 }

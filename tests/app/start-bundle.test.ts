@@ -24,8 +24,9 @@ function listStartScripts(): Set<string> {
   return scripts
 }
 
-/** A script's map names every file that it was made of. */
+/** A script's map names every file that it was made of; the bundler's own has none. */
 function listPackages(script: string): string[] {
+  if (script.startsWith('assets/rolldown-runtime')) return []
   const { sources }: { sources: string[] } = JSON.parse(readFileSync(join(page, `${script}.map`), 'utf8'))
   return sources.flatMap(source => /.*node_modules\/((?:@[^/]+\/)?[^/]+)/.exec(source)?.[1] ?? [])
 }

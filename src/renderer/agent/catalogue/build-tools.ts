@@ -5,6 +5,7 @@ import type { ModelObject } from '../../../shared/models/providers/model-object'
 import { languageNameMap } from '../../../shared/settings/languages'
 import type { Settings } from '../../../shared/settings/settings'
 import { buildToolUseCommunicationInstruction } from '../instructions/tool-use'
+import { mcpController } from '../mcp/mcp-controller'
 import type { MemoryScope } from '../memory/memories'
 import { buildWebTools } from '../search/web-tools'
 import { buildAgentMemoryTools } from '../tools/memory/memory-tools'
@@ -29,11 +30,12 @@ export interface SessionTools {
 
 /** A group that has nothing to offer in this situation is undefined. */
 export async function buildToolsForSession(situation: ToolSituation): Promise<SessionTools> {
+  const servers = situation.isAgent ? mcpController.getAvailableTools() : undefined
   const web = situation.webBrowsing && situation.model.isSupportToolUse('web-browsing') ? buildWebTools() : undefined
   const memory = offerMemory(situation)
 
   // In the order in which the model sees them. It stays the same, or the service's cache would be lost.
-  const tools: ToolSet = { ...web?.tools, ...memory?.tools }
+  const tools: ToolSet = { ...servers, ...web?.tools, ...memory?.tools }
   const hasTools = Object.keys(tools).length > 0
   const instructions = [
     hasTools && buildToolUseCommunicationInstruction(),

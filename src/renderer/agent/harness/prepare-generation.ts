@@ -14,7 +14,7 @@ import { flattenToolCallPartsToText } from '../../core/session/tool-calls-as-tex
 import { getContextThreshold } from '../../engine/context/context-pressure'
 import type { PreparationRequest, PreparedGeneration } from '../../engine/generation/generation-dependencies'
 import { convertToModelMessages } from '../../models/messages/model-messages'
-import { buildToolsForSession, type SessionTools } from '../catalogue/build-tools'
+import type { SessionTools } from '../catalogue/build-tools'
 import { informModel } from '../context/inform-model'
 import { insertTimeGapReminders } from '../context/time-gap-reminders'
 import { getPausedCallMemoryScope } from '../copilots/copilot-memory'
@@ -132,6 +132,7 @@ async function readSituation(request: PreparationRequest, effects: HarnessEffect
 
 async function buildTools(request: PreparationRequest, situation: Situation): Promise<SessionTools> {
   const { snapshot } = situation
+  const { buildToolsForSession } = await import('../catalogue/build-tools') // brings packages that the start does without
   return buildToolsForSession({
     ...situation,
     model: request.model,

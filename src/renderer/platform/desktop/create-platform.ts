@@ -3,6 +3,7 @@ import { IndexedDBImageGenerationStorage } from '../databases/image-generation-s
 import { IndexedDBSessionMetaStorage } from '../databases/session-meta-storage'
 import { LocalValues } from '../storage/local-values/local-values'
 import { applicationPlatform } from './application-platform'
+import { mcpPlatform } from './mcp-platform'
 import { parsingPlatform } from './parsing-platform'
 import { storePlatform } from './store-platform'
 import { updaterPlatform } from './updater-platform'
@@ -27,6 +28,7 @@ export function createPlatform(
     ...windowPlatform(ipc),
     ...updaterPlatform(ipc),
     ...storePlatform(ipc, values),
+    ...mcpPlatform(ipc),
     ...parsingPlatform(ipc),
 
     getSessionMetaStorage() {

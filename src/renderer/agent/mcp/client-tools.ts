@@ -1,0 +1,57 @@
+// Tools of a server in the form that models are offered.
+import type { CallToolResult, Client, Tool as ServerTool } from '@modelcontextprotocol/client'
+import { dynamicTool, type JSONSchema7, jsonSchema, type ToolSet } from 'ai'
+import { asRecord, EMPTY_TOOL_OUTPUT_TEXT, stringField } from '../tools/output/model-output'
+
+/** People can stop a call; this only ends one that everybody has forgotten. */
+const LONGEST_CALL = 3_600_000
+
+export async function readTools(client: Client): Promise<ToolSet> {
+  const { tools } = await client.listTools(undefined, { cacheMode: 'refresh' })
+  return Object.fromEntries(tools.map(tool => [tool.name, toModelTool(client, tool)]))
+}
+
+function toModelTool(
+  client: Client,
+  { name, description, title, annotations, inputSchema }: ServerTool,
+): ToolSet[string] {
+  const schema = { ...inputSchema, properties: inputSchema.properties ?? {}, additionalProperties: false }
+  return dynamicTool({
+    description,
+    title: title ?? annotations?.title,
+    inputSchema: jsonSchema(schema as JSONSchema7),
+    async execute(input, { abortSignal }): Promise<CallToolResult> {
+      abortSignal?.throwIfAborted()
+      const call = { name, arguments: asRecord(input) }
+      const result = await client.callTool(call, { signal: abortSignal, timeout: LONGEST_CALL })
+      return { ...result, isError: result.isError ?? false }
+    },
+    toModelOutput,
+  })
+}
+
+type ModelOutput = Awaited<ReturnType<NonNullable<ToolSet[string]['toModelOutput']>>>
+type ContentPart = Extract<ModelOutput, { type: 'content' }>['value'][number]
+
+export function toModelOutput({ output }: { output: unknown }): ModelOutput {
+  const result = asRecord(output)
+  if (!Array.isArray(result?.content)) return { type: 'json', value: output as never }
+  if (result.content.length === 0 && result.structuredContent !== undefined) {
+    return { type: 'json', value: result.structuredContent as never }
+  }
+  const parts = result.content.map(toContentPart)
+  return { type: 'content', value: parts.length ? parts : [textPart('')] }
+}
+
+function toContentPart(item: unknown): ContentPart {
+  const record = asRecord(item)
+  const [text, data, mediaType] = ['text', 'data', 'mimeType'].map(name => stringField(record, name))
+  if (record?.type === 'text' && text !== undefined) return textPart(text)
+  if (record?.type === 'image' && data !== undefined && mediaType !== undefined) {
+    return { type: 'image-data', data, mediaType }
+  }
+  return textPart(JSON.stringify(item))
+}
+
+/** Services refuse empty texts. */
+const textPart = (text: string): ContentPart => ({ type: 'text', text: text.trim() ? text : EMPTY_TOOL_OUTPUT_TEXT })

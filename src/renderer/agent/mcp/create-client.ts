@@ -1,0 +1,201 @@
+// Connects with a server. This brings the MCP library, so it is loaded when the first server starts.
+import {
+  Client,
+  RegistrationRejectedError,
+  SdkHttpError,
+  SSEClientTransport,
+  StreamableHTTPClientTransport,
+  type Transport,
+  UnauthorizedError,
+  UnsupportedProtocolVersionError,
+} from '@modelcontextprotocol/client'
+import type { ToolSet } from 'ai'
+import { getErrorMessage } from '../../../shared/errors/error-status'
+import type { MCPServerConfig, MCPStdioTransportConfig, MCPTransportConfig } from '../../../shared/settings/settings'
+import { translate } from '../../locales/translate'
+import { getLogger } from '../../platform/logging/logger'
+import { readTools } from './client-tools'
+import { MCPOAuthProvider } from './oauth-provider'
+import { IPCStdioTransport } from './stdio-transport'
+
+const CLIENT_NAME = 'parlane-mcp-client'
+/** The first start of a server may download it. */
+const TIME_TO_CONNECT = 300_000
+/** Old servers don't know the first question, and some never answer it. */
+const TIME_FOR_FIRST_ANSWER = 5000
+
+const logger = getLogger('mcp:client')
+
+export interface McpClient {
+  tools(): Promise<ToolSet>
+  close(): Promise<void>
+  /** Settles when the connection has ended, with what the server said last. */
+  ended: Promise<string>
+}
+
+export interface ConnectOptions {
+  /** People wait for it, so a sign-in may open the browser. */
+  interactive?: boolean
+  signal?: AbortSignal
+}
+
+type Mode = 'auto' | 'legacy'
+
+export async function createClient(
+  config: MCPServerConfig,
+  options: ConnectOptions = {},
+  name = CLIENT_NAME,
+): Promise<McpClient> {
+  return config.protocolMode === 'auto'
+    ? createAutoClient(config, name, options)
+    : createLegacyClient(config.transport, name, options.signal)
+}
+
+async function createAutoClient(
+  { id, transport }: MCPServerConfig,
+  name: string,
+  { interactive, signal }: ConnectOptions,
+): Promise<McpClient> {
+  if (transport.type === 'stdio') return connectProgram(transport, name, 'auto', signal)
+  const url = new URL(transport.url)
+  const authProvider = new MCPOAuthProvider({ id, url }, interactive)
+  const options = { requestInit: { headers: transport.headers }, authProvider }
+  return connectOrFallBack(
+    () => connectStreamableHttpClient(url, options, name, 'auto', signal),
+    () => connectNegotiatingClient(new SSEClientTransport(url, options), name, 'legacy', signal),
+    error => SdkHttpError.isInstance(error) && [404, 405].includes(error.status ?? 0),
+  )
+}
+
+/** The settings call it so: servers that are spoken to as before there was a choice, without a sign-in. */
+async function createLegacyClient(
+  transport: MCPTransportConfig,
+  name: string,
+  signal?: AbortSignal,
+): Promise<McpClient> {
+  if (transport.type === 'stdio') return connectProgram(transport, name, 'legacy', signal)
+  const url = new URL(transport.url)
+  const options = { requestInit: { headers: transport.headers } }
+  return connectOrFallBack(
+    () => connectStreamableHttpClient(url, options, name, 'legacy', signal),
+    () => connectNegotiatingClient(new SSEClientTransport(url, options), name, 'legacy', signal),
+    () => !signal?.aborted,
+  )
+}
+
+/** An old program may end at the first question, and a new one miss it while it is being downloaded: both start anew. */
+async function connectProgram(
+  server: MCPStdioTransportConfig,
+  name: string,
+  mode: Mode,
+  signal?: AbortSignal,
+  isSecondStart = false,
+): Promise<McpClient> {
+  const transport = await IPCStdioTransport.create(server)
+  try {
+    return await connectNegotiatingClient(transport, name, mode, signal)
+  } catch (error) {
+    const endedByItself = transport.hasEnded
+    await transport.close()
+    signal?.throwIfAborted()
+    if (mode === 'auto' && !isSecondStart) {
+      if (UnsupportedProtocolVersionError.isInstance(error)) return connectProgram(server, name, 'auto', signal, true)
+      if (endedByItself) return connectProgram(server, name, 'legacy', signal)
+    }
+    // Why it failed is mostly what the program itself has said.
+    const message = getErrorMessage(error)
+    throw new Error(message.includes(transport.errorText) ? message : `${message}\n${transport.errorText}`, {
+      cause: error,
+    })
+  }
+}
+
+interface HttpOptions {
+  requestInit: { headers?: Record<string, string> }
+  authProvider?: MCPOAuthProvider
+}
+
+export async function connectStreamableHttpClient(
+  url: URL,
+  options: HttpOptions,
+  name: string,
+  mode: Mode = 'auto',
+  signal?: AbortSignal,
+): Promise<McpClient> {
+  let currentMode = mode
+  for (let maySignIn = true; ; ) {
+    const transport = new StreamableHTTPClientTransport(url, options)
+    try {
+      return await connectNegotiatingClient(transport, name, currentMode, signal)
+    } catch (error) {
+      signal?.throwIfAborted()
+      if (currentMode === 'auto' && SdkHttpError.isInstance(error) && error.status === 401) {
+        currentMode = 'legacy'
+        continue
+      }
+      if (RegistrationRejectedError.isInstance(error)) {
+        const message = translate('The server refused the credentials (401) and offers no way to sign in.')
+        throw new Error(message, { cause: error })
+      }
+      // Once: a server that refuses what it has just given out would open the browser again and again.
+      const callback =
+        maySignIn && UnauthorizedError.isInstance(error) && options.authProvider?.waitForAuthorizationCallback()
+      if (!callback) throw error
+      maySignIn = false
+      const { code, iss } = await Promise.race([callback, rejectWhenAborted(signal)])
+      await transport.finishAuth(code, iss)
+    }
+  }
+}
+
+export async function connectNegotiatingClient(
+  transport: Transport,
+  name: string,
+  mode: Mode,
+  signal?: AbortSignal,
+): Promise<McpClient> {
+  const program = transport instanceof IPCStdioTransport ? transport : null
+  const probe = program ? { timeoutMs: TIME_FOR_FIRST_ANSWER } : undefined
+  const client = new Client({ name, version: '1.0.0' }, { versionNegotiation: { mode, probe } })
+  const ended = new Promise<string>(resolve => {
+    client.onclose = () => resolve(program?.errorText ?? '')
+  })
+  const cancel = () => void transport.close()
+  signal?.addEventListener('abort', cancel)
+  try {
+    await client.connect(transport, { timeout: program ? TIME_TO_CONNECT : undefined, signal })
+  } catch (error) {
+    await client.close().catch(closeError => logger.error('mcp:client:close', closeError))
+    throw error
+  } finally {
+    signal?.removeEventListener('abort', cancel)
+  }
+  return { tools: () => readTools(client), close: () => client.close(), ended }
+}
+
+/** Both ways to speak over HTTP are in use, and only trying tells which one a server knows. */
+async function connectOrFallBack(
+  connect: () => Promise<McpClient>,
+  fallBack: () => Promise<McpClient>,
+  isWorthTrying: (error: unknown) => boolean,
+): Promise<McpClient> {
+  try {
+    return await connect()
+  } catch (error) {
+    if (!isWorthTrying(error)) throw error
+    logger.info('Streamable HTTP connection failed, trying legacy SSE', error)
+    try {
+      return await fallBack()
+    } catch (fallBackError) {
+      const messages = [
+        `Streamable HTTP connection failed: ${getErrorMessage(error)}`,
+        `Legacy SSE fallback failed: ${getErrorMessage(fallBackError)}`,
+      ]
+      throw new Error(messages.join('\n'), { cause: error })
+    }
+  }
+}
+
+function rejectWhenAborted(signal: AbortSignal | undefined): Promise<never> {
+  return new Promise((_, reject) => signal?.addEventListener('abort', () => reject(signal.reason), { once: true }))
+}

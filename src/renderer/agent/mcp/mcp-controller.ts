@@ -1,0 +1,120 @@
+import type { ToolSet } from 'ai'
+import { isEqual } from 'es-toolkit'
+import { getErrorMessage } from '../../../shared/errors/error-status'
+import type { MCPServerConfig } from '../../../shared/settings/settings'
+import type { ConnectOptions } from './create-client'
+import { MCPServer, type McpServerStatus } from './mcp-server'
+import { normalizeToolName } from './tool-name'
+
+type StatusListener = (status: McpServerStatus) => void
+
+/** What belongs to one id of the settings, however often its server is started. */
+interface Place {
+  server?: MCPServer
+  /** Starts and stops of one server follow each other: two at once would leave one running that nobody knows. */
+  lastChange: Promise<void>
+  listeners: Set<StatusListener>
+}
+
+/** Starts and stops the servers of the settings, and knows their tools. */
+class McpController {
+  /** In the order of the settings, which a new start doesn't change: nor may the order of the tools in a request. */
+  private readonly places = new Map<string, Place>()
+
+  /** At the program's start nobody waits for a sign-in, so none begins. */
+  async bootstrap(configs: readonly MCPServerConfig[]): Promise<void> {
+    for (const { id } of configs) this.getPlace(id)
+    await Promise.all(configs.map(config => this.startServer(config, { interactive: false })))
+  }
+
+  /** In the place of the one that ran under this id. */
+  async startServer(config: MCPServerConfig, options?: ConnectOptions): Promise<void> {
+    if (!config.enabled) return
+    const place = this.getPlace(config.id)
+    const previous = place.server
+    const server = new MCPServer(config)
+    place.server = server
+    server.subscribe(status => {
+      // The end of one that has been replaced is no news.
+      if (place.server && place.server !== server) return
+      for (const listener of place.listeners) listener(status)
+    })
+    const stopped = previous?.stop()
+    await this.change(place, async () => {
+      await stopped
+      if (place.server === server) await server.start(options)
+    })
+  }
+
+  /** Its tools are gone at once; done when the server has ended. */
+  async stopServer(id: string): Promise<void> {
+    const place = this.getPlace(id)
+    const { server } = place
+    place.server = undefined
+    const stopped = server?.stop()
+    await this.change(place, async () => stopped)
+  }
+
+  /** After an edit: only another way to reach the server needs a new start. */
+  async updateServer(config: MCPServerConfig): Promise<void> {
+    const server = this.getServer(config.id)
+    if (!config.enabled) return this.stopServer(config.id)
+    const isSameServer =
+      server?.config.protocolMode === config.protocolMode && isEqual(server?.config.transport, config.transport)
+    if (server && isSameServer) server.config = config
+    else await this.startServer(config)
+  }
+
+  getServer(id: string): MCPServer | undefined {
+    return this.places.get(id)?.server
+  }
+
+  /** Also hears of servers that start later under this id. */
+  subscribeToServerStatus(id: string, listener: StatusListener): () => void {
+    const { listeners, server } = this.getPlace(id)
+    listeners.add(listener)
+    if (server) listener(server.status)
+    return () => void listeners.delete(listener)
+  }
+
+  /** Under the names that models see. Of two with one name the later counts. */
+  getAvailableTools(): ToolSet {
+    const servers = [...this.places.values()].flatMap(({ server }) => server ?? [])
+    return Object.fromEntries(
+      servers.flatMap(server =>
+        Object.entries(server.getAvailableTools()).map(([name, tool]) => [
+          normalizeToolName(server.config.name, name),
+          { ...tool, execute: tellFailure(tool.execute) },
+        ]),
+      ),
+    )
+  }
+
+  private getPlace(id: string): Place {
+    const known = this.places.get(id)
+    if (known) return known
+    const place = { lastChange: Promise.resolve(), listeners: new Set<StatusListener>() }
+    this.places.set(id, place)
+    return place
+  }
+
+  private change(place: Place, run: () => Promise<void>): Promise<void> {
+    place.lastChange = place.lastChange.then(run)
+    return place.lastChange
+  }
+}
+
+export const mcpController = new McpController()
+
+type Execute = NonNullable<ToolSet[string]['execute']>
+
+/** A model can go on without a tool that failed; the reply would end with it. */
+const tellFailure = (execute: Execute | undefined): Execute | undefined =>
+  execute &&
+  (async (input, options) => {
+    try {
+      return await execute(input, options)
+    } catch (error) {
+      return { isError: true, content: [{ type: 'text', text: getErrorMessage(error) }] }
+    }
+  })

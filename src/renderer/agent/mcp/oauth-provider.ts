@@ -1,0 +1,121 @@
+import type {
+  OAuthClientMetadata,
+  OAuthClientProvider,
+  OAuthDiscoveryState,
+  StoredOAuthClientInformation,
+  StoredOAuthTokens,
+} from '@modelcontextprotocol/client'
+import { addresses } from '../../../shared/addresses'
+import type { OAuthCallback } from '../../../shared/channels/oauth-channels'
+import type { MCPOAuthState } from '../../../shared/settings/settings'
+import { translate } from '../../locales/translate'
+import { rendererApplication } from '../../platform/application'
+import { platform } from '../../platform/desktop/platform'
+
+export const MCP_OAUTH_CALLBACK_PORT = 1456
+export const REDIRECT_URL = `http://127.0.0.1:${MCP_OAUTH_CALLBACK_PORT}/callback`
+
+/** Signs people in to one server; what the library hands over is kept whole in the settings. */
+export class MCPOAuthProvider implements OAuthClientProvider {
+  readonly redirectUrl = REDIRECT_URL
+  readonly clientMetadata: OAuthClientMetadata = {
+    client_name: 'Parlane',
+    client_uri: addresses.siteOrigin,
+    redirect_uris: [REDIRECT_URL],
+    grant_types: ['authorization_code', 'refresh_token'],
+    response_types: ['code'],
+    token_endpoint_auth_method: 'none',
+  }
+
+  private expectedState = ''
+  private pendingCallback: Promise<OAuthCallback> | undefined
+  /** Tells the library, when people come back, whether the same service is asked as before. */
+  private discovered: OAuthDiscoveryState | undefined
+
+  constructor(
+    private readonly server: { id: string; url: URL },
+    private readonly interactive = true,
+  ) {}
+
+  state(): string {
+    this.expectedState = crypto.randomUUID()
+    return this.expectedState
+  }
+
+  clientInformation(): StoredOAuthClientInformation | undefined {
+    return this.stored.clientInformation as StoredOAuthClientInformation | undefined
+  }
+
+  saveClientInformation(clientInformation: StoredOAuthClientInformation): void {
+    this.store({ clientInformation: { ...clientInformation } })
+  }
+
+  /** Those of another address stay unseen: people may have entered a new one for this server. */
+  tokens(): StoredOAuthTokens | undefined {
+    const { tokens } = this.stored
+    const isOurs = tokens?.server_origin === undefined || tokens.server_origin === this.server.url.origin
+    return isOurs ? (tokens as StoredOAuthTokens | undefined) : undefined
+  }
+
+  saveTokens(tokens: StoredOAuthTokens): void {
+    this.store({ tokens: { ...tokens, server_origin: this.server.url.origin } })
+  }
+
+  codeVerifier(): string {
+    const { codeVerifier } = this.stored
+    if (!codeVerifier) throw new Error('No PKCE code verifier saved for this MCP server')
+    return codeVerifier
+  }
+
+  saveCodeVerifier(codeVerifier: string): void {
+    this.store({ codeVerifier })
+  }
+
+  discoveryState(): OAuthDiscoveryState | undefined {
+    return this.discovered
+  }
+
+  saveDiscoveryState(state: OAuthDiscoveryState): void {
+    this.discovered = state
+  }
+
+  invalidateCredentials(scope: 'all' | 'client' | 'tokens' | 'verifier' | 'discovery'): void {
+    if (scope === 'discovery') this.discovered = undefined
+    else if (scope === 'all') this.store({ clientInformation: undefined, tokens: undefined, codeVerifier: undefined })
+    else if (scope === 'client') this.store({ clientInformation: undefined })
+    else if (scope === 'tokens') this.store({ tokens: undefined })
+    else this.store({ codeVerifier: undefined })
+  }
+
+  async redirectToAuthorization(url: URL): Promise<void> {
+    if (!this.interactive) {
+      throw new Error(
+        translate('Authorization required. Open this server in MCP settings and click Connect to sign in.'),
+      )
+    }
+    this.pendingCallback = platform.waitForMcpCallback(MCP_OAUTH_CALLBACK_PORT)
+    this.pendingCallback.catch(() => {}) // told to whoever waits for it
+    await platform.openLink(url.href)
+  }
+
+  /** The wait for the sign-in that has begun, handed out once; undefined when there is none. */
+  waitForAuthorizationCallback(): Promise<OAuthCallback> | undefined {
+    const pending = this.pendingCallback
+    this.pendingCallback = undefined
+    return pending?.then(callback => {
+      // Any page in people's browser could send them to our address with a code of its own.
+      if (callback.state !== this.expectedState) throw new Error('The answer to the sign-in belongs to another one')
+      return callback
+    })
+  }
+
+  private get stored(): MCPOAuthState {
+    return rendererApplication.settings.getSettings().mcp.oauth?.[this.server.id] ?? {}
+  }
+
+  private store(change: MCPOAuthState): void {
+    rendererApplication.settings.updateSettings(({ mcp }) => ({
+      mcp: { ...mcp, oauth: { ...mcp.oauth, [this.server.id]: { ...this.stored, ...change } } },
+    }))
+  }
+}
