@@ -44,7 +44,7 @@ function installPrograms(command) {
   const needed = []
   if (!findChromium()) needed.push('chromium')
   if (process.platform === 'linux') {
-    const extra = { zenity: 'zenity' }
+    const extra = { zenity: 'zenity', bwrap: 'bubblewrap' }
     if (command === 'test') {
       Object.assign(extra, {
         Xvfb: 'xvfb',

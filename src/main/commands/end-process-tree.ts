@@ -3,9 +3,10 @@ import { type ChildProcessWithoutNullStreams, execFile, spawn } from 'node:child
 import { randomUUID } from 'node:crypto'
 import type { Socket } from 'node:net'
 import { promisify } from 'node:util'
+import { startFolder } from '../startup/folders'
 
 export interface ProcessTreeOptions {
-  /** Must exist. */
+  /** Must exist. Without it, the folder in which this program was started. */
   cwd?: string
   env?: NodeJS.ProcessEnv
   /** How long programs may take to end by themselves, in milliseconds. */
@@ -28,7 +29,7 @@ export interface ProcessTree {
 }
 
 export function startProcessTree(command: readonly string[], options: ProcessTreeOptions = {}): ProcessTree {
-  const { cwd, env = process.env, grace = 3000, pipes = false } = options
+  const { cwd = startFolder, env = process.env, grace = 3000, pipes = false } = options
   if (process.platform === 'win32') return startOnWindows(command, { cwd, env })
   const settings = [`PARLANE_COMMAND=${randomUUID()}`, String(Math.ceil(grace / 100)), pipes ? 'pipes' : '']
   const root = spawn('bash', ['-c', LIFELINE, 'command', ...settings, ...command], {

@@ -7,6 +7,7 @@ import { createParsingService } from '../files/parsing/parsing-service'
 import { createMcpService } from '../mcp/mcp-service'
 import { createDirectRequestService } from '../network/direct-requests'
 import { createOAuthService } from '../oauth/oauth-service'
+import { createSandboxService } from '../sandbox/sandbox-service'
 import { createKnowledgeBaseService } from './legacy-knowledge-base'
 import type { CreateService } from './services'
 
@@ -21,4 +22,5 @@ export const services: readonly CreateService[] = [
   createKnowledgeBaseService,
   createMcpService,
   createOAuthService,
+  createSandboxService,
 ]

@@ -17,6 +17,8 @@ export interface Service {
 
 /** What a service is made of; each takes what it needs. */
 export interface ServiceParts {
+  /** The folder of everything that the program keeps. */
+  userData: string
   shell: Shell
   store: Store
   shortcuts: GlobalShortcuts

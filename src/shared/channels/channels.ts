@@ -8,6 +8,7 @@ import { type McpEvents, mcpChannels } from './mcp-channels'
 import { oauthChannels } from './oauth-channels'
 import { parsingChannels } from './parsing-channels'
 import { requestChannels } from './request-channels'
+import { sandboxChannels } from './sandbox-channels'
 import { storeChannels } from './store-channels'
 import { type WindowEvents, windowChannels } from './window-channels'
 
@@ -19,6 +20,7 @@ export const channels = {
   ...oauthChannels,
   ...fsChannels,
   ...requestChannels,
+  ...sandboxChannels,
   ...storeChannels,
   ...windowChannels,
 }

@@ -1,0 +1,83 @@
+// What the page asks of the sandbox, and what it gets.
+import { z } from 'zod'
+
+const sessionId = z.string().optional()
+const toolCallId = z.string().optional()
+/** In milliseconds. */
+const timeout = z.number().positive().optional()
+
+export const InitSandboxRequestSchema = z.object({
+  sessionId: z.string(),
+  /** Folders that people chose, for writing. */
+  workingDirectories: z.array(z.string()).optional(),
+})
+export type InitSandboxRequest = z.infer<typeof InitSandboxRequestSchema>
+export type InitSandboxReply =
+  { success: true; workingDirectory: string; acceptedWorkingDirectories: string[] } | SandboxFailure
+
+export const ExecCodeRequestSchema = z.object({
+  code: z.string(),
+  language: z.enum(['node', 'bash', 'powershell']).catch('bash'),
+  timeout,
+  sessionId,
+  toolCallId,
+})
+export type ExecCodeRequest = z.infer<typeof ExecCodeRequestSchema>
+
+export interface ExecCodeResult {
+  stdout: string
+  stderr: string
+  exitCode: number
+  /** Why no interpreter could be started. */
+  errorCode?: SandboxExecErrorCode
+  /** The whole output, when it was too long to come along. */
+  outputFile?: string
+}
+
+export const SANDBOX_EXEC_ERROR_CODES = {
+  BASH_NOT_AVAILABLE: 'BASH_NOT_AVAILABLE',
+  POWERSHELL_NOT_AVAILABLE: 'POWERSHELL_NOT_AVAILABLE',
+} as const
+export type SandboxExecErrorCode = keyof typeof SANDBOX_EXEC_ERROR_CODES
+
+export const RunCommandRequestSchema = z.object({
+  command: z.string(),
+  shell: z.string(),
+  /** From the first granted folder, or the chat's own. */
+  workdir: z.string().optional(),
+  timeout,
+  toolCallId,
+  sessionId,
+})
+export type RunCommandRequest = z.infer<typeof RunCommandRequestSchema>
+
+export interface RunCommandResult extends ExecCodeResult {
+  /** Where it ran, or should have. */
+  cwd?: string
+  /** Names the failure when the same command is to run outside. */
+  retryOf?: string
+  /** Whether the sandbox seems to be why it failed. */
+  sandbox?: { denied: false } | { denied: true; confidence: 'heuristic' }
+}
+
+/** Without a tool call: everything that the chat runs. */
+export const KillCommandRequestSchema = z.object({ sessionId, toolCallId }).nullish()
+export type KillCommandRequest = z.input<typeof KillCommandRequestSchema>
+
+export const SandboxSessionRequestSchema = z.object({ sessionId }).nullish()
+export type SandboxSessionRequest = z.input<typeof SandboxSessionRequestSchema>
+
+export interface SandboxStatus {
+  state: 'idle' | 'initialized'
+  workingDirectory: string | null
+  /** As Node names it. */
+  platform: string
+  homeDirectory: string
+}
+
+export type SandboxAvailability = { available: true } | { available: false; reason: string }
+
+export interface SandboxFailure {
+  success: false
+  error: string
+}
