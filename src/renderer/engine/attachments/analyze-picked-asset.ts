@@ -1,10 +1,10 @@
 import { SESSION_ATTACHMENT_RAG_LARGE_ATTACHMENT_WARNING } from '../../../shared/errors/attachment-errors'
 import type { TokenCountMap } from '../../../shared/session/message'
+import { type ContentStats, getContentStats, getCountedTexts } from '../../core/session/attachment-texts'
 import type { FileAnalysis, ParsedFile } from '../../platform/attachments/attachment-service'
 import { getLogger } from '../../platform/logging/logger'
 import { getFileUniqKey } from '../../platform/storage/storage-keys'
 import { getTokenCacheKey } from '../tokens/analyze-tokens'
-import { type ContentStats, getAttachmentTexts, getContentStats } from '../tokens/attachment-texts'
 import { tokenizeTextsOffMainThread } from '../tokens/tokenize-draft'
 
 /** People are warned of more text than this: 6 MiB. */
@@ -39,13 +39,13 @@ async function countTokens(
   signal: AbortSignal,
 ): Promise<TokenCountMap> {
   const counts = { ...tokenCountMap }
-  const attachment = { name: file.name, storageKey: getFileUniqKey(file), text, stats }
+  const attachment = { name: file.name, key: getFileUniqKey(file), text, stats }
   for (const tokenizerType of ['default', 'deepseek'] as const) {
     for (const contentMode of ['full', 'preview'] as const) {
       const key = getTokenCacheKey(tokenizerType, contentMode)
       if (counts[key] !== undefined) continue
       try {
-        const texts = getAttachmentTexts(attachment, contentMode)
+        const texts = getCountedTexts(attachment, contentMode === 'preview')
         const [frame = 0, content = 0] = await tokenizeTextsOffMainThread(texts, tokenizerType, signal)
         counts[key] = frame + content
       } catch (error) {

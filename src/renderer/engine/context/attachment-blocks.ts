@@ -1,32 +1,17 @@
 // The blocks that tell a model of attached files and links, behind the text of their message.
 import type { MessageFile } from '../../../shared/session/message'
-import { MAX_INLINE_FILE_LINES, PREVIEW_LINES } from '../../core/session/attachment-limits'
-import { buildAttachmentWrapperPrefix, buildAttachmentWrapperSuffix } from '../../core/session/attachment-wrapper'
+import { MAX_INLINE_FILE_LINES } from '../../core/session/attachment-limits'
+import { type AttachmentText, getAttachmentTexts, getContentStats } from '../../core/session/attachment-texts'
 import { escapeXmlText, formatFileSize } from './attachment-text'
 
-interface Attachment {
-  /** Its place among those of the message, from 1 on. */
-  index: number
-  name: string
-  /** By which the model's tools know it. */
-  key: string
-}
+type Attachment = Pick<AttachmentText, 'index' | 'name' | 'key'>
 
 /** With the text itself. Where the model can read files, a long one is cut to its beginning. */
-export function buildAttachment(attachment: Attachment & { text: string; canReadFiles: boolean }): string {
-  const { index, name, key, text, canReadFiles } = attachment
-  const lines = text.split('\n')
-  const isTruncated = canReadFiles && lines.length > MAX_INLINE_FILE_LINES
-  const prefix = buildAttachmentWrapperPrefix({
-    attachmentIndex: index,
-    fileName: name,
-    fileKey: key,
-    fileLines: lines.length,
-    fileSize: new Blob([text]).size,
-  })
-  const content = isTruncated ? lines.slice(0, PREVIEW_LINES).join('\n') : text
-  const cut = { isTruncated, previewLines: PREVIEW_LINES, totalLines: lines.length, fileKey: key }
-  return `${prefix}${content}\n${buildAttachmentWrapperSuffix(cut)}`
+export function buildAttachment({ canReadFiles, ...attachment }: Attachment & { text: string; canReadFiles: boolean }) {
+  const stats = getContentStats(attachment.text)
+  const isTruncated = canReadFiles && stats.lineCount > MAX_INLINE_FILE_LINES
+  const { prefix, content, suffix } = getAttachmentTexts({ ...attachment, stats }, isTruncated)
+  return prefix + content + suffix
 }
 
 /** How far a file is that is searched instead of being written out. */

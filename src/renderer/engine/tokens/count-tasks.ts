@@ -1,8 +1,8 @@
+import { getContentStats, getCountedTexts } from '../../core/session/attachment-texts'
 import { getMessageText } from '../../core/session/message-text'
 import { attachmentResolver } from '../../models/messages/attachment-resolver'
 import { getLogger } from '../../platform/logging/logger'
 import type { TokenTask } from './analyze-tokens'
-import { getAttachmentTexts, getContentStats } from './attachment-texts'
 import { estimateDraftTokensImmediately } from './estimate-tokens'
 import { recordExactTokenizationFallback } from './exact-count-failures'
 import { tokenizeTextsOffMainThread } from './tokenize-draft'
@@ -58,7 +58,7 @@ async function countAttachment(
   if (!text) return { tokens: 0, size: { lineCount: 0, byteLength: 0 } }
   const name = 'name' in attachment ? attachment.name : attachment.title
   const stats = getContentStats(text)
-  const texts = getAttachmentTexts({ name, storageKey, text, stats }, contentMode)
+  const texts = getCountedTexts({ name, key: storageKey, text, stats }, contentMode === 'preview')
   const [frame = 0, content = 0] = await tokenizeTextsOffMainThread(texts, tokenizerType, signal, { lowPriority: true })
   const { lineCount, byteLength } = stats
   return { tokens: frame + content, size: { lineCount, byteLength } }
