@@ -5,6 +5,7 @@ import { createWindowService } from '../channels/window-channels'
 import { createFileToolService } from '../files/file-tools'
 import { createParsingService } from '../files/parsing/parsing-service'
 import { createMcpService } from '../mcp/mcp-service'
+import { createMemoryImportService } from '../memory-import/memory-import-service'
 import { createDirectRequestService } from '../network/direct-requests'
 import { createOAuthService } from '../oauth/oauth-service'
 import { createSandboxService } from '../sandbox/sandbox-service'
@@ -23,4 +24,5 @@ export const services: readonly CreateService[] = [
   createMcpService,
   createOAuthService,
   createSandboxService,
+  createMemoryImportService,
 ]

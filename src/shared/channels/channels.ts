@@ -1,5 +1,6 @@
 // The contract between the page and the main process: every channel and every event, with its types.
 // A new family gets a file beside this one and a line in each of the two lists.
+import { agentPersonaChannels } from './agent-persona-channels'
 import { type ApplicationEvents, applicationChannels } from './application-channels'
 import type { Channel } from './channel'
 import { type FrameEvents, frameChannels } from './frame-channels'
@@ -13,6 +14,7 @@ import { storeChannels } from './store-channels'
 import { type WindowEvents, windowChannels } from './window-channels'
 
 export const channels = {
+  ...agentPersonaChannels,
   ...applicationChannels,
   ...frameChannels,
   ...parsingChannels,
