@@ -281,3 +281,34 @@ test.each([
   )
   expect(service.requests.length - before).toBe(requests)
 })
+
+describe('a model that gets nowhere with its tools', () => {
+  const find = {
+    inputSchema: z.object({ at: z.number().optional() }),
+    execute: () => Promise.reject(new Error('Gone')),
+  }
+  const ask = async (calls: { toolCall: string; input?: object }[]) => {
+    const { model } = createModel('openai')
+    for (const call of calls) service.script([call])
+    const before = service.requests.length
+    const outcome = await read(model.chatStream(question, { tools: { find } })).catch(error => error.message)
+    return { outcome, requests: service.requests.length - before }
+  }
+
+  const at = (place: number) => ({ toolCall: 'find', input: { at: place } })
+  test.each([
+    ['a tool that it does not have', [{ toolCall: 'guess' }], 'guess', 5],
+    ['the same one in vain', [at(1)], 'find', 6],
+    ['two in vain by turns', [at(1), at(2)], 'find', 7],
+  ])('is not asked for ever when it calls %s', async (_, calls, name, most) => {
+    const { outcome, requests } = await ask(Array.from({ length: most }, (_, index) => calls[index % calls.length]!))
+    expect(outcome).toContain(`kept calling "${name}"`)
+    expect(requests).toBe(most)
+  })
+
+  test('may go on as long as it tries something else', async () => {
+    const { outcome, requests } = await ask([1, 2, 3, 4, 5, 6].map(at))
+    expect(outcome.at(-1)).toMatchObject({ type: 'finish', finishReason: 'stop' })
+    expect(requests).toBe(7)
+  })
+})

@@ -10,6 +10,7 @@ import {
 import { ApiError } from '../../errors/errors'
 import { stopWhenPersistentToolCallPause } from '../generation/pause-errors'
 import { repairToolCallJson } from '../generation/repair-tool-call'
+import { findVainToolCall } from '../generation/vain-tool-calls'
 import { extractStreamErrorMessage } from './error-message'
 import { withJoinedDeltas } from './joined-deltas'
 import type { CallSettings, ChatCallOptions, ChatStreamPart } from './model-call'
@@ -38,12 +39,17 @@ export async function* streamReply(request: ReplyRequest): AsyncGenerator<ChatSt
     const message = hideSecrets(extractStreamErrorMessage(error), provider.secrets)
     statuses.push({ type: 'retrying', attempt, maxAttempts, error: message })
   })
+  let vainTool: string | undefined
+  const stopWhenStuck = ({ steps }: { steps: Parameters<typeof findVainToolCall>[0] }) => {
+    vainTool = findVainToolCall(steps)
+    return vainTool !== undefined
+  }
   const { fullStream } = streamText({
     model: withJoinedDeltas(retried),
     messages: messages.slice(-1),
     tools,
     prepareStep: withEarlierMessages(messages.slice(0, -1), prepareStep),
-    stopWhen: [...(maxSteps ? [stepCountIs(maxSteps)] : []), stopWhenPersistentToolCallPause()],
+    stopWhen: [...(maxSteps ? [stepCountIs(maxSteps)] : []), stopWhenPersistentToolCallPause(), stopWhenStuck],
     experimental_repairToolCall: repairToolCallJson,
     ...settings,
     abortSignal: call.signal,
@@ -75,6 +81,9 @@ export async function* streamReply(request: ReplyRequest): AsyncGenerator<ChatSt
         // The connection that a stop has cut may come back as an error.
         if (call.signal.aborted) return yield { type: 'abort' }
         throw toProgramError(part.error, provider)
+      }
+      if (part.type === 'finish' && vainTool !== undefined) {
+        throw new ApiError(`Error from ${provider.name}: The model kept calling "${vainTool}", which failed each time`)
       }
       isEmpty &&= !hasContent(part)
       isFinished ||= part.type === 'finish'
