@@ -8,7 +8,7 @@ import * as network from './network/network'
 import { createShell } from './shell/create-shell'
 import { type InstanceLock, lockInstance } from './shell/instance-lock'
 import type { ShellWindow } from './shell/shell'
-import { getAssetPath, getRendererFolder, getUserDataFolder } from './startup/folders'
+import { getAssetPath, getRendererFolder, getUserDataFolder, makeUserDataFolder } from './startup/folders'
 import { getLinuxRuntimeFlags } from './startup/linux-flags'
 import { getParlaneQaPreflight, prepareQaFolders } from './startup/qa-run-mode'
 import { getMainRuntimePolicy, isQuitForInstallRequested } from './startup/runtime-policy'
@@ -36,6 +36,7 @@ let mainWindow: MainWindow | null = null
 let startUpLink = findDeepLink(process.argv)
 
 try {
+  makeUserDataFolder(userData)
   let lock: InstanceLock | null = null
   if (policy.requestSingleInstanceLock) {
     lock = await lockInstance(userData, process.argv.slice(1), takeSecondStart)
@@ -127,6 +128,8 @@ try {
   reportMainProcessError(error, { ...context, priority: 'critical' })
   if (!mainWindow?.current) {
     process.exitCode = 1
+    const { showProblem } = await import('./shell/show-problem')
+    await showProblem(error instanceof Error ? error.message : String(error))
     await shutDown.quit() // nobody would see that it still runs
   }
 }

@@ -1,5 +1,5 @@
 import { execFileSync } from 'node:child_process'
-import { mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { chromium, type Page } from 'playwright'
@@ -110,6 +110,18 @@ test('without a browser it says why and ends', async () => {
   await program.output(/PARLANE_BROWSER names \/nowhere, which is not there/)
   await program.ended
   expect(program.process.exitCode).toBe(1)
+})
+
+test('a folder that can not be written is named on the screen and in the terminal', async () => {
+  const screen = join(userData, 'screen')
+  writeFileSync(join(userData, 'zenity'), `#!/bin/sh\necho "$@" > "${screen}"\n`, { mode: 0o755 })
+  const folder = join(userData, 'zenity', 'data') // below a file there can be none
+  const program = launch({ userData: folder, env: { PATH: `${userData}:${process.env.PATH}` } })
+  await program.ended
+  expect(program.process.exitCode).toBe(1)
+  const told = `Parlane can't write to its folder ${folder}`
+  expect(program.log()).toContain(told)
+  await expect.poll(() => existsSync(screen) && readFileSync(screen, 'utf8')).toContain(told)
 })
 
 function runningProcesses() {

@@ -25,13 +25,20 @@ export function getLogger(logId: string): Logger {
 /** The logger of the start-up code and of the page's lines. */
 export const log: Logger = createLogger(null)
 
-/** From now on lines go to this file, those written before first. Until then they only show on the console. */
+/**
+ * From now on lines go to this file, those written before first. Until then they only show on the console, and so they
+ * do where the file can't be made.
+ */
 export function openLog(path: string): void {
-  file = new LogFile(path)
   // The terminal may be closed before the program ends.
   for (const output of [process.stdout, process.stderr]) output.on('error', () => {})
-  for (const line of waiting) file.append(line)
-  waiting = []
+  try {
+    file = new LogFile(path)
+    for (const line of waiting) file.append(line)
+    waiting = []
+  } catch (error) {
+    console.error("Can't write the log:", error)
+  }
 }
 
 /** Writes a line of the page, given as JSON text of a record with `level` and `message`. */
