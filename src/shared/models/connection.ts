@@ -5,6 +5,9 @@ import { withBody } from './wire/event-frames'
 /** A model may think for long before its first word. A connection that is silent for longer is given up. */
 export const SILENCE_LIMIT_MS = 15 * 60_000
 
+/** Pictures come as one line. Whatever is longer would only hold up everything else while it is put together. */
+const LONGEST_LINE = 32 * 1024 * 1024
+
 interface ConnectionOptions {
   url: string
   headers?: Readonly<Record<string, string>>
@@ -52,12 +55,18 @@ export async function openConnection(
   }
 
   const reader = response.body.getReader()
+  const line = new Line()
+  const isStream = !/json/i.test(response.headers.get('content-type') ?? '')
   const body = new ReadableStream<Uint8Array>(
     {
       async pull(controller) {
         try {
           const { done, value } = await reader.read()
           silence.interrupt()
+          if (!done && isStream && line.add(value) > LONGEST_LINE) {
+            connection.abort(new ApiError(`${origin} sends an answer that can't be read: a line of it has no end`))
+          }
+          connection.signal.throwIfAborted()
           if (!done) return controller.enqueue(value)
           close()
           controller.close()
@@ -74,6 +83,17 @@ export async function openConnection(
     { highWaterMark: 0 },
   )
   return withBody(response, body)
+}
+
+/** The one that is being received. */
+class Line {
+  private length = 0
+
+  add(piece: Uint8Array): number {
+    const end = piece.lastIndexOf(10)
+    this.length = end < 0 ? this.length + piece.length : piece.length - end - 1
+    return this.length
+  }
 }
 
 /** On the way to another origin a request loses its "Authorization" by itself, but no key that has its own header. */
