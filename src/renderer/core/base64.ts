@@ -11,3 +11,8 @@ export function encodeBase64(bytes: Uint8Array): string {
   }
   return text
 }
+
+/** The text that stands in base64, as UTF-8. */
+export function decodeBase64Text(base64: string): string {
+  return new TextDecoder().decode(Uint8Array.from(atob(base64), character => character.charCodeAt(0)))
+}
