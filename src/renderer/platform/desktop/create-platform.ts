@@ -5,6 +5,7 @@ import { LocalValues } from '../storage/local-values/local-values'
 import { applicationPlatform } from './application-platform'
 import { mcpPlatform } from './mcp-platform'
 import { parsingPlatform } from './parsing-platform'
+import { sandboxPlatform } from './sandbox-platform'
 import { storePlatform } from './store-platform'
 import { updaterPlatform } from './updater-platform'
 import { windowPlatform } from './window-platform'
@@ -30,6 +31,7 @@ export function createPlatform(
     ...storePlatform(ipc, values),
     ...mcpPlatform(ipc),
     ...parsingPlatform(ipc),
+    ...sandboxPlatform(ipc),
 
     getSessionMetaStorage() {
       sessionMetaStorage ??= new IndexedDBSessionMetaStorage()

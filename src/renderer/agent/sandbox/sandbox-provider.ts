@@ -1,0 +1,102 @@
+import { isEqual } from 'es-toolkit'
+import type { ExecCodeRequest, InitSandboxReply, RunCommandRequest } from '../../../shared/sandbox/requests'
+import { platform } from '../../platform/desktop/platform'
+
+export const DEFAULT_EXEC_TIMEOUT = 120_000
+
+/** What a sandbox was made for. */
+interface Binding {
+  sessionId: string
+  workingDirectories: readonly string[]
+}
+
+/**
+ * The closed room of one chat, as tools see it. Each reply gets a provider of its own. Every operation but `init` is
+ * meant for the chat that was bound last.
+ */
+export class LocalSandboxProvider {
+  readonly type = 'local'
+  private extraWritableDirs: readonly string[] = []
+  private acceptedExtraWritableDirs: readonly string[] = []
+  private binding: Binding | undefined
+  private initialization: Promise<unknown> | undefined
+
+  get sessionId(): string | undefined {
+    return this.binding?.sessionId
+  }
+
+  /** Does nothing for a chat that has its room already. Tools that ask at once wait for the same one. */
+  async init(sessionId: string): Promise<InitSandboxReply | { success: true }> {
+    for (;;) {
+      const wanted: Binding = { sessionId, workingDirectories: this.extraWritableDirs }
+      if (isEqual(this.binding, wanted)) return { success: true }
+      if (!this.initialization) {
+        const initialization = this.bind(wanted)
+        this.initialization = initialization
+        return await initialization.finally(() => {
+          this.initialization = undefined
+        })
+      }
+      await this.initialization.catch(() => {})
+    }
+  }
+
+  private async bind(wanted: Binding): Promise<InitSandboxReply> {
+    this.unbind()
+    const { sessionId, workingDirectories } = wanted
+    const reply = await platform.sandboxInitTemp({ sessionId, workingDirectories: [...workingDirectories] })
+    if (reply.success) {
+      this.binding = wanted
+      this.acceptedExtraWritableDirs = reply.acceptedWorkingDirectories
+    }
+    return reply
+  }
+
+  private unbind(): void {
+    this.binding = undefined
+    this.acceptedExtraWritableDirs = []
+  }
+
+  async reset(): Promise<void> {
+    const { sessionId } = this
+    this.unbind()
+    await platform.sandboxReset({ sessionId })
+  }
+
+  getStatus() {
+    return platform.sandboxStatus({ sessionId: this.sessionId })
+  }
+
+  /** Where the room of a chat lies, also before it is made. */
+  async resolveWorkingDirectory(sessionId: string): Promise<string | undefined> {
+    return (await platform.sandboxResolveWorkingDir(sessionId)).workingDirectory ?? undefined
+  }
+
+  /** Folders that people chose for the chat. They count from the next `init` on. */
+  setExtraWritableDirs(directories: readonly string[]): void {
+    this.extraWritableDirs = [...directories]
+  }
+
+  getAcceptedExtraWritableDirs(): readonly string[] {
+    return this.acceptedExtraWritableDirs
+  }
+
+  exec(request: Omit<ExecCodeRequest, 'sessionId'>) {
+    return platform.sandboxExecCode({ timeout: DEFAULT_EXEC_TIMEOUT, ...request, sessionId: this.sessionId })
+  }
+
+  runCommand(request: Omit<RunCommandRequest, 'sessionId'>) {
+    return platform.sandboxRunCommand({ timeout: DEFAULT_EXEC_TIMEOUT, ...request, sessionId: this.sessionId })
+  }
+
+  checkAvailability() {
+    return platform.sandboxCheckAvailability()
+  }
+}
+
+export type SandboxProvider = LocalSandboxProvider
+
+/** A new one for each reply. */
+export function createSandboxProvider(): SandboxProvider {
+  return new LocalSandboxProvider()
+}
