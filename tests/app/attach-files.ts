@@ -2,7 +2,7 @@
 import type { CDPSession, Page } from 'playwright'
 import { TestId } from '../../src/renderer/ui/test-ids'
 
-export const WAYS = { drop, pick, paste } satisfies Record<string, (page: Page, paths: string[]) => Promise<void>>
+export const WAYS = { drop, pick, paste }
 
 async function drop(page: Page, paths: string[]): Promise<void> {
   const box = await page.locator('.input-card').boundingBox()
@@ -22,15 +22,17 @@ async function pick(page: Page, paths: string[]): Promise<void> {
   await client.detach()
 }
 
-async function paste(page: Page, paths: string[]): Promise<void> {
+/** With a key, that one is pressed in the same moment, before the files come. */
+async function paste(page: Page, paths: string[], key?: string): Promise<void> {
   const client = await page.context().newCDPSession(page)
   await choose(client, "globalThis.copied = Object.assign(document.createElement('input'), PICKER)", paths)
   await client.detach()
-  await page.getByTestId(TestId.chat.messageInput).evaluate(field => {
+  await page.getByTestId(TestId.chat.messageInput).evaluate((field, key) => {
+    if (key) field.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true, cancelable: true }))
     const clipboardData = new DataTransfer()
     for (const file of (globalThis as any).copied.files) clipboardData.items.add(file)
     field.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }))
-  })
+  }, key)
 }
 
 async function choose(client: CDPSession, input: string, files: string[]): Promise<void> {
