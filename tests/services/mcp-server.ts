@@ -32,6 +32,10 @@ function createTestServer(): McpServer {
     throw new Error('There is no weather today')
   })
   server.registerTool('wait', {}, () => new Promise(() => {}))
+  server.registerTool('crash', {}, () => {
+    console.error('Out of memory')
+    process.exit(1)
+  })
   return server
 }
 
@@ -77,4 +81,6 @@ export async function startMcpService(): Promise<McpService> {
   }
 }
 
-if (process.argv[1] && import.meta.url === pathToFileURL(process.argv[1]).href) serveStdio(createTestServer)
+if (process.argv[1] && import.meta.url === pathToFileURL(process.argv[1]).href) {
+  serveStdio(createTestServer, { legacy: process.env.ONLY_NEW_CLIENTS ? 'reject' : 'serve' })
+}

@@ -5,7 +5,7 @@ import type { ModelObject } from '../../../shared/models/providers/model-object'
 import { languageNameMap } from '../../../shared/settings/languages'
 import type { Settings } from '../../../shared/settings/settings'
 import { buildToolUseCommunicationInstruction } from '../instructions/tool-use'
-import { mcpController } from '../mcp/mcp-controller'
+import { offerServerTools } from '../mcp/offer-server-tools'
 import type { MemoryScope } from '../memory/memories'
 import { buildWebTools } from '../search/web-tools'
 import { buildAgentMemoryTools } from '../tools/memory/memory-tools'
@@ -30,7 +30,7 @@ export interface SessionTools {
 
 /** A group that has nothing to offer in this situation is undefined. */
 export async function buildToolsForSession(situation: ToolSituation): Promise<SessionTools> {
-  const servers = situation.isAgent ? mcpController.getAvailableTools() : undefined
+  const servers = situation.isAgent ? offerServerTools(situation.model) : undefined
   const web = situation.webBrowsing && situation.model.isSupportToolUse('web-browsing') ? buildWebTools() : undefined
   const memory = offerMemory(situation)
 

@@ -2,6 +2,8 @@
 import {
   Client,
   RegistrationRejectedError,
+  SdkError,
+  SdkErrorCode,
   SdkHttpError,
   SSEClientTransport,
   StreamableHTTPClientTransport,
@@ -95,12 +97,12 @@ async function connectProgram(
   try {
     return await connectNegotiatingClient(transport, name, mode, signal)
   } catch (error) {
-    const endedByItself = transport.hasEnded
     await transport.close()
     signal?.throwIfAborted()
     if (mode === 'auto' && !isSecondStart) {
       if (UnsupportedProtocolVersionError.isInstance(error)) return connectProgram(server, name, 'auto', signal, true)
-      if (endedByItself) return connectProgram(server, name, 'legacy', signal)
+      const wasSilent = SdkError.isInstance(error) && error.code === SdkErrorCode.RequestTimeout
+      if (!wasSilent) return connectProgram(server, name, 'legacy', signal)
     }
     // Why it failed is mostly what the program itself has said.
     const message = getErrorMessage(error)

@@ -12,8 +12,8 @@ export class IPCStdioTransport implements Transport {
   readonly pid = undefined
   /** What the server wrote to its error output, known when it has ended. */
   errorText = ''
-  hasEnded = false
 
+  private hasEnded = false
   private closing: Promise<void> | undefined
   private readonly subscriptions: (() => void)[]
 
