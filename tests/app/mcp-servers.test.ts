@@ -75,6 +75,6 @@ test('a model asks servers of every kind, and answers from what they say', async
   const owners = [...new Set(names.map(name => name.split('__')[1]))]
   expect(owners).toEqual(['new_program', 'old_program', 'new_service', 'old_service'])
   expect(
-    service.requests.filter(({ method, headers }) => method !== 'OPTIONS' && headers['x-key'] !== 'secret'),
+    service.requests.filter(({ method, headers }) => method !== 'OPTIONS' && headers.get('x-key') !== 'secret'),
   ).toEqual([])
 })

@@ -1,6 +1,6 @@
 // An MCP server for tests: a program when it is started by itself, and a service on this machine with `startMcpService`.
 import { once } from 'node:events'
-import { createServer, type IncomingHttpHeaders } from 'node:http'
+import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { buffer } from 'node:stream/consumers'
 import { fileURLToPath, pathToFileURL } from 'node:url'
@@ -47,24 +47,24 @@ export function mcpProgram(env: Record<string, string> = {}) {
 
 export interface McpService {
   url: string
-  /** Of every request, the oldest first. */
-  requests: { method: string; headers: IncomingHttpHeaders }[]
+  /** Every request, the oldest first. */
+  requests: Request[]
   close(): void
 }
 
-export async function startMcpService(): Promise<McpService> {
-  const requests: McpService['requests'] = []
+/** Answers in the place of the server, or leaves the request to it. */
+type Gate = (request: Request) => Response | undefined | Promise<Response | undefined>
+
+export async function startMcpService(gate: Gate = () => undefined): Promise<McpService> {
+  const requests: Request[] = []
   const handler = createMcpHandler(createTestServer)
   const server = createServer(async (incoming, response) => {
-    const { method = '', headers, url } = incoming
-    requests.push({ method, headers })
+    const { method, headers, url } = incoming
     const body = method === 'POST' ? await buffer(incoming) : undefined
-    const request = new Request(new URL(url ?? '/', 'http://localhost'), {
-      method,
-      headers: headers as HeadersInit,
-      body,
-    })
-    const answer = await handler.fetch(request)
+    const address = new URL(url ?? '/', `http://${headers.host}`)
+    const request = new Request(address, { method, headers: headers as HeadersInit, body })
+    requests.push(request.clone())
+    const answer = (await gate(request.clone())) ?? (await handler.fetch(request))
     response.writeHead(answer.status, Object.fromEntries(answer.headers))
     for await (const piece of answer.body ?? []) response.write(piece)
     response.end()
@@ -78,6 +78,62 @@ export async function startMcpService(): Promise<McpService> {
       server.close()
       server.closeAllConnections()
     },
+  }
+}
+
+/** Lets in only who has signed in. Whoever opens the page for that is signed in at once. */
+export function signInGate({ accepted = 'Bearer token' } = {}): Gate {
+  return async request => {
+    const { origin, pathname, searchParams } = new URL(request.url)
+    switch (pathname) {
+      case '/.well-known/oauth-protected-resource/mcp':
+        return Response.json({ resource: `${origin}/mcp`, authorization_servers: [origin] })
+      case '/.well-known/oauth-authorization-server':
+        return Response.json({
+          issuer: origin,
+          authorization_endpoint: `${origin}/authorize`,
+          token_endpoint: `${origin}/token`,
+          registration_endpoint: `${origin}/register`,
+          response_types_supported: ['code'],
+          code_challenge_methods_supported: ['S256'],
+        })
+      case '/register':
+        return Response.json({ ...(await request.json()), client_id: 'client' }, { status: 201 })
+      case '/authorize': {
+        const answer = new URLSearchParams({ code: 'code', state: searchParams.get('state') ?? '', iss: origin })
+        return Response.redirect(`${searchParams.get('redirect_uri')}?${answer}`)
+      }
+      case '/token':
+        return Response.json({ access_token: 'token', token_type: 'Bearer', refresh_token: 'refresh' })
+    }
+    return request.headers.get('authorization') === accepted ? undefined : new Response(null, { status: 401 })
+  }
+}
+
+/** Speaks as services did before: answers come over a stream of their own. */
+export function oldServiceGate(): Gate {
+  const handler = createMcpHandler(createTestServer)
+  const encoder = new TextEncoder()
+  let answers: ReadableStreamDefaultController<Uint8Array> | undefined
+  const tell = (event: string, data: string) => answers?.enqueue(encoder.encode(`event: ${event}\ndata: ${data}\n\n`))
+  return async request => {
+    if (request.method === 'GET') {
+      const body = new ReadableStream<Uint8Array>({
+        start(controller) {
+          answers = controller
+        },
+      })
+      tell('endpoint', '/messages')
+      return new Response(body, { headers: { 'content-type': 'text/event-stream' } })
+    }
+    if (!request.url.endsWith('/messages')) return new Response(null, { status: 405 })
+    const headers = { 'content-type': 'application/json', accept: 'application/json, text/event-stream' }
+    const answer = await handler.fetch(
+      new Request(request.url, { method: 'POST', headers, body: await request.text() }),
+    )
+    const message = /^\{.*\}$|(?<=^data: ).+/m.exec(await answer.text())?.[0]
+    if (message) tell('message', message)
+    return new Response(null, { status: 202 })
   }
 }
 

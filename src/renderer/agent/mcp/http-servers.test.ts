@@ -1,0 +1,95 @@
+import { afterAll, afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { z } from 'zod'
+import { joinMainProcess } from '../../../../tests/services/main-process'
+import { type McpService, oldServiceGate, signInGate, startMcpService } from '../../../../tests/services/mcp-server'
+import { checked } from '../../../main/startup/door'
+import { SettingsService } from '../../core/settings/settings-service'
+import { setRendererApplication } from '../../platform/application'
+
+/** What people's browser does with the address of a sign-in. */
+const browse = vi.fn(async (url: string) => void (await fetch(url)))
+afterAll(joinMainProcess({ openLink: checked(z.string(), (_, url) => void browse(url)) }))
+const { MCPServer } = await import('./mcp-server')
+
+let settings: SettingsService
+const services: McpService[] = []
+
+beforeEach(() => {
+  const storage = { read: async () => null, write: async () => {}, remove: async () => {}, keep: async () => {} }
+  settings = new SettingsService(storage, { isDesktopLike: true })
+  setRendererApplication({ settings } as any)
+})
+afterEach(() => {
+  browse.mockClear()
+  for (const service of services.splice(0)) service.close()
+})
+
+async function startService(...gate: Parameters<typeof startMcpService>): Promise<McpService> {
+  const service = await startMcpService(...gate)
+  services.push(service)
+  return service
+}
+
+async function connect({ url }: McpService, options: { interactive?: boolean; headers?: Record<string, string> } = {}) {
+  const transport = { type: 'http' as const, url, headers: options.headers }
+  const server = new MCPServer({ id: 'a', name: 'a', enabled: true, protocolMode: 'auto', transport })
+  await server.start(options)
+  const { status } = server
+  await server.stop()
+  return status
+}
+
+test('people sign in once, with their browser, and only when they wait for it', async () => {
+  const service = await startService(signInGate())
+  expect((await connect(service, { interactive: false })).error).toMatch(/^Authorization required/)
+  expect(browse).not.toHaveBeenCalled()
+
+  expect(await connect(service)).toEqual({ state: 'running' })
+  expect(browse).toHaveBeenCalledOnce()
+  expect(await connect(service, { interactive: false })).toEqual({ state: 'running' })
+  expect(browse).toHaveBeenCalledOnce()
+})
+
+test('a server that moved to another address gets nothing of the old sign-in', async () => {
+  expect(await connect(await startService(signInGate()))).toEqual({ state: 'running' })
+  const other = await startService(signInGate())
+  expect((await connect(other, { interactive: false })).error).toMatch(/^Authorization required/)
+  const sent = await Promise.all(
+    other.requests.map(async request => JSON.stringify([...request.headers]) + (await request.text())),
+  )
+  expect(sent.filter(text => /Bearer|refresh_token=/.test(text))).toEqual([])
+})
+
+test('the answer to a sign-in that people did not begin is refused', async () => {
+  browse.mockImplementationOnce(async url => {
+    const foreign = new URL(url)
+    foreign.searchParams.set('state', 'of somebody else')
+    await fetch(foreign)
+  })
+  const status = await connect(await startService(signInGate()))
+  expect(status.error).toBe('The answer to the sign-in belongs to another one')
+  expect(settings.getSettings().mcp.oauth?.a?.tokens).toBeUndefined()
+})
+
+test('a server that refuses what it has just given out opens the browser once', async () => {
+  const status = await connect(await startService(signInGate({ accepted: 'nothing' })))
+  expect(status.state).toBe('idle')
+  expect(browse).toHaveBeenCalledOnce()
+})
+
+test.each([
+  ['refuses a key', () => new Response(null, { status: 401 }), /^The server refused the credentials \(401\)/],
+  ['is broken', () => new Response('Out of order', { status: 503 }), /HTTP 503/],
+  [
+    'is none',
+    () => new Response('Nothing here', { status: 404 }),
+    /^Streamable HTTP connection failed: .*Nothing here\nLegacy SSE fallback failed: .*404/s,
+  ],
+])('a service that %s is told of in words', async (_, gate, words) => {
+  const status = await connect(await startService(gate), { headers: { authorization: 'Bearer wrong' } })
+  expect(status).toEqual({ state: 'idle', error: expect.stringMatching(words) })
+})
+
+test('services that speak as they did before are still understood', async () => {
+  expect(await connect(await startService(oldServiceGate()))).toEqual({ state: 'running' })
+})

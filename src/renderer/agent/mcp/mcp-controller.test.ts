@@ -1,0 +1,75 @@
+import { execFileSync } from 'node:child_process'
+import { afterAll, afterEach, expect, test } from 'vitest'
+import { joinMainProcess } from '../../../../tests/services/main-process'
+import { startMcpService } from '../../../../tests/services/mcp-server'
+import type { MCPServerConfig } from '../../../shared/settings/settings'
+
+afterAll(joinMainProcess())
+const { mcpController } = await import('./mcp-controller')
+
+const service = await startMcpService()
+afterAll(() => service.close())
+afterEach(() => Promise.all(['a', 'b', 'c'].map(id => mcpController.stopServer(id))))
+
+const server = (id: string, change: Partial<MCPServerConfig> = {}): MCPServerConfig => {
+  const transport = { type: 'http' as const, url: service.url }
+  return { id, name: `Server ${id}`, enabled: true, protocolMode: 'legacy', transport, ...change }
+}
+const listOwners = () => [...new Set(Object.keys(mcpController.getAvailableTools()).map(name => name.split('__')[1]))]
+
+test('the tools keep their order, whatever starts again', async () => {
+  await mcpController.bootstrap([server('a'), server('b', { enabled: false }), server('c')])
+  expect(listOwners()).toEqual(['server_a', 'server_c'])
+  await mcpController.startServer(server('b'))
+  await mcpController.stopServer('a')
+  expect(listOwners()).toEqual(['server_b', 'server_c'])
+  await mcpController.startServer(server('a'))
+  expect(listOwners()).toEqual(['server_a', 'server_b', 'server_c'])
+})
+
+test('an edit connects again only when the server is reached in another way', async () => {
+  const states: string[] = []
+  const unsubscribe = mcpController.subscribeToServerStatus('a', ({ state }) => states.push(state))
+  await mcpController.updateServer(server('a'))
+  await mcpController.updateServer(server('a', { name: 'Renamed' }))
+  expect(states.splice(0)).toEqual(['starting', 'running'])
+  expect(listOwners()).toEqual(['renamed'])
+  await mcpController.updateServer(server('a', { transport: { type: 'http', url: service.url, headers: { x: '1' } } }))
+  expect(states.splice(0)).toEqual(['starting', 'running'])
+  await mcpController.updateServer(server('a', { enabled: false }))
+  expect(states.splice(0)).toEqual(['stopping', 'idle'])
+  unsubscribe()
+  await mcpController.updateServer(server('a'))
+  expect(states).toEqual([])
+})
+
+test('switched on, off and on again without waiting, one server runs', async () => {
+  const word = '4007.1'
+  // Every program that starts stays, unless it is ended.
+  const program = { type: 'stdio' as const, command: 'bash', args: ['-c', `sleep ${word}; true`] }
+  const count = () =>
+    execFileSync('ps', ['-eo', 'args='], { encoding: 'utf8' })
+      .split('\n')
+      .filter(line => line === `sleep ${word}`).length
+  const starting = server('a', { transport: program })
+  void mcpController.startServer(starting)
+  await expect.poll(count).toBe(1)
+  void mcpController.stopServer('a')
+  void mcpController.startServer(starting)
+  void mcpController.startServer(starting)
+  await expect.poll(() => mcpController.getServer('a')?.status.state).toBe('starting')
+  await expect.poll(count).toBe(1)
+  const stopped = mcpController.stopServer('a')
+  expect(mcpController.getServer('a')).toBeUndefined()
+  await stopped
+  expect(count()).toBe(0)
+})
+
+test('a tool that fails tells the model why', async () => {
+  await mcpController.startServer(server('a'))
+  const call = { toolCallId: '1', messages: [], abortSignal: AbortSignal.abort(new Error('Stopped')) }
+  expect(await mcpController.getAvailableTools().mcp__server_a__weather?.execute?.({}, call)).toEqual({
+    isError: true,
+    content: [{ type: 'text', text: 'Stopped' }],
+  })
+})
