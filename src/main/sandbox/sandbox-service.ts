@@ -1,10 +1,17 @@
 import { z } from 'zod'
 import {
+  EditFileRequestSchema,
   ExecCodeRequestSchema,
+  FindFilesRequestSchema,
   InitSandboxRequestSchema,
   KillCommandRequestSchema,
+  ListFolderRequestSchema,
+  ReadBytesRequestSchema,
+  ReadPageRequestSchema,
   RunCommandRequestSchema,
   SandboxSessionRequestSchema,
+  SearchFilesRequestSchema,
+  WriteFileRequestSchema,
 } from '../../shared/sandbox/requests'
 import { cleanupStaleCommandOutputCaptures } from '../commands/output/capture'
 import { getLogger } from '../logging/logger'
@@ -12,6 +19,7 @@ import { checked } from '../startup/door'
 import type { Service, ServiceParts } from '../startup/services'
 import { checkAvailability } from './confine'
 import { execCode } from './execute-code'
+import { editFile, findFiles, listDir, readFile, readSandboxFileBytes, searchFiles, writeFile } from './room-files'
 import { runSandboxCommand } from './run-command'
 import { Sandbox } from './sandbox'
 
@@ -49,6 +57,27 @@ export function createSandboxService({ userData }: ServiceParts): Service {
         sandbox.resetSandbox(request?.sessionId)
         return { success: true }
       }),
+      'sandbox:read': checked(ReadPageRequestSchema, (_, request) =>
+        answer('sandbox:read', () => readFile(sandbox, request), refused),
+      ),
+      'sandbox:write': checked(WriteFileRequestSchema, (_, request) =>
+        answer('sandbox:write', () => writeFile(sandbox, request), refused),
+      ),
+      'sandbox:edit': checked(EditFileRequestSchema, (_, request) =>
+        answer('sandbox:edit', () => editFile(sandbox, request), refused),
+      ),
+      'sandbox:ls': checked(ListFolderRequestSchema, (_, request) =>
+        answer('sandbox:ls', () => listDir(sandbox, request), refused),
+      ),
+      'sandbox:search': checked(SearchFilesRequestSchema, (_, request) =>
+        answer('sandbox:search', () => searchFiles(sandbox, request), refused),
+      ),
+      'sandbox:find': checked(FindFilesRequestSchema, (_, request) =>
+        answer('sandbox:find', () => findFiles(sandbox, request), refused),
+      ),
+      'sandbox:read-file-bytes': checked(ReadBytesRequestSchema, (_, request) =>
+        answer('sandbox:read-file-bytes', () => readSandboxFileBytes(sandbox, request), refused),
+      ),
       'sandbox:status': checked(SandboxSessionRequestSchema, (_, request) => sandbox.getStatus(request?.sessionId)),
       'sandbox:resolve-working-dir': checked(z.object({ sessionId: z.string() }), (_, { sessionId }) => ({
         workingDirectory: sandbox.resolveSandboxWorkingDir(sessionId),
@@ -69,6 +98,7 @@ async function cleanUp(sandbox: Sandbox): Promise<void> {
   }
 }
 
+const refused = (error: string) => ({ success: false, error }) as const
 const failed = (stderr: string) => ({ stdout: '', stderr, exitCode: 1 })
 
 async function answer<Reply>(channel: string, work: () => Promise<Reply>, toReply: (message: string) => Reply) {

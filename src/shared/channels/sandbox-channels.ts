@@ -1,15 +1,24 @@
+import type { FsReply, ReadLines } from '../files/tool-requests'
 import type {
+  EditFileRequest,
   ExecCodeRequest,
   ExecCodeResult,
+  FindFilesRequest,
   InitSandboxReply,
   InitSandboxRequest,
   KillCommandRequest,
+  ListFolderRequest,
+  ReadBytesRequest,
+  ReadPageRequest,
   RunCommandRequest,
   RunCommandResult,
   SandboxAvailability,
   SandboxFailure,
+  SandboxFileFailure,
   SandboxSessionRequest,
   SandboxStatus,
+  SearchFilesRequest,
+  WriteFileRequest,
 } from '../sandbox/requests'
 import { channel } from './channel'
 
@@ -22,5 +31,15 @@ export const sandboxChannels = {
   'sandbox:kill': channel<(request: KillCommandRequest) => { killed: boolean }>(),
   'sandbox:reset': channel<(request: SandboxSessionRequest) => { success: true } | SandboxFailure>(),
   'sandbox:status': channel<(request: SandboxSessionRequest) => SandboxStatus>(),
+  'sandbox:read': channel<(request: ReadPageRequest) => FileReply<ReadLines>>(),
+  'sandbox:write': channel<(request: WriteFileRequest) => FileReply>(),
+  'sandbox:edit': channel<(request: EditFileRequest) => FileReply>(),
+  /** One line for each entry: its kind, its size and its name, with tabs between them. */
+  'sandbox:ls': channel<(request: ListFolderRequest) => FileReply<{ content: string }>>(),
+  'sandbox:search': channel<(request: SearchFilesRequest) => FileReply<{ content: string }>>(),
+  'sandbox:find': channel<(request: FindFilesRequest) => FileReply<{ content: string }>>(),
+  'sandbox:read-file-bytes': channel<(request: ReadBytesRequest) => FsReply<{ bytes: Uint8Array }>>(),
   'sandbox:resolve-working-dir': channel<(request: { sessionId: string }) => { workingDirectory: string | null }>(),
 }
+
+type FileReply<Fields = unknown> = ({ success: true } & Fields) | SandboxFileFailure

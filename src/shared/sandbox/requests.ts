@@ -1,5 +1,6 @@
 // What the page asks of the sandbox, and what it gets.
 import { z } from 'zod'
+import { EditRequestSchema } from '../files/tool-requests'
 
 const sessionId = z.string().optional()
 const toolCallId = z.string().optional()
@@ -80,4 +81,53 @@ export type SandboxAvailability = { available: true } | { available: false; reas
 export interface SandboxFailure {
   success: false
   error: string
+}
+
+// Files
+
+const filePath = z.string()
+
+export const ReadPageRequestSchema = z.object({
+  filePath,
+  /** The first line, from 1 on. */
+  offset: z.number().optional(),
+  /** How many lines. */
+  limit: z.number().optional(),
+  sessionId,
+})
+export type ReadPageRequest = z.infer<typeof ReadPageRequestSchema>
+
+export const WriteFileRequestSchema = z.object({ filePath, content: z.string(), sessionId })
+export type WriteFileRequest = z.infer<typeof WriteFileRequestSchema>
+
+export const EditFileRequestSchema = EditRequestSchema.extend({ sessionId })
+export type EditFileRequest = z.infer<typeof EditFileRequestSchema>
+
+export const ListFolderRequestSchema = z.object({ dirPath: z.string(), sessionId })
+export type ListFolderRequest = z.infer<typeof ListFolderRequestSchema>
+
+export const SearchFilesRequestSchema = z.object({
+  pattern: z.string(),
+  dirPath: z.string().optional(),
+  /** Otherwise the pattern is plain text. */
+  regex: z.boolean().optional(),
+  /** A glob that files must match. */
+  include: z.string().optional(),
+  sessionId,
+})
+export type SearchFilesRequest = z.infer<typeof SearchFilesRequestSchema>
+
+export const FindFilesRequestSchema = z.object({
+  dirPath: z.string().optional(),
+  /** A glob that files must match. */
+  pattern: z.string().optional(),
+  sessionId,
+})
+export type FindFilesRequest = z.infer<typeof FindFilesRequestSchema>
+
+export const ReadBytesRequestSchema = z.object({ filePath, maxBytes: z.number().optional() })
+export type ReadBytesRequest = z.infer<typeof ReadBytesRequestSchema>
+
+export interface SandboxFileFailure extends SandboxFailure {
+  errorCode?: SandboxExecErrorCode
 }

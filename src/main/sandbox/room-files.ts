@@ -1,0 +1,175 @@
+// What the file tools of a model do in its chat's room. Reading and searching run confined, as commands do; what is
+// written goes through the main process, which judges each path first.
+import { lstat, readlink, realpath } from 'node:fs/promises'
+import { resolve, sep } from 'node:path'
+import type { FsReply, ReadLines } from '../../shared/files/tool-requests'
+import type {
+  EditFileRequest,
+  ExecCodeResult,
+  FindFilesRequest,
+  ListFolderRequest,
+  ReadBytesRequest,
+  ReadPageRequest,
+  SandboxFileFailure,
+  SearchFilesRequest,
+  WriteFileRequest,
+} from '../../shared/sandbox/requests'
+import { shellQuote } from '../commands/interpreters/scripts'
+import { headTruncate } from '../commands/output/truncate'
+import {
+  type RipgrepRunOptions,
+  runRipgrepFileList,
+  runRipgrepSearch,
+  type SearchResult,
+} from '../commands/search/ripgrep'
+import { formatTooLargeFileRead, readRegularFileBytesBounded } from '../files/bounded-read'
+import { decodeText, editText } from '../files/edit-text'
+import { replaceText } from '../files/replace-text'
+import { execCode } from './execute-code'
+import { buildSandboxReadScript } from './read-page-script'
+import type { Sandbox } from './sandbox'
+import type { SandboxSession } from './sandbox-session'
+import { normalizeWindowsShellPath } from './write-grants'
+import { validateSessionWritePath } from './write-paths'
+
+const READ_DEFAULT_LINES = 500
+const READ_MAX_LINES = 2000
+const MAX_LINE_LENGTH = 2000
+const LIST_MAX_ENTRIES = 200
+const SCRIPT_TIMEOUT_MS = 10_000
+
+type Reply<Fields = unknown> = ({ success: true } & Fields) | SandboxFileFailure
+
+// Reading
+
+export async function readFile(sandbox: Sandbox, request: ReadPageRequest): Promise<Reply<ReadLines>> {
+  const { filePath, sessionId } = request
+  const startLine = Math.max(1, Math.floor(request.offset ?? 1))
+  const limit = Math.min(Math.max(1, Math.floor(request.limit ?? READ_DEFAULT_LINES)), READ_MAX_LINES)
+  const code = buildSandboxReadScript({ filePath, startLine, limit, maxLineLength: MAX_LINE_LENGTH })
+  const result = await execCode(sandbox, { code, language: 'node', sessionId, timeout: SCRIPT_TIMEOUT_MS })
+  return result.exitCode === 0
+    ? { success: true, ...(JSON.parse(result.stdout) as ReadLines) }
+    : describeFailure(result)
+}
+
+export async function listDir(sandbox: Sandbox, request: ListFolderRequest): Promise<Reply<{ content: string }>> {
+  const { dirPath, sessionId } = request
+  const code = buildListScript(dirPath)
+  const result = await execCode(sandbox, { code, language: 'node', sessionId, timeout: SCRIPT_TIMEOUT_MS })
+  return result.exitCode === 0 ? { success: true, content: headTruncate(result.stdout) } : describeFailure(result)
+}
+
+const buildListScript = (dirPath: string) => `const fs = require('node:fs')
+const folder = ${JSON.stringify(dirPath)}
+try {
+  const entries = fs.readdirSync(folder, { withFileTypes: true })
+  const rows = entries.slice(0, ${LIST_MAX_ENTRIES}).map(entry => {
+    const kind = entry.isDirectory() ? 'dir' : entry.isFile() ? 'file' : 'other'
+    let size = 0
+    try { size = fs.statSync(require('node:path').join(folder, entry.name)).size } catch {}
+    return kind + '\\t' + size + '\\t' + entry.name
+  })
+  const more = entries.length - rows.length
+  process.stdout.write([...rows, ...(more > 0 ? ['... ' + more + ' more entries'] : [])].join('\\n'))
+} catch (error) {
+  process.stderr.write(error.message)
+  process.exitCode = 1
+}
+`
+
+function describeFailure({ stderr, stdout, exitCode, errorCode }: ExecCodeResult): SandboxFileFailure {
+  return { success: false, error: stderr || stdout || `Exit code ${exitCode}`, ...(errorCode && { errorCode }) }
+}
+
+// Searching
+
+export function searchFiles(sandbox: Sandbox, request: SearchFilesRequest): Promise<SearchResult> {
+  const { dirPath = '.', sessionId, ...search } = request
+  return searchConfined(sandbox, sessionId, (room, options) =>
+    runRipgrepSearch({ ...search, root: resolve(room, dirPath) }, options),
+  )
+}
+
+export function findFiles(sandbox: Sandbox, request: FindFilesRequest): Promise<SearchResult> {
+  const { dirPath, pattern, sessionId } = request
+  return searchConfined(sandbox, sessionId, (room, options) =>
+    runRipgrepFileList({ root: room, path: dirPath, pattern }, options),
+  )
+}
+
+async function searchConfined(
+  sandbox: Sandbox,
+  sessionId: string | undefined,
+  search: (room: string, options: RipgrepRunOptions) => Promise<SearchResult>,
+): Promise<SearchResult> {
+  const session = sandbox.getSession(sessionId)
+  if (!session) return NOT_INITIALIZED
+  const prepareCommand = async (command: string[]) =>
+    process.platform === 'win32'
+      ? { command }
+      : { command: await session.shell.getCommand(), input: `exec ${command.map(shellQuote).join(' ')}\n` }
+  return session.run(undefined, signal => search(session.workingDirectory, { prepareCommand, signal }))
+}
+
+const NOT_INITIALIZED = { success: false, error: 'Sandbox not initialized' } as const
+
+// Writing
+
+export async function writeFile(sandbox: Sandbox, request: WriteFileRequest): Promise<Reply> {
+  return changeFile(sandbox, request, () => request.content)
+}
+
+/** All edits are made, or none. */
+export async function editFile(sandbox: Sandbox, request: EditFileRequest): Promise<Reply> {
+  const { edits, search, replace } = request
+  const single = typeof search === 'string' && typeof replace === 'string' ? [{ search, replace }] : []
+  const wanted = edits?.length ? edits : single
+  if (wanted.length === 0) return { success: false, error: 'No edits provided' }
+  return changeFile(sandbox, request, async target => {
+    const read = await readRegularFileBytesBounded(target)
+    if (!read.success) throw new Error('Path is not a file')
+    return editText(decodeText(read.bytes), wanted)
+  })
+}
+
+async function changeFile(
+  sandbox: Sandbox,
+  { filePath, sessionId }: { filePath: string; sessionId?: string },
+  getText: (target: string) => string | Promise<string>,
+): Promise<Reply> {
+  const session = sandbox.getSession(sessionId)
+  if (!session) return NOT_INITIALIZED
+  const target = resolve(session.workingDirectory, normalizeWindowsShellPath(filePath))
+  const allowed = await validateSessionWritePath(session.room, target)
+  if (!allowed.valid) return { success: false, error: allowed.error }
+  const text = await getText(allowed.canonicalTarget)
+  await replaceText(allowed.canonicalTarget, text, (file, path) => checkOpenFile(session, file.fd, path))
+  return { success: true }
+}
+
+/** A command may have put a link on the way since the path was judged. An open file stays what it is. */
+async function checkOpenFile(session: SandboxSession, descriptor: number, path: string): Promise<void> {
+  const place = await readlink(`/proc/self/fd/${descriptor}`).catch(() => realpath(path))
+  const allowed = await validateSessionWritePath(session.room, place)
+  if (!allowed.valid) throw new Error(allowed.error)
+}
+
+// Bytes, for pictures and previews
+
+export async function readSandboxFileBytes(
+  sandbox: Sandbox,
+  { filePath, maxBytes }: ReadBytesRequest,
+): Promise<FsReply<{ bytes: Uint8Array }>> {
+  if ((await lstat(filePath)).isSymbolicLink()) return refuse('symlinks not allowed')
+  const place = await realpath(filePath)
+  const isInside = sandbox.getSandboxAllowedRoots().some(root => place === root || place.startsWith(root + sep))
+  if (!isInside) return refuse('path outside sandbox directory')
+  const read = await readRegularFileBytesBounded(place, maxBytes)
+  if (read.success) return read
+  return read.reason === 'too-large'
+    ? { success: false, error: formatTooLargeFileRead(read, 'File') }
+    : refuse('path is not a regular file')
+}
+
+const refuse = (reason: string) => ({ success: false, error: `Access denied: ${reason}` }) as const
