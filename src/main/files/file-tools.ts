@@ -1,7 +1,7 @@
 // What the file tools of a model do on this machine. The page asks people before anything is written.
 import { type FileHandle, readdir, stat } from 'node:fs/promises'
 import { join } from 'node:path'
-import type { z } from 'zod'
+import { z } from 'zod'
 import {
   EditRequestSchema,
   type FsReply,
@@ -12,14 +12,14 @@ import {
   WriteRequestSchema,
 } from '../../shared/files/tool-requests'
 import { checked } from '../startup/door'
-import { getUserDataFolder } from '../startup/folders'
-import type { Service } from '../startup/services'
+import type { Service, ServiceParts } from '../startup/services'
 import { formatTooLargeFileRead, readOpenFileBounded } from './bounded-read'
 import { decodeText, editText } from './edit-text'
 import { ProgramSecrets } from './program-secrets'
 import { readLines } from './read-lines'
 import { replaceText } from './replace-text'
 import { NOT_A_FILE, withOpenFile } from './with-open-file'
+import { loadWorkspaceInstructions } from './workspace-instructions'
 
 export const FS_LIST_MAX_ENTRIES = 200
 export const VIEW_IMAGE_MAX_READ_BYTES = 20 * 1024 * 1024
@@ -28,8 +28,8 @@ export const FS_EDIT_MAX_BYTES = 64 * 1024 * 1024
 /** Some files of the system never end. */
 const READ_TIME_LIMIT = 30_000
 
-export function createFileToolService(): Service {
-  const tools = new FileTools(new ProgramSecrets(getUserDataFolder()))
+export function createFileToolService({ userData }: ServiceParts): Service {
+  const tools = new FileTools(new ProgramSecrets(userData))
   return {
     name: 'File tools',
     answers: {
@@ -38,6 +38,7 @@ export function createFileToolService(): Service {
       'fs:list': checked(ListRequestSchema, (_, request) => tools.list(request)),
       'fs:write': checked(WriteRequestSchema, (_, request) => tools.write(request)),
       'fs:edit': checked(EditRequestSchema, (_, request) => tools.edit(request)),
+      'workspace:read-instructions': checked(z.array(z.string()), (_, paths) => loadWorkspaceInstructions(paths)),
     },
   }
 }

@@ -7,6 +7,7 @@ import type {
   ReadRequest,
   WriteRequest,
 } from '../files/tool-requests'
+import type { WorkspaceInstructions } from '../files/workspace-instructions'
 import { channel } from './channel'
 
 /** The files of this machine, for the tools of a model. */
@@ -17,4 +18,6 @@ export const fsChannels = {
   'fs:list': channel<(request: ListRequest) => FsReply<{ content: string }>>(),
   'fs:write': channel<(request: WriteRequest) => FsReply>(),
   'fs:edit': channel<(request: EditRequest) => FsReply>(),
+  /** Takes the folders that people work in. */
+  'workspace:read-instructions': channel<(directories: string[]) => WorkspaceInstructions>(),
 }

@@ -4,15 +4,14 @@ import { KNOWN_LOCAL_PARSER_ERROR_CODES, type LocalParseResult } from '../../../
 import { LocalParseRequestSchema } from '../../../shared/files/requests'
 import type { ShellWindow } from '../../shell/shell'
 import { checked } from '../../startup/door'
-import { getUserDataFolder } from '../../startup/folders'
-import type { Service } from '../../startup/services'
+import type { Service, ServiceParts } from '../../startup/services'
 import { ProgramSecrets } from '../program-secrets'
 import { log } from './log'
 import { ParserThreads } from './parser-threads'
 
-export function createParsingService(): Service {
+export function createParsingService({ userData }: ServiceParts): Service {
   const threads = new ParserThreads()
-  const secrets = new ProgramSecrets(getUserDataFolder())
+  const secrets = new ProgramSecrets(userData)
   const running = new Map<string, AbortController>()
 
   async function parse(window: ShellWindow, filePath: string, parseId: string): Promise<LocalParseResult> {

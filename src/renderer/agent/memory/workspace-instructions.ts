@@ -1,24 +1,26 @@
 // What the folders that people work in tell the agent: the AGENTS.md at the root of each.
 
-export const WORKSPACE_INSTRUCTIONS_MAX_DIRECTORIES = 20
+import {
+  type InstructionFile,
+  WORKSPACE_INSTRUCTIONS_MAX_DIRECTORIES,
+  type WorkspaceInstructions,
+} from '../../../shared/files/workspace-instructions'
+import { platform } from '../../platform/desktop/platform'
+import { getLogger } from '../../platform/logging/logger'
 
-/** What was read of the working directories. */
-export interface WorkspaceInstructions {
-  /** Those that were accepted. */
-  directories: readonly string[]
-  files: readonly { filePath: string; content: string; truncated: boolean }[]
-  skippedDirectoryCount: number
-  /** Something was cut, or not read at all, as the others took all the room. */
-  budgetExhausted: boolean
-}
+const log = getLogger('workspace-instructions')
 
 export async function buildWorkspaceInstructions(workingDirectories: readonly string[] = []): Promise<string> {
   const directories = normalizedDirectories(workingDirectories)
   if (directories.length === 0) return ''
-  return describeWorkspace(nameDirectories(directories))
+  const workspace = await platform.readWorkspaceInstructions(workingDirectories).catch(error => {
+    log.warn('Failed to read the instructions of the working directories:', error)
+    return nameDirectories(directories)
+  })
+  return describeWorkspace(workspace)
 }
 
-/** Stands in until the main process reads the files: the agent learns of the folders only. */
+/** The agent learns of the folders in any case. */
 const nameDirectories = (directories: readonly string[]): WorkspaceInstructions => ({
   directories: directories.slice(0, WORKSPACE_INSTRUCTIONS_MAX_DIRECTORIES),
   files: [],
@@ -46,7 +48,7 @@ export function describeWorkspace(workspace: WorkspaceInstructions): string {
     .join('\n')
 }
 
-function describeFile({ filePath, content, truncated }: WorkspaceInstructions['files'][number]): string {
+function describeFile({ filePath, content, truncated }: InstructionFile): string {
   const path = filePath.replaceAll('\\', '/').replaceAll('"', '&quot;')
   const block = `<AGENTS_MD path="${path}">\n${content}\n</AGENTS_MD>`
   if (!truncated) return block

@@ -3,6 +3,7 @@ import { IndexedDBImageGenerationStorage } from '../databases/image-generation-s
 import { IndexedDBSessionMetaStorage } from '../databases/session-meta-storage'
 import { LocalValues } from '../storage/local-values/local-values'
 import { applicationPlatform } from './application-platform'
+import { fsPlatform } from './fs-platform'
 import { mcpPlatform } from './mcp-platform'
 import { parsingPlatform } from './parsing-platform'
 import { sandboxPlatform } from './sandbox-platform'
@@ -32,6 +33,7 @@ export function createPlatform(
     ...mcpPlatform(ipc),
     ...parsingPlatform(ipc),
     ...sandboxPlatform(ipc),
+    ...fsPlatform(ipc),
 
     getSessionMetaStorage() {
       sessionMetaStorage ??= new IndexedDBSessionMetaStorage()

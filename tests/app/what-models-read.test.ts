@@ -1,5 +1,5 @@
-// What models get of files that were attached long ago, in the real window.
-import { mkdtempSync, rmSync } from 'node:fs'
+// What models read beside the words of a chat, in the real window.
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
@@ -10,7 +10,7 @@ import type { AskedFor } from '../services/wire-formats/wire-format'
 import { ChatPage } from './chat-page'
 import { until } from './desktop'
 import { type Program, startProgram } from './program'
-import { storeChats } from './stored-chats'
+import { storeChats, WORK_MODE } from './stored-chats'
 
 const { message: ids } = TestId
 const userData = mkdtempSync(join(tmpdir(), 'parlane-test-'))
@@ -76,4 +76,17 @@ test('every request of a chat holds the text of its files, also after a restart'
   await page.getByRole('menuitem', { name: 'Compress Conversation' }).click()
   await page.getByRole('button', { name: 'Confirm' }).click()
   expect(await findAsked(last => last.startsWith('Summarize'))).toContain('Low: zwölf')
+})
+
+test('an agent follows what the folders that it works in tell it', async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'parlane-workspace-'))
+  writeFileSync(join(folder, 'AGENTS.md'), 'Write dates as 2026-03-01.')
+  await storeChats(program.page, [
+    { id: 'tides', name: 'Tides', settings: { ...WORK_MODE, workingDirectories: [folder] } },
+  ])
+  await program.page.evaluate(() => location.assign('#/session/tides'))
+  await new ChatPage(program.page).send('When is spring?')
+  const asked = await findAsked(last => last === 'When is spring?')
+  rmSync(folder, { recursive: true })
+  expect(asked).toContain(`<AGENTS_MD path="${folder}/AGENTS.md">\nWrite dates as 2026-03-01.\n</AGENTS_MD>`)
 })
