@@ -8,6 +8,7 @@ import type { Page } from 'playwright'
 import { afterAll, beforeAll, describe, expect, test } from 'vitest'
 import { TestId } from '../../src/renderer/ui/test-ids'
 import { type ModelService, startModelService } from '../services/model-service'
+import { WAYS } from './attach-files'
 import { until } from './desktop'
 import { type Program, startProgram } from './program'
 
@@ -17,6 +18,9 @@ const screens: [name: string, path: string, ready: string, then?: (page: Page) =
   ['a chat', '/session/ID', `[data-testid=${TestId.message.item}]`],
   ['the settings of a chat', '/session/ID', 'main h1 + button', showSessionSettings],
   ['the threads of a chat', '/session/ID', `[data-testid=${TestId.message.item}]`, showThreads],
+  ['the text of a file', '/session/ID', `[data-testid=${TestId.message.item}]`, showFileText],
+  ['files in a draft', '/', `[data-testid=${TestId.chat.messageInput}]`, attachFiles],
+  ['what is wrong with a file', '/', `[data-testid=${TestId.chat.messageInput}]`, explainFile],
   ['about', '/about', 'main h1'],
   ['the model service', '/about?settings=provider', '[role=dialog] input'],
   ['the general settings', '/about?settings=general', '[role=dialog] input'],
@@ -33,6 +37,7 @@ const appearances = [
   { theme: 'dark', language: 'en', width: 320 },
 ]
 
+const files = { 'notes.md': '# Notes', 'empty.txt': '' }
 const userData = mkdtempSync(join(tmpdir(), 'parlane-accessible-'))
 let service: ModelService
 let program: Program
@@ -40,6 +45,7 @@ let sessionId: string
 
 beforeAll(async () => {
   writeFileSync(join(userData, 'config.json'), JSON.stringify({ settings: { __version: 6, languageInited: true } }))
+  for (const [name, text] of Object.entries(files)) writeFileSync(join(userData, name), text)
   service = await startModelService()
   program = await startProgram({ userData, env: { PARLANE_ORVENNA_ORIGIN: service.origin } })
   const { page } = program
@@ -51,7 +57,9 @@ beforeAll(async () => {
   await page.waitForURL(/#\/session\//)
   await page.getByTestId(TestId.chat.newThread).click()
   await page.getByTestId(TestId.chat.rollbackThread).waitFor()
+  await WAYS.pick(page, [join(userData, 'notes.md')])
   await say('Show me everything')
+  await page.getByTestId(TestId.message.item).getByRole('button', { name: 'notes.md' }).waitFor()
   sessionId = page.url().split('/session/')[1] ?? ''
 })
 afterAll(async () => {
@@ -97,6 +105,23 @@ async function showThreads(page: Page) {
   await page.getByTestId(TestId.session.headerMenuTrigger).click()
   await page.getByTestId(TestId.session.threadHistory).click()
   await page.getByTestId(TestId.session.threadHistoryDrawer).getByRole('listitem').first().waitFor()
+}
+
+async function showFileText(page: Page) {
+  await page.getByRole('button', { name: 'notes.md' }).click()
+  await page.getByRole('dialog').getByText('# Notes').waitFor()
+}
+
+async function attachFiles(page: Page) {
+  const paths = Object.keys(files).map(name => join(userData, name))
+  await WAYS.pick(page, paths)
+  await page.getByRole('button', { name: 'empty.txt: No text found' }).waitFor()
+}
+
+async function explainFile(page: Page) {
+  await attachFiles(page)
+  await page.getByRole('button', { name: 'empty.txt: No text found' }).click()
+  await page.getByRole('dialog').waitFor()
 }
 
 async function showSidebar(page: Page) {

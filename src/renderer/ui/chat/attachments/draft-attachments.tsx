@@ -3,6 +3,7 @@ import { SESSION_ATTACHMENT_RAG_LARGE_ATTACHMENT_WARNING } from '../../../../sha
 import { focusMessageInput } from '../../../engine/actions/message-input'
 import { useTranslate } from '../../../locales/translate'
 import type { Draft } from '../../../platform/ui-state/drafts'
+import { getErrorStatusLabel } from '../../render/error-notices/attachment-failures'
 import { FileChip } from './file-chip'
 import { ImageMiniCard } from './image-mini-card'
 
@@ -15,16 +16,27 @@ export function DraftAttachments({ draft }: { draft: Draft }) {
   const isVeryLarge = files.some(
     ({ prepared }) => prepared?.sessionAttachmentWarningReason === SESSION_ATTACHMENT_RAG_LARGE_ATTACHMENT_WARNING,
   )
+  const isPreparing = files.some(({ status }) => status === 'processing')
+  const failures = files.flatMap(({ file, prepared }) =>
+    prepared?.error ? `${file.name}: ${getErrorStatusLabel(prepared.error, t)}` : [],
+  )
   /** Whoever takes something out goes on writing. */
   const remove = (take: () => void) => () => {
     take()
     focusMessageInput()
   }
   return (
+    // On the narrowest screens, too, two cards stand side by side.
     // biome-ignore lint/a11y/noStaticElementInteractions: only a larger target for the field above it
     // biome-ignore lint/a11y/useKeyWithClickEvents: see above
-    <div className="flex max-h-[30dvh] flex-wrap gap-2 overflow-y-auto px-3 pt-3" onClick={focusMessageInput}>
-      <p role="status" className="w-full text-xs text-tint-warning empty:hidden">
+    <div
+      className="flex max-h-[30dvh] flex-wrap gap-2 overflow-y-auto px-3 pt-3 *:max-w-[calc(50%-0.25rem)]"
+      onClick={focusMessageInput}
+    >
+      <p role="status" className="sr-only">
+        {isPreparing ? t('Preparing') : failures.join(', ')}
+      </p>
+      <p role="status" className="w-full max-w-full! text-xs text-tint-warning empty:hidden">
         {isVeryLarge &&
           t('This attachment is very large. You can send it as it is, or remove it and attach a smaller file.')}
       </p>

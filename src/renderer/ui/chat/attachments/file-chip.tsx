@@ -1,3 +1,4 @@
+import { useEffect, useRef } from 'react'
 import { type Translate, useTranslate } from '../../../locales/translate'
 import type { DraftFile } from '../../../platform/ui-state/draft-files'
 import { openDialog } from '../../render/components/dialogs/dialogs'
@@ -10,17 +11,23 @@ import { FileMiniCard, type FileMiniCardProps } from './file-mini-card'
 export function FileChip({ draftFile, onDelete }: { draftFile: DraftFile; onDelete: () => void }) {
   const t = useTranslate()
   const { file, prepared } = draftFile
-  const { error, storageKey, parserType } = prepared ?? {}
+  const { error, content, parserType } = prepared ?? {}
+  const card = useRef<HTMLDivElement>(null)
+  useEffect(() => {
+    // Until it is taken out nothing can be sent, so it must not fail out of sight.
+    if (error) card.current?.scrollIntoView({ block: 'nearest' })
+  }, [error])
   const showText = () => {
     const parser = getParserTypeLabel(parserType, t)
     void openDialog('content-viewer', {
       title: `${t('File Content')}: ${file.name}`,
-      storageKey,
+      content,
       metadata: parser ? [{ value: parser }] : [],
     })
   }
   return (
     <FileMiniCard
+      ref={card}
       name={file.name}
       parserType={parserType}
       errorMessage={error}
@@ -28,7 +35,7 @@ export function FileChip({ draftFile, onDelete }: { draftFile: DraftFile; onDele
       onErrorClick={
         error ? () => void openDialog('file-parse-error', { errorCode: error, fileName: file.name }) : undefined
       }
-      onPreviewClick={storageKey ? showText : undefined}
+      onPreviewClick={content ? showText : undefined}
       onDelete={onDelete}
     />
   )

@@ -1,5 +1,6 @@
 import { Loader } from '@mantine/core'
 import { IconAlertCircle, IconCircleCheck } from '@tabler/icons-react'
+import type { Ref } from 'react'
 import { useTranslate } from '../../../locales/translate'
 import { getErrorStatusLabel, getTranslatedErrorMessage } from '../../render/error-notices/attachment-failures'
 import { getParserDisplayName } from './attachment-labels'
@@ -11,6 +12,7 @@ import { type Recovery, RecoveryButton } from './recovery-button'
 import { RemoveButton } from './remove-button'
 
 export interface FileMiniCardProps extends Recovery {
+  ref?: Ref<HTMLDivElement>
   name: string
   status?: 'processing' | 'completed' | 'error'
   /** Takes the place of what the card says by itself. */
@@ -28,7 +30,7 @@ export interface FileMiniCardProps extends Recovery {
 
 /** A file that goes with the next message: how far it is, what is wrong with it, and a way to take it out again. */
 export function FileMiniCard(props: FileMiniCardProps) {
-  const { name, status, statusText, parserType, progressValue, isTakingLong, errorMessage, ...others } = props
+  const { ref, name, status, statusText, parserType, progressValue, isTakingLong, errorMessage, ...others } = props
   const { onDelete, onErrorClick, onPreviewClick, ...recovery } = others
   const t = useTranslate()
   const hasFailed = status === 'error'
@@ -39,7 +41,10 @@ export function FileMiniCard(props: FileMiniCardProps) {
     return status === 'completed' ? getParserDisplayName(parserType, t) : undefined
   }
   return (
-    <div className="group relative h-27 w-33 shrink-0 overflow-hidden rounded-md border border-line bg-background-secondary text-center">
+    <div
+      ref={ref}
+      className="group relative h-27 w-33 shrink-0 overflow-hidden rounded-md border border-line bg-background-secondary text-center"
+    >
       <AttachmentSurface
         label={label ? `${name}: ${label}` : name}
         tooltip={error ?? (onPreviewClick ? t('Click to view parsed content') : name)}
