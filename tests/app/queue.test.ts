@@ -66,6 +66,19 @@ test('five messages are written during one reply, and all that stay arrive once 
   await expect.poll(() => readWaiting(chat)).toEqual([])
 }, 60_000)
 
+test('a double click removes one waiting message, though the panel shrinks under the pointer', async () => {
+  const program = await startProgram({ env: { PARLANE_ORVENNA_ORIGIN: service.origin } })
+  onTestFinished(() => program.stop())
+  const chat = await openWorkChat(program.page)
+  service.script(['stall'])
+  await chat.send('Ready?')
+  await expectTexts(chat, 'Ready?', '…')
+  for (const text of ['one', 'two', 'three']) await chat.send(text)
+  await expect.poll(() => readWaiting(chat)).toHaveLength(3)
+  await program.page.getByTestId('queued-message-remove').first().dblclick({ delay: 60 })
+  await expect.poll(() => readWaiting(chat)).toEqual(['1\ntwo', '2\nthree'])
+}, 60_000)
+
 test('after a stop the others wait for people, also over a restart', async () => {
   const userData = mkdtempSync(join(tmpdir(), 'parlane-test-'))
   onTestFinished(() => rmSync(userData, { recursive: true, force: true, maxRetries: 20 }))

@@ -12,6 +12,7 @@ import { useIsSmallScreen } from '../../render/theme/screen-size'
 import { SettingsModal } from '../../settings/frame/settings-modal'
 import { useScreenChange } from '../screen/use-screen-change'
 import { Sidebar } from '../sidebar/sidebar'
+import { guardDoubleClicks } from './double-clicks'
 import { ExitFullscreenButton } from './exit-fullscreen-button'
 import './frame.css'
 import { Page } from '../../render/frame/page'
@@ -27,6 +28,7 @@ export function Root() {
   useOpening()
   usePublishedSidebarWidth()
   useRoomForMacControls()
+  useEffect(guardDoubleClicks, [])
   const isSidebarShown = useUIStore(ui => ui.showSidebar)
   useFocusAfterSidebar(isSidebarShown)
   const spellCheck = useSettingsStore(settings => settings.spellCheck ?? true)
