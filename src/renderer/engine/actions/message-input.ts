@@ -7,6 +7,12 @@ export function focusMessageInput(): void {
   findMessageInput()?.focus()
 }
 
+/** When what had the focus is gone, or can't be reached any more, people write on. */
+export function focusMessageInputIfLost(): void {
+  const { activeElement } = document
+  if (!activeElement || activeElement === document.body || activeElement.closest('[inert]')) focusMessageInput()
+}
+
 export function blurMessageInput(): void {
   findMessageInput()?.blur()
 }

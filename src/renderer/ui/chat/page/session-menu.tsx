@@ -14,7 +14,6 @@ import { useSessionMode } from '../../../engine/actions/session-agent-mode'
 import { clear, copyAndSwitchSession, deleteSession } from '../../../engine/actions/session-list'
 import { isThreadHistoryAvailable } from '../../../engine/actions/session-mode'
 import { useTranslate } from '../../../locales/translate'
-import { getLogger } from '../../../platform/logging/logger'
 import { useSessionPart } from '../../../platform/session-cache/use-session-part'
 import { navigate } from '../../../platform/ui-state/navigation'
 import { showThreadHistoryDrawerAtom } from '../../../platform/ui-state/panels'
@@ -25,8 +24,6 @@ import type { ActionMenuItem } from '../../render/components/action-menu/action-
 import { useIsLargeScreen } from '../../render/theme/screen-size'
 import { TestId } from '../../test-ids'
 import { runAction } from '../message-actions/run-action'
-
-const log = getLogger('session-page')
 
 /** What can be done with the chat as a whole. */
 export function SessionMenu({ sessionId }: { sessionId: string }) {
@@ -44,12 +41,8 @@ export function SessionMenu({ sessionId }: { sessionId: string }) {
     toastActions.add(t('copied to clipboard'), 2000)
   }
   const remove = async () => {
-    try {
-      await deleteSession(sessionId)
-      navigate('/', { replace: true })
-    } catch (error) {
-      log.error('Failed to delete session:', error)
-    }
+    await deleteSession(sessionId)
+    navigate('/', { replace: true })
   }
 
   const view: ActionMenuItem[] = []
@@ -92,7 +85,7 @@ export function SessionMenu({ sessionId }: { sessionId: string }) {
       text: t('Delete Current Session'),
       icon: IconTrash,
       doubleCheck: true,
-      onClick: remove,
+      onClick: runAction(remove),
       testId: TestId.session.delete,
       confirmTestId: TestId.session.deleteConfirm,
     },

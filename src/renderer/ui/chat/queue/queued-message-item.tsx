@@ -135,8 +135,10 @@ function ItemEditor({ sessionId, item, onEnd }: { sessionId: string; item: Queue
   const field = useRef<HTMLTextAreaElement>(null)
   useEffect(() => holdQueuedMessage(sessionId, item.id), [sessionId, item.id])
   useEffect(() => {
-    field.current?.focus()
-    field.current?.closest('li')?.scrollIntoView({ block: 'nearest' })
+    const element = field.current
+    element?.focus()
+    element?.setSelectionRange(element.value.length, element.value.length) // People mostly add something.
+    element?.closest('li')?.scrollIntoView({ block: 'nearest' })
   }, [])
 
   const end = () => {

@@ -64,7 +64,7 @@ test('a waiting message is changed in its place, and one without a word left is 
   }
   await edit('{End} more{Shift>}{Enter}{/Shift}lines{Escape}')
   expect(waiting()).toEqual(['one', 'two'])
-  await edit('{End} more{Shift>}{Enter}{/Shift}lines{Enter}')
+  await edit(' more{Shift>}{Enter}{/Shift}lines{Enter}')
   expect(waiting()).toEqual(['one more\nlines', 'two'])
   await edit('{Control>}a{/Control} {Enter}')
   expect(waiting()).toEqual(['two'])

@@ -56,7 +56,7 @@ export function QueuedMessagePanel({ sessionId }: { sessionId: string }) {
           <>
             <IconList size={16} className="shrink-0 text-tint-tertiary" />
             <span className="flex-1 text-tint-secondary">{t('Will send after the current response finishes')}</span>
-            <span className="shrink-0 text-xs text-tint-tertiary tabular-nums">
+            <span dir="ltr" className="shrink-0 text-xs text-tint-tertiary tabular-nums">
               {items.length} / {MAX_QUEUED_MESSAGES}
             </span>
           </>

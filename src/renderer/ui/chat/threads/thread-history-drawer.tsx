@@ -98,7 +98,7 @@ function ThreadRow({ thread, target, canRestructure, close }: ThreadRowProps) {
         <span className="min-w-6 rounded-full bg-background-tertiary px-1.5 text-center text-xs text-tint-secondary">
           {messageCount}
         </span>
-        <span className="truncate">
+        <span dir="auto" className="truncate">
           {getThreadTitle(thread, t)} {createdAtLabel && `(${createdAtLabel})`}
         </span>
       </button>

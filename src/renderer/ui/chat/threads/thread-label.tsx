@@ -9,6 +9,7 @@ import { useTranslate } from '../../../locales/translate'
 import { showThreadHistoryDrawerAtom } from '../../../platform/ui-state/panels'
 import { ActionMenu } from '../../render/components/action-menu/action-menu'
 import type { ActionMenuItem } from '../../render/components/action-menu/action-menu-items'
+import { TestId } from '../../test-ids'
 import { PillDivider, pillClass } from '../forks/pill-divider'
 import { runAction } from '../message-actions/run-action'
 import { deleteAction, getThreadTitle, renameAction } from './thread-actions'
@@ -48,8 +49,15 @@ export const ThreadLabel = memo(({ thread, currentThreadTarget, sessionMode }: T
   return (
     <PillDivider>
       <ActionMenu items={items} position="bottom" title={getThreadTitle(thread, t)}>
-        <button type="button" className={`${pillClass} hover:bg-background-hover`} onDoubleClick={showInList}>
-          <span className="truncate"># {getThreadTitle(thread, t)}</span>
+        <button
+          type="button"
+          data-testid={TestId.message.threadLabel}
+          className={`${pillClass} hover:bg-background-hover`}
+          onDoubleClick={showInList}
+        >
+          <span dir="auto" className="truncate">
+            # {getThreadTitle(thread, t)}
+          </span>
           {thread.createdAtLabel && <span className="shrink-0 text-tint-tertiary">{thread.createdAtLabel}</span>}
         </button>
       </ActionMenu>

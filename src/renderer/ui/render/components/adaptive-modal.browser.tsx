@@ -2,7 +2,9 @@ import { Select } from '@mantine/core'
 import { useState } from 'react'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
+import { messageInputID } from '../../../engine/actions/message-input'
 import { atRest, findAccessibilityFaults, showOnPage } from '../theme/test-page'
+import { ActionMenu } from './action-menu/action-menu'
 import { AdaptiveModal } from './adaptive-modal'
 import { AdaptiveSelect } from './adaptive-select'
 
@@ -53,6 +55,31 @@ test.each([
 
   await userEvent.keyboard('{Escape}')
   await expect.element(settings).not.toBeInTheDocument()
+})
+
+function DialogOfMenu() {
+  const [opened, setOpened] = useState(false)
+  return (
+    <main>
+      <textarea id={messageInputID} aria-label="Message" />
+      <ActionMenu items={[{ text: 'Rename', onClick: () => setOpened(true) }]}>
+        <button type="button">More</button>
+      </ActionMenu>
+      <AdaptiveModal opened={opened} onClose={() => setOpened(false)} title="Name">
+        <input aria-label="Name" data-autofocus />
+      </AdaptiveModal>
+    </main>
+  )
+}
+
+test('people write on after a dialog whose menu has gone', async () => {
+  showOnPage(<DialogOfMenu />)
+  await page.getByRole('button', { name: 'More' }).click()
+  await page.getByRole('menuitem', { name: 'Rename' }).click()
+  await expect.element(page.getByRole('textbox', { name: 'Name' })).toHaveFocus()
+  await atRest()
+  await userEvent.keyboard('{Escape}')
+  await expect.element(page.getByRole('textbox', { name: 'Message' })).toHaveFocus()
 })
 
 function LongSheet({ onClose, onGone }: { onClose: () => void; onGone: () => void }) {

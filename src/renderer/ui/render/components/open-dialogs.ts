@@ -1,4 +1,9 @@
 import { useEffect, useEffectEvent, useLayoutEffect, useState, useSyncExternalStore } from 'react'
+import { focusMessageInputIfLost } from '../../../engine/actions/message-input'
+import { useIsSmallScreen } from '../theme/screen-size'
+
+/** The kit gives the focus back 10 ms after a dialog has closed. */
+const FOCUS_RETURNED_MILLISECONDS = 30
 
 /** In the order of opening. */
 let openDialogs: readonly object[] = []
@@ -17,7 +22,20 @@ export function useIsTopDialog(opened: boolean): boolean {
     // Leaves the list after the key press that closed it, which would otherwise reach the dialog below as well.
     return () => void setTimeout(() => change(without(openDialogs, dialog)))
   }, [opened, dialog])
+  useFocusAfterDialog(opened)
   return useSyncExternalStore(subscribe, () => openDialogs.at(-1) === dialog)
+}
+
+/** The entry of a menu that opened the dialog is gone by now, and can't have the focus back. */
+function useFocusAfterDialog(opened: boolean): void {
+  const isSmall = useIsSmallScreen()
+  useEffect(() => {
+    if (!opened || isSmall) return // There the focus would open a keyboard over the page.
+    return () =>
+      void setTimeout(() => {
+        if (openDialogs.length === 0) focusMessageInputIfLost()
+      }, FOCUS_RETURNED_MILLISECONDS)
+  }, [opened, isSmall])
 }
 
 /** For menus, which lie above dialogs: one that is open closes when a key or a link opens a dialog. */

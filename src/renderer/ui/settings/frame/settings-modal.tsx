@@ -2,7 +2,6 @@ import { ActionIcon, Kbd, Modal } from '@mantine/core'
 import { IconX } from '@tabler/icons-react'
 import { RouterProvider, useLocation, useRouter, useRouterState } from '@tanstack/react-router'
 import { useEffect } from 'react'
-import { focusMessageInput } from '../../../engine/actions/message-input'
 import { useTranslate } from '../../../locales/translate'
 import { useNeedRoomForWinControls } from '../../../platform/ui-state/window-state'
 import { useIsTopDialog } from '../../render/components/open-dialogs'
@@ -26,15 +25,6 @@ export function SettingsModal() {
     // Who opened the dialog may have led it there already, with a query that the address does not carry.
     if (settingsModalHistory.location.pathname !== path) showInSettingsModal(path)
   }, [asked])
-
-  // The focus goes back to where it was. When that is gone, such as the invitation to enter a key, people write on.
-  useEffect(() => {
-    if (!opened) return
-    const before = document.activeElement
-    return () => {
-      if (before === document.body || !before?.isConnected) focusMessageInput()
-    }
-  }, [opened])
 
   const close = () => closeSettings(router)
   return (

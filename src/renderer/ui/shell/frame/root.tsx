@@ -1,6 +1,6 @@
 import { Outlet, useLocation } from '@tanstack/react-router'
 import { useEffect, useLayoutEffect } from 'react'
-import { focusMessageInput } from '../../../engine/actions/message-input'
+import { focusMessageInputIfLost } from '../../../engine/actions/message-input'
 import { getOS } from '../../../platform/desktop/operating-system'
 import { platform } from '../../../platform/desktop/platform'
 import { useSettingsStore } from '../../../platform/settings/current-settings'
@@ -68,9 +68,7 @@ function useFocusAfterSidebar(isSidebarShown: boolean): void {
   const isSmall = useIsSmallScreen()
   // biome-ignore lint/correctness/useExhaustiveDependencies: whenever the sidebar has come or gone
   useEffect(() => {
-    const { activeElement } = document
-    const isLost = activeElement === document.body || activeElement?.closest('[inert]')
-    if (isLost && !isSmall) focusMessageInput()
+    if (!isSmall) focusMessageInputIfLost()
   }, [isSidebarShown, isSmall])
 }
 
