@@ -67,7 +67,9 @@ export function estimateMessageTextTokens(message: Message, mode: 'output' | 'in
 }
 
 export function getTokenCountForModel(attachment: MessageFile | MessageLink, model?: TokenModel): number {
-  return isOnlySearched(attachment) ? 0 : (attachment.tokenCountMap?.[getTokenizerType(model)] ?? 0)
+  if (isOnlySearched(attachment)) return 0
+  const { tokenCountMap, byteLength = 0 } = attachment
+  return tokenCountMap?.[getTokenizerType(model)] ?? Math.ceil(byteLength / CHARACTERS_PER_TOKEN)
 }
 
 /** Such a file is not written out in the request. */

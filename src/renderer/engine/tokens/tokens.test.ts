@@ -58,6 +58,7 @@ test.each<[string, Partial<Message>, number, number]>([
     105,
   ],
   ['its attachments', { files: [{ ...file, tokenCountMap: { default: 7 } }], links: [link] }, 12, 6],
+  ['a quarter of the length of a file that nobody has counted', { files: [{ ...file, byteLength: 400 }] }, 105, 106],
   ['nothing when it says nothing', { contentParts: [], tokenCount: 5 }, 0, 0],
   [
     'a tool call, even without a word',
