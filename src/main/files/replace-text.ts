@@ -12,7 +12,7 @@ const IRREPLACEABLE = ['EACCES', 'EBUSY', 'EPERM', 'EROFS', 'EXDEV']
 type Check = (file: FileHandle, path: string) => Promise<void>
 
 /** The path must be free of links; folders that are missing are made. */
-export async function replaceText(path: string, text: string, check: Check): Promise<void> {
+export async function replaceText(path: string, text: string | Uint8Array, check: Check): Promise<void> {
   const old = await stat(path).catch(orNothingIfMissing)
   if (!old) {
     await mkdir(dirname(path), { recursive: true })
@@ -30,7 +30,7 @@ export async function replaceText(path: string, text: string, check: Check): Pro
   }
 }
 
-async function replaceFile(path: string, text: string, check: Check, old?: Stats): Promise<void> {
+async function replaceFile(path: string, text: string | Uint8Array, check: Check, old?: Stats): Promise<void> {
   const unfinished = join(dirname(path), `.${randomUUID()}.writing`)
   try {
     await writeOpenFile(unfinished, 'wx', check, async file => {
@@ -51,7 +51,7 @@ async function takeAfter(file: FileHandle, { uid, gid, mode }: Stats): Promise<v
 }
 
 /** Without a moment in which the file is empty. */
-function overwriteFile(path: string, text: string, check: Check): Promise<void> {
+function overwriteFile(path: string, text: string | Uint8Array, check: Check): Promise<void> {
   return writeOpenFile(path, 'r+', check, async file => {
     await file.writeFile(text)
     await file.truncate(Buffer.byteLength(text))

@@ -1,6 +1,6 @@
 // What the file tools of a model do in its chat's room. Reading and searching run confined, as commands do; what is
 // written goes through the main process, which judges each path first.
-import { lstat, readlink, realpath } from 'node:fs/promises'
+import { lstat, realpath } from 'node:fs/promises'
 import { resolve, sep } from 'node:path'
 import type { FsReply, ReadLines } from '../../shared/files/tool-requests'
 import type {
@@ -24,12 +24,11 @@ import {
 } from '../commands/search/ripgrep'
 import { formatTooLargeFileRead, readRegularFileBytesBounded } from '../files/bounded-read'
 import { decodeText, editText } from '../files/edit-text'
-import { replaceText } from '../files/replace-text'
 import { execCode } from './execute-code'
 import { buildSandboxReadScript } from './read-page-script'
 import type { Sandbox } from './sandbox'
-import type { SandboxSession } from './sandbox-session'
 import { normalizeWindowsShellPath } from './write-grants'
+import { writeIntoRoom } from './write-into-room'
 import { validateSessionWritePath } from './write-paths'
 
 const READ_DEFAULT_LINES = 500
@@ -144,15 +143,8 @@ async function changeFile(
   const allowed = await validateSessionWritePath(session.room, target)
   if (!allowed.valid) return { success: false, error: allowed.error }
   const text = await getText(allowed.canonicalTarget)
-  await replaceText(allowed.canonicalTarget, text, (file, path) => checkOpenFile(session, file.fd, path))
+  await writeIntoRoom(session, allowed.canonicalTarget, text)
   return { success: true }
-}
-
-/** A command may have put a link on the way since the path was judged. An open file stays what it is. */
-async function checkOpenFile(session: SandboxSession, descriptor: number, path: string): Promise<void> {
-  const place = await readlink(`/proc/self/fd/${descriptor}`).catch(() => realpath(path))
-  const allowed = await validateSessionWritePath(session.room, place)
-  if (!allowed.valid) throw new Error(allowed.error)
 }
 
 // Bytes, for pictures and previews

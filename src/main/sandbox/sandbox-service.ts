@@ -2,32 +2,40 @@ import { z } from 'zod'
 import {
   EditFileRequestSchema,
   ExecCodeRequestSchema,
+  ExportFileRequestSchema,
   FindFilesRequestSchema,
   InitSandboxRequestSchema,
   KillCommandRequestSchema,
   ListFolderRequestSchema,
+  PersistArtifactRequestSchema,
   ReadBytesRequestSchema,
   ReadPageRequestSchema,
   RunCommandRequestSchema,
   SandboxSessionRequestSchema,
   SearchFilesRequestSchema,
+  SeedBlobsRequestSchema,
   WriteFileRequestSchema,
 } from '../../shared/sandbox/requests'
 import { cleanupStaleCommandOutputCaptures } from '../commands/output/capture'
 import { getLogger } from '../logging/logger'
 import { checked } from '../startup/door'
 import type { Service, ServiceParts } from '../startup/services'
+import { hasSessionArtifacts, persistSandboxArtifact, removeSessionArtifacts } from './artifacts/artifact-store'
+import { PreviewServer } from './artifacts/preview-server'
 import { checkAvailability } from './confine'
 import { execCode } from './execute-code'
+import { exportFileFromSandbox } from './export-file'
 import { editFile, findFiles, listDir, readFile, readSandboxFileBytes, searchFiles, writeFile } from './room-files'
 import { runSandboxCommand } from './run-command'
 import { Sandbox } from './sandbox'
+import { seedBlobsToSandbox } from './seed-attachments'
 
 const log = getLogger('sandbox')
 
 /** Closed rooms for what models run. Failures are told in the answers, so that models and people can read them. */
-export function createSandboxService({ userData }: ServiceParts): Service {
+export function createSandboxService({ userData, store, shell }: ServiceParts): Service {
   const sandbox = new Sandbox(userData)
+  const previews = new PreviewServer(sandbox)
   return {
     name: 'Sandbox',
     answers: {
@@ -78,15 +86,44 @@ export function createSandboxService({ userData }: ServiceParts): Service {
       'sandbox:read-file-bytes': checked(ReadBytesRequestSchema, (_, request) =>
         answer('sandbox:read-file-bytes', () => readSandboxFileBytes(sandbox, request), refused),
       ),
+      'sandbox:seed-blobs': checked(SeedBlobsRequestSchema, (_, request) =>
+        answer(
+          'sandbox:seed-blobs',
+          () => seedBlobsToSandbox(sandbox, store.blobs, request),
+          error => ({ ...refused(error), results: [] }),
+        ),
+      ),
+      'sandbox:export-file': checked(ExportFileRequestSchema, (_, request) =>
+        answer(
+          'sandbox:export-file',
+          () => exportFileFromSandbox(sandbox, request, (...choice) => shell.chooseSavePath(...choice)),
+          refused,
+        ),
+      ),
+      'sandbox:persist-artifact': checked(PersistArtifactRequestSchema, (_, request) =>
+        answer('sandbox:persist-artifact', () => persistSandboxArtifact(sandbox, request), refused),
+      ),
+      'sandbox:has-artifacts': checked(OfSession, (_, { sessionId }) => ({
+        has: hasSessionArtifacts(sandbox, sessionId),
+      })),
+      'sandbox:remove-artifacts': checked(OfSession, (_, { sessionId }) =>
+        answer('sandbox:remove-artifacts', () => removeSessionArtifacts(sandbox, sessionId), refused),
+      ),
+      'sandbox:create-html-preview': checked(z.object({ filePath: z.string() }), (_, { filePath }) =>
+        answer('sandbox:create-html-preview', () => previews.createSandboxHtmlPreviewUrl(filePath), refused),
+      ),
       'sandbox:status': checked(SandboxSessionRequestSchema, (_, request) => sandbox.getStatus(request?.sessionId)),
-      'sandbox:resolve-working-dir': checked(z.object({ sessionId: z.string() }), (_, { sessionId }) => ({
+      'sandbox:resolve-working-dir': checked(OfSession, (_, { sessionId }) => ({
         workingDirectory: sandbox.resolveSandboxWorkingDir(sessionId),
       })),
     },
     async start() {
       void cleanUp(sandbox) // nobody waits for it
     },
-    stop: () => sandbox.resetAllSessions(),
+    async stop() {
+      sandbox.resetAllSessions()
+      await previews.stop()
+    },
   }
 }
 
@@ -97,6 +134,8 @@ async function cleanUp(sandbox: Sandbox): Promise<void> {
     log.error('Failed to clean up after old commands:', error)
   }
 }
+
+const OfSession = z.object({ sessionId: z.string() })
 
 const refused = (error: string) => ({ success: false, error }) as const
 const failed = (stderr: string) => ({ stdout: '', stderr, exitCode: 1 })

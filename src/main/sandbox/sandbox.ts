@@ -1,7 +1,7 @@
 // Each chat has a closed room of its own: a working folder, the folders that people granted, and the commands that run.
-import { lstatSync, mkdirSync, utimesSync } from 'node:fs'
+import { existsSync, lstatSync, mkdirSync, utimesSync } from 'node:fs'
 import { homedir } from 'node:os'
-import { join } from 'node:path'
+import { join, relative, sep } from 'node:path'
 import { isDeepStrictEqual } from 'node:util'
 import type { InitSandboxReply, SandboxStatus } from '../../shared/sandbox/requests'
 import { clearFailedCommandRetries } from '../commands/failed-commands'
@@ -9,7 +9,7 @@ import { getLogger } from '../logging/logger'
 import type { Room } from './confine'
 import { cleanupStaleSandboxDirs, getSandboxFolders, type SandboxFolders } from './sandbox-folders'
 import { SandboxSession } from './sandbox-session'
-import { createWritePathGrant, getSafeUserWriteGrants, safeRealpathSync } from './write-grants'
+import { createWritePathGrant, getSafeUserWriteGrants, isInside, safeRealpathSync } from './write-grants'
 
 const DEFAULT_SESSION = '__default__'
 const log = getLogger('sandbox')
@@ -104,6 +104,19 @@ export class Sandbox {
   resolveSandboxWorkingDir(sessionId: string): string | null {
     const isName = sessionId && !/[\\/\0]/.test(sessionId) && sessionId !== '.' && sessionId !== '..'
     return isName ? join(this.folders.temporary, sessionId) : null
+  }
+
+  /** A file that a model names without its folder, in the first room that has it. */
+  findInRooms(path: string): string | undefined {
+    const rooms = [...this.sessions.values()].map(session => join(session.workingDirectory, path))
+    return rooms.find(place => existsSync(place))
+  }
+
+  /** The folder of one chat in which a file lies, among its rooms and what it keeps. */
+  findChatFolder(place: string): string | undefined {
+    const root = this.getSandboxAllowedRoots().find(allowed => isInside(allowed, place))
+    const isShared = [this.folders.artifacts, this.folders.temporary].map(safeRealpathSync).includes(root ?? '')
+    return root && isShared ? join(root, relative(root, place).split(sep)[0] ?? '') : root
   }
 
   /** Files may be shown and exported from here only. */

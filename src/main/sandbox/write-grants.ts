@@ -1,6 +1,6 @@
 // Folders in which commands and file tools may write: people chose them, or the program made them.
 import { realpathSync, statSync } from 'node:fs'
-import { homedir } from 'node:os'
+import { homedir, tmpdir } from 'node:os'
 import { dirname, isAbsolute, normalize, relative, resolve } from 'node:path'
 import { normalizeWindowsAbsolutePath } from '../../shared/windows-path'
 import { getLogger } from '../logging/logger'
@@ -62,6 +62,12 @@ export function isUnsafeResolvedPath(path: string): boolean {
   }
   if (path !== HOMES && isInside(HOMES, path)) return false
   return SYSTEM_FOLDERS.some(folder => isInside(folder, path))
+}
+
+/** The system's temporary folders, in which every command may write, by all their names. */
+export function getExtraWriteRoots(): string[] {
+  if (process.platform === 'win32') return []
+  return ['/tmp', tmpdir()].flatMap(folder => [folder, safeRealpathSync(folder)])
 }
 
 /** A name that begins with two dots counts as outside. */

@@ -141,6 +141,10 @@ class ChromiumShell extends Emitter<ShellEvents> implements Shell {
     return (await import('./choose-directory')).chooseDirectory(title)
   }
 
+  async chooseSavePath(title: string, name: string): Promise<string | null> {
+    return (await import('./choose-save-path')).chooseSavePath(title, name)
+  }
+
   async open(url: string): Promise<void> {
     await (await import('./open-outside')).openOutside(url)
   }

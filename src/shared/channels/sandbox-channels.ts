@@ -3,11 +3,13 @@ import type {
   EditFileRequest,
   ExecCodeRequest,
   ExecCodeResult,
+  ExportFileRequest,
   FindFilesRequest,
   InitSandboxReply,
   InitSandboxRequest,
   KillCommandRequest,
   ListFolderRequest,
+  PersistArtifactRequest,
   ReadBytesRequest,
   ReadPageRequest,
   RunCommandRequest,
@@ -18,6 +20,8 @@ import type {
   SandboxSessionRequest,
   SandboxStatus,
   SearchFilesRequest,
+  SeedBlobsReply,
+  SeedBlobsRequest,
   WriteFileRequest,
 } from '../sandbox/requests'
 import { channel } from './channel'
@@ -39,6 +43,12 @@ export const sandboxChannels = {
   'sandbox:search': channel<(request: SearchFilesRequest) => FileReply<{ content: string }>>(),
   'sandbox:find': channel<(request: FindFilesRequest) => FileReply<{ content: string }>>(),
   'sandbox:read-file-bytes': channel<(request: ReadBytesRequest) => FsReply<{ bytes: Uint8Array }>>(),
+  'sandbox:seed-blobs': channel<(request: SeedBlobsRequest) => SeedBlobsReply>(),
+  'sandbox:export-file': channel<(request: ExportFileRequest) => FsReply<{ localPath: string }>>(),
+  'sandbox:persist-artifact': channel<(request: PersistArtifactRequest) => FsReply<{ artifactPath: string }>>(),
+  'sandbox:has-artifacts': channel<(request: { sessionId: string }) => { has: boolean }>(),
+  'sandbox:remove-artifacts': channel<(request: { sessionId: string }) => FsReply>(),
+  'sandbox:create-html-preview': channel<(request: { filePath: string }) => FsReply<{ url: string }>>(),
   'sandbox:resolve-working-dir': channel<(request: { sessionId: string }) => { workingDirectory: string | null }>(),
 }
 

@@ -131,3 +131,29 @@ export type ReadBytesRequest = z.infer<typeof ReadBytesRequestSchema>
 export interface SandboxFileFailure extends SandboxFailure {
   errorCode?: SandboxExecErrorCode
 }
+
+// Attachments, and files that people get
+
+export const SeedBlobsRequestSchema = z.object({
+  items: z.array(z.object({ blobKey: z.string(), targetFilename: z.string() })),
+  sessionId,
+})
+export type SeedBlobsRequest = z.infer<typeof SeedBlobsRequestSchema>
+
+export interface SeedItemResult {
+  targetFilename: string
+  success: boolean
+  /** It was there already. */
+  skipped: boolean
+  /** Where it lies. */
+  sandboxPath?: string
+  error?: string
+}
+export type SeedBlobsReply =
+  { success: true; results: SeedItemResult[] } | { success: false; results: SeedItemResult[]; error: string }
+
+export const ExportFileRequestSchema = z.object({ sandboxPath: z.string(), suggestedName: z.string().optional() })
+export type ExportFileRequest = z.infer<typeof ExportFileRequestSchema>
+
+export const PersistArtifactRequestSchema = z.object({ sandboxPath: z.string(), sessionId: z.string() })
+export type PersistArtifactRequest = z.infer<typeof PersistArtifactRequestSchema>

@@ -1,0 +1,68 @@
+// Files that a model hands over outlive its working folder: each chat keeps its own, until it is deleted.
+import { createHash } from 'node:crypto'
+import { existsSync, mkdirSync, readdirSync, statSync } from 'node:fs'
+import { copyFile, rm } from 'node:fs/promises'
+import { basename, dirname, isAbsolute, join, resolve } from 'node:path'
+import type { PersistArtifactRequest } from '../../../shared/sandbox/requests'
+import type { Sandbox } from '../sandbox'
+import { getExtraWriteRoots, isInside, normalizeWindowsShellPath, safeRealpathSync } from '../write-grants'
+
+type PersistReply = { success: true; artifactPath: string } | { success: false; error: string }
+
+/** A file of the chat's room, or one that a command wrote into the system's temporary folder. */
+export async function persistSandboxArtifact(
+  sandbox: Sandbox,
+  { sandboxPath, sessionId }: PersistArtifactRequest,
+): Promise<PersistReply> {
+  const { temporary, artifacts } = sandbox.folders
+  const folder = sandbox.resolveSandboxWorkingDir(sessionId)
+  if (!folder) return refuse('Invalid session ID')
+  const given = normalizeWindowsShellPath(sandboxPath)
+  const path = isAbsolute(given) ? given : resolve(folder, given)
+  if (!isAbsolute(given) && !isInside(folder, path))
+    return refuse('Access denied: relative artifact path escapes the sandbox')
+
+  const source = safeRealpathSync(path)
+  const [room, kept] = [folder, join(artifacts, sessionId)].map(safeRealpathSync)
+  const isOwn = isInside(room ?? folder, source) || isInside(kept ?? artifacts, source)
+  const isOfSystem =
+    getExtraWriteRoots().some(root => isInside(root, source)) &&
+    ![temporary, safeRealpathSync(artifacts)].some(root => isInside(root, source))
+  if (!isOwn && !isOfSystem) return refuse('Access denied: path is outside the sandbox')
+  const found = statSync(source, { throwIfNoEntry: false })
+  if (!found) return refuse(`File not found: ${path}`)
+  if (!found.isFile()) return refuse(`Not a file: ${path}`)
+
+  if (kept && isInside(kept, source)) {
+    await refreshPersistedArtifact(source, room ?? folder)
+    return { success: true, artifactPath: source }
+  }
+  const target = join(artifacts, sessionId, artifactSourceKey(source), basename(source))
+  mkdirSync(dirname(target), { recursive: true })
+  await copyFile(source, target)
+  return { success: true, artifactPath: safeRealpathSync(target) }
+}
+
+const refuse = (error: string) => ({ success: false, error }) as const
+
+/** One source always has the same place, so that a newer copy takes the place of the older one. */
+const artifactSourceKey = (source: string) => createHash('sha1').update(source).digest('hex').slice(0, 12)
+
+/** The model may have worked on its own copy since. */
+async function refreshPersistedArtifact(artifact: string, room: string): Promise<void> {
+  const copy = safeRealpathSync(join(room, basename(artifact)))
+  const isCopy = isInside(room, copy) && artifactSourceKey(copy) === basename(dirname(artifact))
+  if (isCopy && statSync(copy, { throwIfNoEntry: false })?.isFile()) await copyFile(copy, artifact)
+}
+
+export function hasSessionArtifacts(sandbox: Sandbox, sessionId: string): boolean {
+  if (!sandbox.resolveSandboxWorkingDir(sessionId)) return false
+  const folder = join(sandbox.folders.artifacts, sessionId)
+  return existsSync(folder) && readdirSync(folder).length > 0
+}
+
+export async function removeSessionArtifacts(sandbox: Sandbox, sessionId: string) {
+  if (!sandbox.resolveSandboxWorkingDir(sessionId)) return refuse('Invalid session ID')
+  await rm(join(sandbox.folders.artifacts, sessionId), { recursive: true, force: true })
+  return { success: true } as const
+}

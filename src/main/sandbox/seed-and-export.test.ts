@@ -1,0 +1,191 @@
+import {
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  readFileSync,
+  realpathSync,
+  rmSync,
+  symlinkSync,
+  writeFileSync,
+} from 'node:fs'
+import { tmpdir } from 'node:os'
+import { dirname, join } from 'node:path'
+import { afterAll, beforeEach, expect, test, vi } from 'vitest'
+import { sandboxAttachmentRelPath } from '../../shared/sandbox-attachment-paths'
+import { hasSessionArtifacts, persistSandboxArtifact, removeSessionArtifacts } from './artifacts/artifact-store'
+import { PreviewServer } from './artifacts/preview-server'
+import { exportFileFromSandbox } from './export-file'
+import { Sandbox } from './sandbox'
+import { seedBlobsToSandbox } from './seed-attachments'
+
+const base = realpathSync(mkdtempSync(join(tmpdir(), 'parlane-seeds-')))
+vi.stubEnv('TMPDIR', base)
+for (const level of ['info', 'warn', 'error'] as const) vi.spyOn(console, level).mockReturnValue()
+
+const sandbox = new Sandbox(join(base, 'data'))
+const previews = new PreviewServer(sandbox)
+afterAll(async () => {
+  await previews.stop()
+  rmSync(base, { recursive: true })
+})
+
+let chats = 0
+let sessionId: string
+let room: string
+beforeEach(() => {
+  sessionId = `chat-${chats++}`
+  room = openRoom(sessionId)
+})
+
+function openRoom(id: string): string {
+  const opened = sandbox.initSandboxWithTempDir(id)
+  if (!opened.success) throw new Error(opened.error)
+  return opened.workingDirectory
+}
+
+function write(path: string, text: string): string {
+  mkdirSync(dirname(path), { recursive: true })
+  writeFileSync(path, text)
+  return path
+}
+
+// Attachments
+
+const getStoreBlob = vi.fn(async (key: string) => (key.startsWith('no') ? null : `data:text/csv;base64,${btoa(key)}`))
+const seed = (...items: [targetFilename: string, blobKey: string][]) =>
+  seedBlobsToSandbox(
+    sandbox,
+    { getStoreBlob },
+    {
+      items: items.map(([targetFilename, blobKey]) => ({ targetFilename, blobKey })),
+      sessionId,
+    },
+  )
+const read = (path: string) => readFileSync(join(room, path), 'utf8')
+
+test('an attachment is copied once, and one of the same name beside it', async () => {
+  expect(await seed(['a.csv', 'K1'])).toMatchObject({ success: true, results: [{ skipped: false }] })
+  getStoreBlob.mockClear()
+  expect(await seed(['a.csv', 'K1'])).toMatchObject({ success: true, results: [{ skipped: true }] })
+  expect(getStoreBlob).not.toHaveBeenCalled()
+
+  const other = sandboxAttachmentRelPath('a.csv', 'K2')
+  expect(await seed(['a.csv', 'K2'])).toMatchObject({ results: [{ sandboxPath: join(room, other) }] })
+  expect([read('a.csv'), read(other)]).toEqual(['K1', 'K2'])
+})
+
+test('what people or the model have changed stays', async () => {
+  write(join(room, 'a.csv'), 'Mine')
+  write(join(room, 'same.csv'), 'K1')
+  const place = sandboxAttachmentRelPath('a.csv', 'K1')
+  await seed(['a.csv', 'K1'], ['same.csv', 'K1'])
+  expect([read('a.csv'), read(place)]).toEqual(['Mine', 'K1'])
+  expect((await seed(['same.csv', 'K1'])).results).toMatchObject([{ skipped: true }])
+  rmSync(join(room, '.parlane-attachment-seeds.json'))
+  write(join(room, place), 'Changed')
+  expect((await seed([place, 'K1'])).success).toBe(true)
+  expect(read(place)).toBe('Changed')
+})
+
+test('one that can’t be copied doesn’t keep the others, and nothing is written outside', async () => {
+  symlinkSync(join(base, 'planted'), join(room, 'link'))
+  const bad = ['../x', 'link', '.', '.PARLANE-attachment-seeds.json. ', 'new.csv']
+  const reply = await seed(...bad.map(name => [name, name === 'new.csv' ? 'none' : 'K'] as [string, string]), [
+    'b.csv',
+    'K',
+  ])
+  expect(reply).toMatchObject({ success: false, error: 'Some attachments failed to seed' })
+  expect(reply.results.map(({ success }) => success)).toEqual([false, false, false, false, false, true])
+  expect(reply.results[4]?.error).toBe('Blob not found for key: none')
+  expect(existsSync(join(base, 'planted'))).toBe(false)
+})
+
+// Files that people get
+
+test('people save a file of a room where they want, and no other', async () => {
+  write(join(room, 'out/report.txt'), 'Done')
+  const target = join(base, 'saved.txt')
+  const choose = vi.fn(async () => target as string | null)
+  const save = (sandboxPath: string) => exportFileFromSandbox(sandbox, { sandboxPath }, choose)
+  expect(await save('out/report.txt')).toEqual({ success: true, localPath: target })
+  expect(choose).toHaveBeenCalledWith('Save File', 'report.txt')
+  expect(readFileSync(target, 'utf8')).toBe('Done')
+  choose.mockResolvedValue(null)
+  expect(await save(join(room, 'out/report.txt'))).toMatchObject({ error: 'Save dialog cancelled' })
+  symlinkSync(write(join(base, 'secret'), 'x'), join(room, 'secret'))
+  expect(await save('secret')).toMatchObject({ error: 'Access denied: path is outside the sandbox' })
+})
+
+test('what a chat hands over outlives its room, until the chat is deleted', async () => {
+  const persist = (sandboxPath: string, id = sessionId) =>
+    persistSandboxArtifact(sandbox, { sandboxPath, sessionId: id })
+  write(join(room, 'report.txt'), 'One')
+  const kept = await persist('report.txt')
+  write(join(room, 'report.txt'), 'Two')
+  const artifact = kept.success ? kept.artifactPath : ''
+  expect(readFileSync(artifact, 'utf8')).toBe('One')
+  expect(await persist(artifact)).toEqual(kept) // the newer working copy takes its place
+  expect(readFileSync(artifact, 'utf8')).toBe('Two')
+  expect(hasSessionArtifacts(sandbox, sessionId)).toBe(true)
+
+  const other = write(join(openRoom('other'), 'x.txt'), 'x')
+  expect(await persist(other)).toMatchObject({ error: 'Access denied: path is outside the sandbox' })
+  expect(await persist('../other/x.txt')).toMatchObject({ error: expect.stringContaining('escapes the sandbox') })
+  expect(await persist(write(join(base, 'tmp.txt'), 'x'))).toMatchObject({ success: true })
+  expect(await persist('x', '../other')).toMatchObject({ error: 'Invalid session ID' })
+  expect(await removeSessionArtifacts(sandbox, sessionId)).toEqual({ success: true })
+  expect(existsSync(artifact)).toBe(false)
+})
+
+// Pages
+
+async function open(path: string): Promise<string> {
+  const reply = await previews.createSandboxHtmlPreviewUrl(path)
+  return reply.success ? reply.url : reply.error
+}
+const get = async (url: string, referer?: string) => {
+  const response = await fetch(url, { headers: referer ? { referer } : {} })
+  return response.ok ? response.text() : response.status
+}
+
+test('a page is shown with what lies beside it, also where it names the root of its site', async () => {
+  const page =
+    '<script src="/a.js"></script><img src="//x/y"><a href="/"><style>body { background: url( "/bg.png" ) }</style>'
+  write(join(room, 'site/index.html'), page)
+  write(join(room, 'site/a.js'), 'run()')
+  write(join(room, 'site/css/main.css'), 'x')
+  write(join(room, 'site/bg.png'), 'picture')
+  const url = await open(join(room, 'site/index.html'))
+  const { origin } = new URL(url)
+  expect(await get(url)).toBe(
+    '<script src="/sandbox/site/a.js"></script><img src="//x/y"><a href="/"><style>body { background: url("/sandbox/site/bg.png") }</style>',
+  )
+  expect(await get(`${origin}/sandbox/site/a.js`, url)).toBe('run()')
+  expect(await get(`${origin}/a.js`, url)).toBe('run()')
+  expect(await get(`${origin}/bg.png`, `${origin}/sandbox/site/css/main.css`)).toBe('picture')
+  expect(await get(`${origin}/a.js`)).toBe(404)
+  expect(await get(`${origin}/sandbox/%2E%2E%2F${sessionId}%2Fsite%2Fa.js`)).toBe('run()') // still the same room
+})
+
+test('a page sees the files of its own chat only', async () => {
+  const otherRoom = openRoom(`${sessionId}-other`)
+  const [own, other] = [room, otherRoom].map(folder => write(join(folder, 'index.html'), folder))
+  write(join(otherRoom, 'secret.txt'), 'secret')
+  const address = await open(other ?? '')
+  expect(await get(address)).toBe(otherRoom)
+  expect(await open(own ?? '')).toBe(address)
+  expect(await get(address)).toBe(room)
+  const { origin } = new URL(address)
+  expect(await get(`${origin}/sandbox/secret.txt`, address)).toBe(404)
+  expect(await get(`${origin}/sandbox/..%2F${sessionId}-other%2Fsecret.txt`, address)).toBe(404)
+})
+
+test('only pages are shown, and only under the server’s own name', async () => {
+  expect(await open(write(join(room, 'a.txt'), 'x'))).toBe('Preview only supports HTML files')
+  expect(await open(write(join(base, 'a.html'), 'x'))).toContain('outside sandbox')
+  symlinkSync(join(room, 'a.txt'), join(room, 'b.html'))
+  expect(await open(join(room, 'b.html'))).toContain('symlinks not allowed')
+  const url = await open(write(join(room, 'c.HTML'), 'x'))
+  expect(await get(url)).toBe('x')
+  expect(await get(url.replace('127.0.0.1', 'localhost'))).toBe(404)
+})
