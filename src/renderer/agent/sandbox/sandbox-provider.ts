@@ -1,5 +1,10 @@
 import { isEqual } from 'es-toolkit'
-import type { ExecCodeRequest, InitSandboxReply, RunCommandRequest } from '../../../shared/sandbox/requests'
+import type {
+  ExecCodeRequest,
+  InitSandboxReply,
+  RunCommandRequest,
+  SeedBlobsRequest,
+} from '../../../shared/sandbox/requests'
 import { platform } from '../../platform/desktop/platform'
 
 export const DEFAULT_EXEC_TIMEOUT = 120_000
@@ -87,6 +92,32 @@ export class LocalSandboxProvider {
 
   runCommand(request: Omit<RunCommandRequest, 'sessionId'>) {
     return platform.sandboxRunCommand({ timeout: DEFAULT_EXEC_TIMEOUT, ...request, sessionId: this.sessionId })
+  }
+
+  // Files of the room
+
+  readFileOut(filePath: string, lines: { offset?: number; limit?: number } = {}) {
+    return platform.sandboxRead({ ...lines, filePath, sessionId: this.sessionId })
+  }
+
+  listFiles(dirPath: string) {
+    return platform.sandboxLs({ dirPath, sessionId: this.sessionId })
+  }
+
+  search(request: { pattern: string; path?: string; regex?: boolean; include?: string }) {
+    return platform.sandboxSearch({ ...request, sessionId: this.sessionId })
+  }
+
+  /** Attachments of the chat. */
+  seedBlobsIn(items: SeedBlobsRequest['items']) {
+    return platform.sandboxSeedBlobs({ items, sessionId: this.sessionId })
+  }
+
+  /** Keeps a file beyond the room. */
+  async persistArtifact(sandboxPath: string) {
+    const { sessionId } = this
+    if (!sessionId) return { success: false as const, error: 'Sandbox persist not available' }
+    return platform.sandboxPersistArtifact({ sandboxPath, sessionId })
   }
 
   checkAvailability() {

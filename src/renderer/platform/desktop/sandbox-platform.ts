@@ -1,10 +1,20 @@
 import type { Bridge } from '../../../bridge/bridge'
 import type {
+  EditFileRequest,
   ExecCodeRequest,
+  ExportFileRequest,
+  FindFilesRequest,
   InitSandboxRequest,
   KillCommandRequest,
+  ListFolderRequest,
+  PersistArtifactRequest,
+  ReadBytesRequest,
+  ReadPageRequest,
   RunCommandRequest,
   SandboxSessionRequest,
+  SearchFilesRequest,
+  SeedBlobsRequest,
+  WriteFileRequest,
 } from '../../../shared/sandbox/requests'
 
 /** The closed rooms in which a model's commands run. */
@@ -17,6 +27,20 @@ export function sandboxPlatform(ipc: Bridge) {
     sandboxKill: (request?: KillCommandRequest) => ipc.invoke('sandbox:kill', request),
     sandboxReset: (request?: SandboxSessionRequest) => ipc.invoke('sandbox:reset', request),
     sandboxStatus: (request?: SandboxSessionRequest) => ipc.invoke('sandbox:status', request),
+    sandboxRead: (request: ReadPageRequest) => ipc.invoke('sandbox:read', request),
+    sandboxWrite: (request: WriteFileRequest) => ipc.invoke('sandbox:write', request),
+    sandboxEdit: (request: EditFileRequest) => ipc.invoke('sandbox:edit', request),
+    sandboxLs: (request: ListFolderRequest) => ipc.invoke('sandbox:ls', request),
+    sandboxSearch: ({ path, ...request }: SearchFilesRequest & { path?: string }) =>
+      ipc.invoke('sandbox:search', { ...request, dirPath: path ?? request.dirPath }),
+    sandboxFind: (request: FindFilesRequest) => ipc.invoke('sandbox:find', request),
+    sandboxReadFileBytes: (request: ReadBytesRequest) => ipc.invoke('sandbox:read-file-bytes', request),
+    sandboxSeedBlobs: (request: SeedBlobsRequest) => ipc.invoke('sandbox:seed-blobs', request),
+    sandboxExportFile: (request: ExportFileRequest) => ipc.invoke('sandbox:export-file', request),
+    sandboxPersistArtifact: (request: PersistArtifactRequest) => ipc.invoke('sandbox:persist-artifact', request),
+    sandboxHasArtifacts: (sessionId: string) => ipc.invoke('sandbox:has-artifacts', { sessionId }),
+    sandboxRemoveArtifacts: (sessionId: string) => ipc.invoke('sandbox:remove-artifacts', { sessionId }),
+    sandboxCreateHtmlPreview: (filePath: string) => ipc.invoke('sandbox:create-html-preview', { filePath }),
     sandboxResolveWorkingDir: (sessionId: string) => ipc.invoke('sandbox:resolve-working-dir', { sessionId }),
   }
 }

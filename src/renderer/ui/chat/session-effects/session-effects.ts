@@ -7,10 +7,14 @@ import { askForText } from '../../../engine/sessions/ask-for-text'
 import { SessionNamingService } from '../../../engine/sessions/session-naming-service'
 import type { RendererApplication } from '../../../platform/application'
 import { reportError } from '../../../platform/crash-reports/report-error'
+import { platform } from '../../../platform/desktop/platform'
+import { getLogger } from '../../../platform/logging/logger'
 import { currentSessionIdAtom } from '../../../platform/ui-state/current-session'
 import { cleanupSessionAtomCache } from '../../../platform/ui-state/drafts'
 import { uiStore } from '../../../platform/ui-state/ui-store'
 import { clearScrollPositionCache } from '../message-list/scroll-positions'
+
+const log = getLogger('session-effects')
 
 /** From here on chats get their names, and those that are deleted leave nothing behind. The returned function ends that. */
 export function registerSessionUiEffects(application: RendererApplication): () => void {
@@ -60,4 +64,7 @@ function cleanupDeletedSessionRuntimeState(sessionId: string): void {
   clearScrollPositionCache(sessionId)
   clearSessionActivity(sessionId)
   clearQueue(sessionId)
+  // What runs in its room ends, and what it has handed over goes.
+  for (const cleaned of [platform.sandboxReset({ sessionId }), platform.sandboxRemoveArtifacts(sessionId)])
+    cleaned.catch(error => log.warn('Something of a deleted chat stays on the disk:', error))
 }
