@@ -2,6 +2,7 @@
 import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { countTokens } from 'gpt-tokenizer/encoding/cl100k_base'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { TestId } from '../../src/renderer/ui/test-ids'
 import type { Message } from '../../src/shared/session/message'
@@ -61,8 +62,14 @@ test('every request of a chat holds the text of its files, also after a restart'
   const { page } = program
   const chat = new ChatPage(page)
   await chat.open('#/session/chat-0')
+  const gauge = page.getByRole('button', { name: 'Estimated Token Usage' })
+  const shown = await until(async () => /: (\d+)$/.exec((await gauge.textContent()) ?? '')?.[1])
   await chat.send('When is it low?')
   expect(await findAsked(last => last === 'When is it low?')).toContain('\nHigh: 六時\nLow: zwölf\n</FILE_CONTENT>')
+  const sent = service.requests.flatMap(({ asked }) => asked?.messages ?? [])
+  const withFile = sent.find(({ text }) => text.includes('<ATTACHMENT_FILE>'))?.text ?? ''
+  // Where the text meets its frame, a token may hold the end of one and the beginning of the other.
+  expect(Math.abs(Number(shown) - countTokens(withFile) - countTokens('A table of tides.'))).toBeLessThan(3)
   expect(await findAsked(last => last.includes('Name this conversation'))).toContain('tides.pdf')
 
   await chat.see(shown => shown.length === 4 && !shown.some(({ generating }) => generating))
@@ -72,7 +79,7 @@ test('every request of a chat holds the text of its files, also after a restart'
   expect(earlier).not.toHaveLength(0)
 
   await chat.see(shown => shown.length === 4 && !shown.some(({ generating }) => generating))
-  await page.getByRole('button', { name: 'Estimated Token Usage' }).click()
+  await gauge.click()
   await page.getByRole('menuitem', { name: 'Compress Conversation' }).click()
   await page.getByRole('button', { name: 'Confirm' }).click()
   expect(await findAsked(last => last.startsWith('Summarize'))).toContain('Low: zwölf')
