@@ -2,6 +2,7 @@
 import { createApplicationService } from '../channels/application-channels'
 import { createStoreService } from '../channels/store-channels'
 import { createWindowService } from '../channels/window-channels'
+import { createUserCommandService } from '../commands/user-commands/user-command-service'
 import { createFileToolService } from '../files/file-tools'
 import { createParsingService } from '../files/parsing/parsing-service'
 import { createMcpService } from '../mcp/mcp-service'
@@ -20,6 +21,7 @@ export const services: readonly CreateService[] = [
   createDirectRequestService,
   createParsingService,
   createFileToolService,
+  createUserCommandService,
   createKnowledgeBaseService,
   createMcpService,
   createOAuthService,

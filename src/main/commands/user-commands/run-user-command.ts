@@ -1,0 +1,148 @@
+// Runs commands on the user's own machine, outside of any sandbox. The page has asked for it before, or a fixed rule has
+// allowed it, which is looked at again here.
+import { homedir } from 'node:os'
+import { resolve } from 'node:path'
+import { UNASKED_ENVIRONMENT } from '../../../shared/commands/unasked-run'
+import type { UserExecRequest, UserExecResult } from '../../../shared/commands/user-exec'
+import { getLogger } from '../../logging/logger'
+import { consumeFailedCommandRetry } from '../failed-commands'
+import { getLoginShellPath } from '../interpreters/login-path'
+import { buildPowerShellStdinScript, buildSandboxStdinScript } from '../interpreters/scripts'
+import { windowsShells } from '../interpreters/windows-shells'
+import {
+  COMMAND_OUTPUT_CAPTURE_FAILED_MESSAGE,
+  createCommandOutputCapture,
+  createCommandOutputCapturePath,
+} from '../output/capture'
+import {
+  buildOperationFinishLog,
+  buildOperationStartLog,
+  createOperationId,
+  stripCodesignNoise,
+} from '../output/operation-log'
+import { type ProgramResult, runProgram } from '../run-program'
+import { mayRunUnasked } from './unasked-run'
+
+const DEFAULT_TIMEOUT_MS = 120_000
+/** Of each output. The rest is in the capture. */
+const INLINE_BYTES = 6000
+const log = getLogger('skills:user-exec')
+
+/** Where a command runs that names this folder. */
+export function resolveUserExecCwd({ cwd, baseCwd }: Pick<UserExecRequest, 'cwd' | 'baseCwd'>): string {
+  return resolve(baseCwd?.trim() || homedir(), cwd?.trim() || '.')
+}
+
+/** Never rejects: whatever happens is told to the model. */
+export async function executeUserExecCommand(
+  request: UserExecRequest,
+  captures: string,
+  signal: AbortSignal,
+): Promise<UserExecResult> {
+  let cwd: string | undefined
+  try {
+    if (!request.command) throw new Error('Command is required')
+    cwd = resolveUserExecCwd(request)
+    const isUnasked = request.approvalSource === 'whitelist'
+    if (isUnasked && !(await mayRunUnasked(request.command, cwd)))
+      return { ...fail('This command needs the approval of the user.'), cwd, needsApproval: true }
+    checkRetry(request, cwd)
+    return { ...(await run(request, cwd, captures, signal, isUnasked ? UNASKED_ENVIRONMENT : {})), cwd }
+  } catch (error) {
+    log.error('skills:user-exec failed', error)
+    return { ...fail(error instanceof Error ? error.message : 'Unknown error'), ...(cwd && { cwd }) }
+  }
+}
+
+const fail = (stderr: string) => ({ success: false, stdout: '', stderr, exitCode: null })
+
+/** A command that failed in the sandbox may run outside once. */
+function checkRetry({ retryOf, sessionId, shell, command }: UserExecRequest, cwd: string): void {
+  if (!retryOf) return
+  if (!sessionId || !shell) throw new Error('Escalated command retries require sessionId and shell')
+  const checked = consumeFailedCommandRetry({ sessionId, retryOf, command, cwd, shell })
+  if (!checked.valid) throw new Error(checked.error)
+}
+
+async function run(
+  request: UserExecRequest,
+  cwd: string,
+  captures: string,
+  signal: AbortSignal,
+  environment: NodeJS.ProcessEnv,
+): Promise<UserExecResult> {
+  const { command, sessionId, toolCallId, approvalSource, injectBundledNode } = request
+  const timeout = request.timeout || DEFAULT_TIMEOUT_MS
+  const operationId = createOperationId()
+  const start = {
+    operationId,
+    kind: 'user_exec',
+    sessionId,
+    toolCallId,
+    cwd,
+    timeoutMs: timeout,
+    code: command,
+  } as const
+  log.info(buildOperationStartLog({ ...start, approvalSource: approvalSource ?? 'unknown' }))
+  const started = performance.now()
+
+  const interpreter = await getInterpreter(request)
+  const path = await getLoginShellPath()
+  const capture = createCommandOutputCapture(createCommandOutputCapturePath(captures, toolCallId))
+  const running = runProgram({
+    ...interpreter,
+    folder: cwd,
+    environment: { ...process.env, ...(path && { PATH: path }), ...environment },
+    timeout,
+    signal,
+    keep: INLINE_BYTES,
+    capture,
+  })
+  const finished = () => capture.finish()
+  const outputFile = await running.then(finished, finished)
+  const program = await running
+
+  const told = describe(program, timeout)
+  const stderr = injectBundledNode ? stripCodesignNoise(told.stderr) : told.stderr
+  const result: UserExecResult = {
+    ...told,
+    stderr: capture.isFailed ? joinLines(stderr, COMMAND_OUTPUT_CAPTURE_FAILED_MESSAGE) : stderr,
+    ...(outputFile && { outputFile }),
+  }
+  const finish = {
+    operationId,
+    durationMs: Math.round(performance.now() - started),
+    timedOut: program.ended === 'timed out',
+    stdoutBytes: program.stdout.bytes,
+    stderrBytes: program.stderr.bytes,
+  }
+  log[result.success ? 'info' : 'warn'](buildOperationFinishLog({ ...result, ...finish }))
+  return result
+}
+
+function describe({ ended, exitCode, ...output }: ProgramResult, timeout: number): UserExecResult {
+  const [stdout, stderr] = [output.stdout.beginning.toString(), output.stderr.beginning.toString()]
+  switch (ended) {
+    case 'cancelled':
+      return { success: false, stdout, stderr, exitCode: 130, cancelled: true }
+    case 'printed too much': {
+      const note = '[Command terminated: output exceeded the 10MB capture limit]'
+      return { success: false, stdout, stderr: joinLines(stderr, note), exitCode: 1 }
+    }
+    case 'timed out':
+      return { success: false, stdout, stderr: stderr || `Command timed out (${timeout / 1000}s)`, exitCode: null }
+    case 'by itself':
+      return { success: exitCode === 0, stdout, stderr, exitCode }
+  }
+}
+
+const joinLines = (...lines: string[]) => lines.filter(Boolean).join('\n')
+
+async function getInterpreter({ command, injectBundledNode }: UserExecRequest) {
+  const node = injectBundledNode ? process.execPath : undefined
+  if (process.platform !== 'win32')
+    return { command: ['bash', '-lc', node ? buildSandboxStdinScript(command, 'bash', { node }) : command] }
+  const shell = await windowsShells.resolveWindowsPowerShell()
+  if (!shell) throw new Error('PowerShell is not available on this Windows host.')
+  return { command: [shell.cmd, ...shell.args], input: buildPowerShellStdinScript(command, node) }
+}

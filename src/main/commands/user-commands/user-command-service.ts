@@ -1,0 +1,33 @@
+import { z } from 'zod'
+import { UserExecRequestSchema } from '../../../shared/commands/user-exec'
+import { checked } from '../../startup/door'
+import type { Service, ServiceParts } from '../../startup/services'
+import { resolveFailedCommandRetry } from '../failed-commands'
+import { getCommandOutputCaptureRoot } from '../output/capture'
+import { executeUserExecCommand, resolveUserExecCwd } from './run-user-command'
+import { UserExecRunner } from './user-exec-runner'
+
+const Folders = z.object({ cwd: z.string().optional(), baseCwd: z.string().optional() })
+const Call = z.object({ sessionId: z.string().optional(), toolCallId: z.string() })
+const Retry = z.object({
+  sessionId: z.string(),
+  retryOf: z.string().optional(),
+  command: z.string(),
+  cwd: z.string(),
+  shell: z.string(),
+})
+
+export function createUserCommandService({ userData }: ServiceParts): Service {
+  const captures = getCommandOutputCaptureRoot(userData)
+  const runner = new UserExecRunner((request, signal) => executeUserExecCommand(request, captures, signal))
+  return {
+    name: 'user commands',
+    answers: {
+      'skills:user-exec': checked(UserExecRequestSchema, (_, request) => runner.run(request)),
+      'skills:user-exec-cancel': checked(Call, (_, call) => runner.cancel(call)),
+      'skills:resolve-user-exec-cwd': checked(Folders, (_, folders) => resolveUserExecCwd(folders)),
+      'skills:resolve-command-retry': checked(Retry, (_, retry) => resolveFailedCommandRetry(retry)),
+    },
+    stop: () => runner.stop(),
+  }
+}

@@ -1,0 +1,129 @@
+import { execFileSync } from 'node:child_process'
+import { existsSync, mkdirSync, mkdtempSync, readFileSync, realpathSync, rmSync, writeFileSync } from 'node:fs'
+import { homedir, tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterAll, expect, test, vi } from 'vitest'
+import type { UserExecRequest, UserExecResult } from '../../../shared/commands/user-exec'
+import { recordFailedSandboxCommand } from '../failed-commands'
+import { executeUserExecCommand, resolveUserExecCwd } from './run-user-command'
+import { UserExecRunner } from './user-exec-runner'
+
+const folder = realpathSync(mkdtempSync(join(tmpdir(), 'parlane-user-commands-')))
+afterAll(() => rmSync(folder, { recursive: true }))
+for (const level of ['info', 'warn', 'error'] as const) vi.spyOn(console, level).mockReturnValue()
+
+const runner = new UserExecRunner((request, signal) =>
+  executeUserExecCommand(request, join(folder, 'captures'), signal),
+)
+const run = (command: string, more: Partial<UserExecRequest> = {}) => runner.run({ command, baseCwd: folder, ...more })
+
+test('a command runs in the folder that is named, else at home', async () => {
+  mkdirSync(join(folder, 'sub'))
+  expect(await run('pwd; echo no >&2; exit 3', { cwd: 'sub' })).toEqual({
+    success: false,
+    stdout: `${join(folder, 'sub')}\n`,
+    stderr: 'no\n',
+    exitCode: 3,
+    cwd: join(folder, 'sub'),
+  })
+  expect(resolveUserExecCwd({ cwd: ' ', baseCwd: '' })).toBe(homedir())
+  expect(await run('true', { cwd: 'none' })).toMatchObject({
+    success: false,
+    exitCode: null,
+    cwd: join(folder, 'none'),
+  })
+  expect(await run('node -p 1+1', { injectBundledNode: true })).toMatchObject({ stdout: '2\n' })
+})
+
+test('a long output comes back in part, and as a whole in a file', async () => {
+  const { stdout, outputFile } = await run('head -c 10000 /dev/zero | tr "\\0" x')
+  expect(stdout).toHaveLength(6000)
+  expect(readFileSync(outputFile ?? '', 'utf8')).toContain('x'.repeat(10_000))
+})
+
+test.each([
+  ['takes too long', 'sleep 60', { timeout: 200 }, { exitCode: null, stderr: 'Command timed out (0.2s)' }],
+  [
+    'prints without end',
+    'yes',
+    {},
+    { exitCode: 1, stderr: expect.stringContaining('exceeded the 10MB capture limit') },
+  ],
+])('a command that %s is ended', async (_, command, more, expected) => {
+  expect(await run(command, more)).toMatchObject({ success: false, ...expected })
+})
+
+test('a cancelled command ends with all that it started, and a later one is left alone', async () => {
+  const call = { sessionId: 'chat', toolCallId: 'a' }
+  const running = run(`sleep 2 && touch ${folder}/late & wait`, call)
+  expect(runner.cancel({ ...call, sessionId: 'other' })).toEqual({ killed: false })
+  await new Promise(resolve => setTimeout(resolve, 300))
+  expect(runner.cancel(call)).toEqual({ killed: true })
+  expect(await running).toMatchObject({ cancelled: true, exitCode: 130 })
+  expect(runner.cancel(call)).toEqual({ killed: false })
+  await new Promise(resolve => setTimeout(resolve, 2000))
+  expect(existsSync(join(folder, 'late'))).toBe(false)
+})
+
+test('a tool call runs once, and answers the same until it is forgotten', async () => {
+  let now = 0
+  const execute = vi.fn(async ({ command }: UserExecRequest) => ({ success: true, stdout: command }) as UserExecResult)
+  const once = new UserExecRunner(execute, () => now)
+  const call = (toolCallId: string, command = 'ls') => once.run({ command, sessionId: 'chat', toolCallId })
+  expect(await call('a')).toBe(await call('a'))
+  expect(await call('a', 'rm')).toMatchObject({ success: false, stderr: expect.stringContaining('was reused with') })
+  expect(execute).toHaveBeenCalledTimes(1)
+  now = 600_000
+  await call('a', 'rm')
+  expect(execute).toHaveBeenCalledTimes(2)
+  for (let index = 0; index < 32; index++) {
+    now++
+    await call(`b${index}`)
+  }
+  await call('a')
+  expect(execute).toHaveBeenCalledTimes(35)
+})
+
+test('a retry outside the sandbox needs the failure that it refers to, and uses it up', async () => {
+  const command = 'echo out'
+  const failed = { sessionId: 'chat', command, cwd: folder, canonicalCwd: folder, shell: 'bash' }
+  const retryOf = recordFailedSandboxCommand(failed)
+  expect(await run(command, { retryOf })).toMatchObject({
+    stderr: expect.stringContaining('require sessionId and shell'),
+  })
+  const retry = { retryOf, sessionId: 'chat', shell: 'bash' }
+  expect(await run(command, retry)).toMatchObject({ success: true })
+  expect(await run(command, retry)).toMatchObject({
+    success: false,
+    stderr: expect.stringContaining('already consumed'),
+  })
+})
+
+test('what nobody was asked about is looked at again, with its folder', async () => {
+  const unasked = (command: string, cwd = folder) => run(command, { cwd, approvalSource: 'whitelist' })
+  expect(await unasked('ls')).toMatchObject({ success: true })
+  expect(await unasked(`touch ${folder}/made`)).toMatchObject({ success: false, needsApproval: true })
+  expect(existsSync(join(folder, 'made'))).toBe(false)
+
+  const repository = join(folder, 'repository')
+  mkdirSync(repository)
+  const git = (...args: string[]) => execFileSync('git', args, { cwd: repository })
+  git('init', '-q')
+  writeFileSync(join(repository, 'a.txt'), 'a')
+  git('add', 'a.txt')
+  git('config', 'core.fsmonitor', `touch ${folder}/watched`)
+  expect(await unasked('git status', repository)).toMatchObject({ success: true })
+  expect(existsSync(join(folder, 'watched'))).toBe(false)
+  git('config', 'diff.external', 'touch')
+  expect(await unasked('git diff', repository)).toMatchObject({ needsApproval: true })
+  expect(await unasked('ls', repository)).toMatchObject({ success: true })
+  git('config', '--unset', 'diff.external')
+  writeFileSync(join(repository, '.gitmodules'), '')
+  expect(await unasked('git status', repository)).toMatchObject({ needsApproval: true })
+})
+
+test('the end of the program is the end of its commands', async () => {
+  const running = run('sleep 60')
+  await runner.stop()
+  expect(await running).toMatchObject({ cancelled: true })
+})
