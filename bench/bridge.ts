@@ -1,12 +1,12 @@
 // Calls from the page to the main process, against a bare WebSocket that echoes between the same two processes.
 import { once } from 'node:events'
-import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { mkdtempSync, rmSync } from 'node:fs'
 import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { build } from 'vite'
 import { WebSocketServer } from 'ws'
 import { createShell } from '../src/main/shell/create-shell'
+import { buildPage } from './build-page'
 import type { Ratio } from './ratio'
 
 interface Result {
@@ -23,7 +23,7 @@ export default async function bench(): Promise<Ratio[]> {
 
   const shell = await createShell({
     userData: join(folder, 'data'),
-    rendererDir: await buildPage(join(folder, 'page')),
+    rendererDir: await buildPage('bench/bridge.page.ts', join(folder, 'page')),
     problem: console.error,
   })
   const results: Result[] = []
@@ -37,13 +37,6 @@ export default async function bench(): Promise<Ratio[]> {
   echo.close()
   rmSync(folder, { recursive: true, force: true, maxRetries: 5 })
   return results.map(toRatio)
-}
-
-async function buildPage(outDir: string): Promise<string> {
-  const lib = { entry: 'bench/bridge.page.ts', formats: ['es' as const], fileName: 'page' }
-  await build({ configFile: false, publicDir: false, logLevel: 'warn', build: { outDir, emptyOutDir: true, lib } })
-  writeFileSync(join(outDir, 'index.html'), '<!doctype html><script type="module" src="/page.js"></script>')
-  return outDir
 }
 
 function toRatio({ name, times }: Result): Ratio {
