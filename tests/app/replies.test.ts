@@ -51,4 +51,17 @@ test('a stopped reply, a new one beside it and an edited question are the same a
   rmSync(userData, { recursive: true, force: true, maxRetries: 20 })
 })
 
+test('a reload keeps every word of a reply that has just begun', async () => {
+  const service = await startModelService()
+  const program = await startProgram({ env: { PARLANE_ORVENNA_ORIGIN: service.origin } })
+  const chat = new ChatPage(program.page)
+  service.script([{ text: ['Once', ' upon', ' a time'] }, 'stall'])
+  await chat.send('Tell me')
+  await chat.see(messages => messages.at(-1)?.text === 'Once upon a time')
+  await program.page.reload()
+  await chat.see(messages => messages.at(-1)?.text === 'Once upon a time' && !messages.at(-1)?.generating)
+  await program.stop()
+  await service.close()
+})
+
 test('a disturbed reply leaves a chat that goes on', () => disturbReplies(10), 180_000)

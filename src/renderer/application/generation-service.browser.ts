@@ -274,7 +274,7 @@ test('replies run beside each other, and one stop ends them all', async () => {
 test.each([
   ['a stop of the chat', () => stopAllMessageGenerations(sessionId)],
   ['a stop of the reply', async () => stopMessageGeneration(sessionId, (await readShown()).at(-1)!.id)],
-  ['the closing window', writeRunningReplies],
+  ['the closing window', async () => writeRunningReplies()],
 ])('%s keeps the very last word', async (_, end) => {
   let ending: Promise<Message[]> | undefined
   speak = async function* () {

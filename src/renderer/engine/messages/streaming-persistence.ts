@@ -1,9 +1,9 @@
 // How a reply that is being written reaches the screen and the storage.
 import type { Message } from '../../../shared/session/message'
-import { findMessage } from '../../core/session/lookup'
 import { countMessageWords } from '../../core/session/message-text'
 import { rendererApplication } from '../../platform/application'
 import { clearMessageGenerationStopOperation } from '../../platform/generation-stop/stop-operations'
+import { mergeCachedGeneratingMessages } from '../../platform/session-cache/generating-messages'
 import type { PersistOptions } from '../generation/generation-dependencies'
 import { ShownReplies } from './shown-replies'
 import { StreamingWriteCoordinator } from './streaming-write-coordinator'
@@ -61,16 +61,14 @@ export async function persistStreamingMessage(
   clearMessageGenerationStopOperation(sessionId, message.id)
 }
 
-/** For the moment before the page goes: stores what every running reply holds so far. */
-export async function writeRunningReplies(): Promise<void> {
-  const { generationRuntime, sessionQueryBridge } = rendererApplication
+/** For the moment before the page goes, in which nothing gets a second turn: all that running replies hold is kept. */
+export function writeRunningReplies(): void {
+  const { generationRuntime, sessionQueryBridge, sessionWrites } = rendererApplication
   shownReplies.flush('')
-  const writing = generationRuntime.listAll().map(async ({ sessionId, messageId }) => {
-    const session = await sessionQueryBridge.getSession(sessionId)
-    const message = session && findMessage(session, messageId)
-    if (message?.generating) await persistStreamingMessage(sessionId, message, { checkpoint: true })
-  })
-  await Promise.allSettled(writing)
+  for (const sessionId of new Set(generationRuntime.listAll().map(reply => reply.sessionId))) {
+    const shown = sessionQueryBridge.getCachedSession(sessionId)
+    sessionWrites.updateWhileLeaving(sessionId, session => mergeCachedGeneratingMessages(session, shown))
+  }
 }
 
 /** The words now. Tokens are counted in the background, wherever a count is missing. */

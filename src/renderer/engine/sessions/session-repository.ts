@@ -7,7 +7,7 @@ import type { StoreStorage } from '../../platform/storage/store-storage'
 import { migrateSession, type StoredSession } from './migrate-session'
 import { CurrentSessionMetaRepository } from './session-meta-repository'
 
-export type SessionDataStorage = Pick<StoreStorage, 'getItem' | 'setItemNow' | 'removeItem' | 'getAllKeys'>
+export type SessionDataStorage = Pick<StoreStorage, 'getItem' | 'setItem' | 'setItemNow' | 'removeItem' | 'getAllKeys'>
 
 const KEY_PREFIX = StorageKeyGenerator.session('')
 
@@ -39,6 +39,11 @@ export class CurrentSessionRepository {
   setSession(session: Session): Promise<void> {
     const write = () => this.dataStorage.setItemNow(StorageKeyGenerator.session(session.id), session)
     return normalizeRepositoryError('set-session', write, session.id)
+  }
+
+  /** Returns at once. */
+  setSessionSoon(session: Session): void {
+    this.dataStorage.setItem(StorageKeyGenerator.session(session.id), session)
   }
 
   deleteSession(id: string): Promise<void> {

@@ -51,6 +51,8 @@ interface HeldSession {
 export class SessionWriteCoordinator {
   /** Exactly what is on disk, for sessions written lately. */
   private readonly held = new Map<string, HeldSession>()
+  /** What the storage has been given, but not confirmed. */
+  private readonly unconfirmed = new Map<string, Session>()
   /** The last task of each queue. Never fails. */
   private readonly tails = new Map<string, Promise<void>>()
   /** Sessions that are being deleted or are gone, with the last deletion of each. */
@@ -78,6 +80,15 @@ export class SessionWriteCoordinator {
 
   async update(id: string, patch: SessionPatch, options?: SessionWriteOptions): Promise<SessionWrite> {
     return this.enqueue(id, () => this.write(id, patch, options))
+  }
+
+  /**
+   * For the moment in which the page is left, when no queue gets its turn any more: hands the session to the storage with
+   * this change. A session that nobody has written lately has none.
+   */
+  updateWhileLeaving(id: string, change: (session: Session) => Session): void {
+    const latest = this.unconfirmed.get(id) ?? this.getHeldSession(id)
+    if (latest && !this.deletions.has(id)) this.repository.setSessionSoon(change(latest))
   }
 
   /** Spares reading a session that the caller has just read. */
@@ -184,7 +195,12 @@ export class SessionWriteCoordinator {
     const session = archivedAt === null ? changed : { ...changed, hidden: true, archivedAt }
     if (session === held) return { session, meta: null }
 
-    await this.repository.setSession(session)
+    this.unconfirmed.set(id, session)
+    try {
+      await this.repository.setSession(session)
+    } finally {
+      this.unconfirmed.delete(id)
+    }
     this.hold(session)
     this.recoveryArchives.set(id, null)
 

@@ -14,6 +14,7 @@ export function createTestSessions(
   const metaStorage = new IndexedDBSessionMetaStorage(`list-${name}`)
   const dataStorage: SessionDataStorage = {
     getItem: async <Value>(key: string, initial: Value) => ((await values.get(key)) as Value | null) ?? initial,
+    setItem: (key, value) => void values.set(key, value),
     setItemNow: (key, value) => values.set(key, value),
     removeItem: key => values.delete(key),
     getAllKeys: () => values.getAllKeys(),
