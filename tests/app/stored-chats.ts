@@ -1,11 +1,12 @@
 import type { Page } from 'playwright'
 import type { Message } from '../../src/shared/session/message'
-import type { SessionMetaRecord } from '../../src/shared/session/session'
+import type { SessionMetaRecord, SessionThread } from '../../src/shared/session/session'
 import type { SessionSettings } from '../../src/shared/settings/session-settings'
 
 export type StoredChat = Partial<SessionMetaRecord> & {
   name: string
   messages?: Message[]
+  threads?: SessionThread[]
   settings?: SessionSettings
 }
 
@@ -19,13 +20,13 @@ export const WORK_MODE: SessionSettings = {
 /** Makes these the chats of the list, the first one at its top, and loads the page anew. */
 export async function storeChats(page: Page, chats: readonly StoredChat[]): Promise<void> {
   const now = Date.now()
-  const records = chats.map(({ messages: _, settings: __, ...chat }, index) => {
+  const records = chats.map(({ messages: _, settings: __, threads: ___, ...chat }, index) => {
     return { id: `chat-${index}`, type: 'chat', createdAt: now, sortOrder: now - index * 1000, ...chat }
   })
   await write(page, 'parlane-session-meta', 'records', records)
   const sessions = records.map(({ sortOrder: _, createdAt: __, ...session }, index) => {
-    const { messages = [], settings } = chats[index] ?? {}
-    return { ...session, messages, settings }
+    const { messages = [], settings, threads } = chats[index] ?? {}
+    return { ...session, messages, settings, threads }
   })
   const keys = sessions.map(({ id }) => `session:${id}`)
   await write(

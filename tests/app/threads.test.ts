@@ -109,6 +109,32 @@ test('during a reply a thread becomes a chat, and a chat is copied, emptied and 
   await seeTexts('Five?', 'Fifth')
 })
 
+test('a thread is deleted where it begins and in the list of threads, however quickly people press', async () => {
+  const threads = ['One', 'Two', 'Three'].map(name => ({
+    id: name,
+    name,
+    createdAt: Date.now(),
+    messages: [createMessage('user', `${name}?`)],
+  }))
+  await storeChats(page, [{ id: 'split', name: 'Split', threads, messages: [createMessage('user', 'Now?')] }])
+  await chat.open('#/session/split')
+  const deleteInMenu = async (trigger: Locator) => {
+    await trigger.click()
+    await page.getByRole('menuitem', { name: 'Delete' }).click()
+    await page.getByRole('menuitem', { name: 'Confirm?' }).click()
+  }
+  await deleteInMenu(label('Two'))
+  await click('session-header-menu-trigger')
+  await click('session-thread-history')
+  const rows = page.getByTestId('session-thread-history-drawer').getByRole('listitem')
+  await deleteInMenu(rows.filter({ hasText: 'One' }).getByRole('button', { name: 'More' }))
+  await expect.poll(() => rows.count()).toBe(2)
+  await page.keyboard.press('Escape')
+  await seeTexts('Three?', 'Now?')
+  await page.reload()
+  await seeTexts('Three?', 'Now?')
+})
+
 test('a chat without a name gets one when people come back to it', async () => {
   const [question, answer] = [
     createMessage('user', 'Where is the sea?'),

@@ -75,6 +75,18 @@ test('the gauge shows what the tokenizer counts, with what is being written', as
   await seeGauge(count(...texts.sea))
 })
 
+test('the figures open beside the button to send, never over it', async () => {
+  await page.getByTestId('message-input').fill('Why?')
+  await gauge().hover()
+  await page.getByRole('menu').getByText('Total:').waitFor()
+  const isFree = await page.getByTestId('message-send').evaluate(button => {
+    const { x, y, width, height } = button.getBoundingClientRect()
+    return button.contains(document.elementFromPoint(x + width / 2, y + height / 2))
+  })
+  expect(isFree).toBe(true)
+  await page.getByTestId('message-input').fill('')
+})
+
 test('who comes back to a chat finds its figure there at once, also after a restart', async () => {
   const [sea, moon] = [count(...texts.sea), count(...texts.moon)].map(String)
   await new ChatPage(page).open('#/session/moon')

@@ -34,11 +34,12 @@ export function resolveAutoTitleAction(session: Session): 'session-and-thread' |
   return untitled ? 'session-and-thread' : 'thread'
 }
 
-/** Models wrap titles in quotation marks and may think aloud first. Nothing left means no usable title. */
+/** Models wrap titles in quotation marks or Markdown, and may think aloud first. Nothing left means no usable title. */
 export function sanitizeGeneratedSessionName(title: string): string {
   return title
     .replace(/['"\u201c\u201d]/g, '')
     .replace(/<think>.*?<\/think>/gs, '')
+    .replace(/\*\*|`|^\s*#+\s/g, '')
     .trim()
 }
 

@@ -90,6 +90,7 @@ test.each<[Partial<Session>, string | undefined, ReturnType<typeof resolveAutoTi
 })
 
 test('a generated title loses its quotation marks and what the model thought', () => {
+  expect(sanitizeGeneratedSessionName('# **Sums in `C#`**')).toBe('Sums in C#')
   expect(sanitizeGeneratedSessionName('<think>a\n"b"</think>\n“Trip to \'Rome\'” <think>c</think>')).toBe(
     'Trip to Rome',
   )

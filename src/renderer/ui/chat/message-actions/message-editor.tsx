@@ -105,7 +105,6 @@ function Editor(properties: MessageEditorProperties) {
             ref={placeCaretAtEnd}
             aria-label={t('Edit')}
             placeholder="prompt"
-            dir="auto"
             autosize
             minRows={places.length === 1 ? 5 : 1}
             maxRows={15}

@@ -164,7 +164,6 @@ function ItemEditor({ sessionId, item, onEnd }: { sessionId: string; item: Queue
     <div className="min-w-0 flex-1">
       <textarea
         ref={field}
-        dir="auto"
         aria-label={t('Edit')}
         value={text}
         onChange={event => setText(event.currentTarget.value)}

@@ -26,7 +26,8 @@ export function TokenUsageMenu(props: TokenUsageMenuProps) {
   const t = useTranslate()
   const { menu, target } = useHoverMenu()
   return (
-    <Menu {...menu} position="top" transitionProps={{ transition: 'pop', duration: 200 }}>
+    // To the side on which the button to send is not.
+    <Menu {...menu} position="top-end" transitionProps={{ transition: 'pop', duration: 200 }}>
       <Menu.Target>
         <TokenGauge
           totalTokens={totalTokens}

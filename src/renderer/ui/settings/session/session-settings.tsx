@@ -80,7 +80,6 @@ function Settings({ session, disableAutoSave = false }: SessionSettingsPropertie
               <Textarea
                 label={t('Instruction (System Prompt)')}
                 placeholder={t('Copilot Prompt Demo')}
-                dir="auto"
                 autosize
                 minRows={2}
                 maxRows={12}
