@@ -75,18 +75,6 @@ test('the gauge shows what the tokenizer counts, with what is being written', as
   await seeGauge(count(...texts.sea))
 })
 
-test('the figures open beside the button to send, never over it', async () => {
-  await page.getByTestId('message-input').fill('Why?')
-  await gauge().hover()
-  await page.getByRole('menu').getByText('Total:').waitFor()
-  const isFree = await page.getByTestId('message-send').evaluate(button => {
-    const { x, y, width, height } = button.getBoundingClientRect()
-    return button.contains(document.elementFromPoint(x + width / 2, y + height / 2))
-  })
-  expect(isFree).toBe(true)
-  await page.getByTestId('message-input').fill('')
-})
-
 test('who comes back to a chat finds its figure there at once, also after a restart', async () => {
   const [sea, moon] = [count(...texts.sea), count(...texts.moon)].map(String)
   await new ChatPage(page).open('#/session/moon')
@@ -105,4 +93,18 @@ test('a new question and its answer are counted as soon as they are there', asyn
   service.script('A stone')
   await chat.send('What is the moon?')
   await seeGauge(count(DEFAULT_SYSTEM_PROMPT, 'What is the moon?', 'A stone'))
+})
+
+test('the figures open beside the button to send, never over it', async () => {
+  // Beside a short name the gauge comes close to the button.
+  await storeChats(page, [{ ...chatOf('sea'), settings: { provider: 'orvenna', modelId: 'o1' } }])
+  await new ChatPage(page).open('#/session/sea')
+  await page.getByTestId('message-input').fill('Why?')
+  await gauge().hover()
+  await page.getByRole('menu').getByText('Total:').waitFor()
+  const isFree = await page.getByTestId('message-send').evaluate(button => {
+    const { x, y, width, height } = button.getBoundingClientRect()
+    return button.contains(document.elementFromPoint(x + width / 2, y + height / 2))
+  })
+  expect(isFree).toBe(true)
 })
