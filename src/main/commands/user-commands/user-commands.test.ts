@@ -104,6 +104,9 @@ test('what nobody was asked about is looked at again, with its folder', async ()
   expect(await unasked('ls')).toMatchObject({ success: true })
   expect(await unasked(`touch ${folder}/made`)).toMatchObject({ success: false, needsApproval: true })
   expect(existsSync(join(folder, 'made'))).toBe(false)
+  const call = { toolCallId: 'approved later', cwd: folder }
+  await run('touch later', { ...call, approvalSource: 'whitelist' })
+  expect(await run('touch later', { ...call, approvalSource: 'user' })).toMatchObject({ success: true })
 
   const repository = join(folder, 'repository')
   mkdirSync(repository)

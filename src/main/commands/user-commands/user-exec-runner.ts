@@ -40,7 +40,8 @@ export class UserExecRunner {
     }
     const entry: Entry = { binding, ...this.start(request) }
     this.entries.set(keyOf(request), entry)
-    void entry.result.then(() => {
+    void entry.result.then(({ needsApproval }) => {
+      if (needsApproval) this.entries.delete(keyOf(request)) // It has not run yet.
       entry.completedAt = this.now()
       this.prune()
     })

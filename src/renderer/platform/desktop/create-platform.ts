@@ -7,6 +7,7 @@ import { fsPlatform } from './fs-platform'
 import { mcpPlatform } from './mcp-platform'
 import { parsingPlatform } from './parsing-platform'
 import { sandboxPlatform } from './sandbox-platform'
+import { skillsPlatform } from './skills-platform'
 import { storePlatform } from './store-platform'
 import { updaterPlatform } from './updater-platform'
 import { windowPlatform } from './window-platform'
@@ -33,6 +34,7 @@ export function createPlatform(
     ...mcpPlatform(ipc),
     ...parsingPlatform(ipc),
     ...sandboxPlatform(ipc),
+    ...skillsPlatform(ipc),
     ...fsPlatform(ipc),
 
     getSessionMetaStorage() {

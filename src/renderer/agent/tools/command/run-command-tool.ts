@@ -1,0 +1,258 @@
+// Lets a model run shell commands: in the chat's closed room where there is one, else on the user's machine, where
+// approval decides.
+import type { CommandShell } from '../../../../shared/commands/command-approval'
+import type { UserExecRequest } from '../../../../shared/commands/user-exec'
+import type { CommandApprovalMode } from '../../../../shared/settings/session-settings'
+import { trackingEvent } from '../../../platform/analytics/tracking-event'
+import { platform } from '../../../platform/desktop/platform'
+import { CommandEscalationApprovalPausedError, UserExecApprovalPausedError } from '../../approval/pause-errors'
+import type { SandboxProvider } from '../../sandbox/sandbox-provider'
+import { MAX_JUSTIFICATION_LENGTH, normalizedTimeout } from '../output/bounds'
+import { toTextModelOutput } from '../output/model-output'
+import type { ToolCallContext, ToolGroup } from '../tool-group'
+import { toolInput } from '../tool-input'
+import { compactCommandOutput, describeCommandExecution, formatRunCommandOutput } from './command-output'
+
+export interface RunCommandOptions {
+  sessionId: string
+  /** As Node names the system. */
+  system: string
+  provider?: SandboxProvider
+  /** Makes the chat's room ready, with its attachments. */
+  ensureSandbox?: () => Promise<{ success: boolean }>
+  /** Those that people chose. */
+  workingDirectories: readonly string[]
+  approvalMode: CommandApprovalMode
+  /** Who allows a command unasked; throws the pause when nobody does. */
+  requestSmartApproval(
+    toolCallId: string,
+    command: string,
+    workdir: string,
+    signal?: AbortSignal,
+  ): Promise<'whitelist' | 'ai'>
+  onUsed?(): void
+}
+
+export interface RunCommandInput {
+  command: string
+  workdir?: string
+  shell?: string
+  timeout?: number
+  sandbox_permissions?: string
+  justification?: string
+}
+
+export function buildRunCommandTool(options: RunCommandOptions): ToolGroup {
+  const shell: CommandShell = options.system === 'win32' ? 'powershell' : 'bash'
+  const hasSandbox = shell === 'bash' && options.provider && options.ensureSandbox
+  const place = hasSandbox
+    ? 'Commands run in the sandbox first; an exact failed call can request a one-time host retry.'
+    : 'No OS command sandbox is available on this platform, so host execution follows the session approval policy.'
+  const runner = new CommandRunner(options, shell)
+  return {
+    description: describeCommandExecution(shell),
+    tools: {
+      run_command: {
+        description: `Run a ${shell} command in the current project. ${place}`,
+        inputSchema: buildInputSchema(shell),
+        execute: (input: RunCommandInput, context: ToolCallContext) => runner.run(input, context),
+        toModelOutput: toTextModelOutput(formatRunCommandOutput),
+      },
+    },
+  }
+}
+
+const buildInputSchema = (shell: CommandShell) =>
+  toolInput<RunCommandInput>(
+    {
+      command: { type: 'string', description: `The command, in ${shell} syntax` },
+      workdir: {
+        type: 'string',
+        description:
+          'The working directory. Without it, the first directory that the user granted, else the sandbox directory',
+      },
+      shell: { type: 'string', enum: [shell] },
+      timeout: { type: 'number', description: 'In milliseconds, at most 120000' },
+      sandbox_permissions: {
+        type: 'string',
+        enum: ['danger-full-access'],
+        description:
+          'Asks for the one-time host retry of an exact command that failed in the sandbox. Only together with justification',
+      },
+      justification: {
+        type: 'string',
+        maxLength: MAX_JUSTIFICATION_LENGTH,
+        description: 'One sentence: why this exact failed command needs host access',
+      },
+    },
+    ['command'],
+  )
+
+/** Where a command would run, as far as it is known. */
+interface Place {
+  isReady: boolean
+  baseCwd?: string
+  cwd: string
+}
+
+class CommandRunner {
+  constructor(
+    private readonly options: RunCommandOptions,
+    private readonly shell: CommandShell,
+  ) {}
+
+  async run(input: RunCommandInput, context: ToolCallContext) {
+    const wantsHost = this.check(input)
+    const timeout = normalizedTimeout(input.timeout)
+    const place = await this.findPlace(input, context)
+    const hasFullAccess = this.options.approvalMode === 'full_access'
+    const retry = wantsHost && !hasFullAccess ? await this.findRetry(input, context, place) : undefined
+    const retryOf = retry?.valid ? retry.retryOf : undefined
+    const ignoredHostRetryFields = retry && !retry.valid ? { ignoredHostRetryFields: true } : {}
+
+    // People have allowed one run outside, not another one inside.
+    if (context.approved && context.approvalRetryOf && !retryOf) {
+      const problem = retry && !retry.valid ? retry.error : undefined
+      throw new Error(problem ?? 'The approved sandbox failure is no longer available.')
+    }
+    if (this.shell === 'bash' && place.isReady && !hasFullAccess && !retryOf)
+      return { ...(await this.runInSandbox(input, context, place, timeout)), ...ignoredHostRetryFields }
+    const approvalSource = await this.approve(input, context, place.cwd, retryOf)
+    context.abortSignal?.throwIfAborted()
+    const run = { ...place, timeout, approvalSource, retryOf }
+    return { ...(await this.runOnHost(input, context, run)), ...ignoredHostRetryFields }
+  }
+
+  /** Whether the call asks to leave the sandbox. */
+  private check({
+    command,
+    workdir,
+    shell,
+    sandbox_permissions: permissions,
+    justification,
+  }: RunCommandInput): boolean {
+    if (!command.trim()) throw new Error('command must not be empty')
+    if (workdir !== undefined && !workdir.trim()) throw new Error('workdir must not be empty')
+    if (shell !== undefined && shell !== this.shell) throw new Error(`run_command uses ${this.shell} on this platform`)
+    if (permissions === undefined && justification === undefined) return false
+    if (permissions === undefined || justification === undefined)
+      throw new Error('sandbox_permissions and justification must be provided together for a host retry')
+    if (!justification.trim()) throw new Error('justification must be a non-empty sentence')
+    if (justification.length > MAX_JUSTIFICATION_LENGTH)
+      throw new Error(`justification must not exceed ${MAX_JUSTIFICATION_LENGTH} characters`)
+    return true
+  }
+
+  /** A sandbox that can't be made is no failure: the command then goes the way of the user's machine. */
+  private async findPlace({ workdir }: RunCommandInput, { abortSignal }: ToolCallContext): Promise<Place> {
+    const { provider, ensureSandbox, workingDirectories } = this.options
+    const isReady = (await ensureSandbox?.().catch(() => undefined))?.success ?? false
+    abortSignal?.throwIfAborted()
+    const status = isReady ? await provider?.getStatus().catch(() => undefined) : undefined
+    const baseCwd = workingDirectories[0] ?? status?.workingDirectory ?? undefined
+    const cwd = await platform.resolveUserExecCwd({ cwd: workdir, baseCwd })
+    return { isReady: isReady && provider !== undefined, baseCwd, cwd }
+  }
+
+  private findRetry({ command }: RunCommandInput, { approved, approvalRetryOf }: ToolCallContext, { cwd }: Place) {
+    const { sessionId } = this.options
+    const retryOf = approved ? approvalRetryOf : undefined
+    return platform.resolveCommandRetry({ sessionId, retryOf, command, cwd, shell: this.shell })
+  }
+
+  private async runInSandbox(
+    { command, workdir }: RunCommandInput,
+    { toolCallId, abortSignal }: ToolCallContext,
+    { baseCwd }: Place,
+    timeout: number,
+  ) {
+    const { provider, sessionId, onUsed } = this.options
+    const directory = workdir ?? provider?.getAcceptedExtraWritableDirs()[0] ?? baseCwd
+    if (!provider || !directory) throw new Error('No sandbox working directory is available')
+    const call = { command, shell: this.shell, workdir: directory, timeout, toolCallId }
+    const result = await withStop(
+      abortSignal,
+      () => platform.sandboxKill({ sessionId, toolCallId }),
+      () => provider.runCommand(call),
+    )
+    onUsed?.()
+    return {
+      success: result.exitCode === 0,
+      exitCode: result.exitCode,
+      ...compactCommandOutput(result),
+      cwd: result.cwd ?? directory,
+      sandboxed: true,
+      ...(result.sandbox?.denied && { sandboxDenied: true }),
+      ...(result.retryOf && { retryAvailable: true }),
+    }
+  }
+
+  /** Who has allowed the command to run on the user's machine. An approval holds for the folder that people saw. */
+  private async approve(
+    { command, justification }: RunCommandInput,
+    { toolCallId, abortSignal, approved, approvalWorkdir }: ToolCallContext,
+    workdir: string,
+    retryOf: string | undefined,
+  ): Promise<UserExecRequest['approvalSource']> {
+    const { approvalMode, requestSmartApproval } = this.options
+    if (approved && approvalWorkdir === workdir) return 'user'
+    if (approvalMode === 'full_access') {
+      trackingEvent('agent_mode_full_access_bypass', { tool: 'run_command' })
+      return 'full_access'
+    }
+    if (retryOf && justification)
+      throw new CommandEscalationApprovalPausedError({ toolCallId, command, retryOf, justification, workdir })
+    if (approvalMode === 'always_ask') throw new UserExecApprovalPausedError({ toolCallId, command, workdir })
+    return requestSmartApproval(toolCallId, command, workdir, abortSignal)
+  }
+
+  private async runOnHost(
+    { command }: RunCommandInput,
+    { toolCallId, abortSignal }: ToolCallContext,
+    run: Place & Pick<UserExecRequest, 'timeout' | 'approvalSource' | 'retryOf'>,
+  ) {
+    const { sessionId, onUsed } = this.options
+    const { cwd, baseCwd, timeout, approvalSource, retryOf } = run
+    const call = { sessionId, toolCallId }
+    const result = await withStop(
+      abortSignal,
+      () => platform.cancelUserExec(call),
+      () =>
+        platform.userExec({
+          ...call,
+          command,
+          cwd,
+          baseCwd,
+          timeout,
+          approvalSource,
+          ...(retryOf && { retryOf, shell: this.shell }),
+          injectBundledNode: true,
+        }),
+    )
+    // Something in the folder makes more of the command than its text tells.
+    if (result.needsApproval) throw new UserExecApprovalPausedError({ toolCallId, command, workdir: cwd })
+    onUsed?.()
+    return {
+      success: result.success,
+      exitCode: result.exitCode,
+      ...compactCommandOutput(result),
+      cwd: result.cwd ?? cwd,
+      sandboxed: false,
+      ...(result.cancelled && { cancelled: true }),
+    }
+  }
+}
+
+async function withStop<Result>(
+  signal: AbortSignal | undefined,
+  stop: () => Promise<unknown>,
+  run: () => Promise<Result>,
+): Promise<Result> {
+  const onAbort = () => void stop().catch(() => {}) // it may have ended
+  signal?.addEventListener('abort', onAbort, { once: true })
+  try {
+    return await run()
+  } finally {
+    signal?.removeEventListener('abort', onAbort)
+  }
+}
