@@ -13,7 +13,8 @@ import { rendererApplication } from '../../../platform/application'
 import { getLogger } from '../../../platform/logging/logger'
 import { toastActions, UNTIL_USED } from '../../../platform/ui-state/toasts'
 import { AdaptiveModal } from '../../render/components/adaptive-modal'
-import { openDialog, registerDialog } from '../../render/components/dialogs/dialogs'
+import { confirmDiscard } from '../../render/components/dialogs/confirm-discard'
+import { registerDialog } from '../../render/components/dialogs/dialogs'
 import { useIsSmallScreen } from '../../render/theme/screen-size'
 import { moveBetweenFields, placeCaretAtEnd } from './move-between-fields'
 import { RoleMenu } from './role-menu'
@@ -161,15 +162,4 @@ async function storeEdit(sessionId: string, messageId: string, edit: MessageEdit
       onClick: () => navigator.clipboard.writeText(text),
     })
   }
-}
-
-async function confirmDiscard(): Promise<boolean> {
-  const answer = await openDialog('confirm', {
-    title: translate('Discard Changes?'),
-    message: translate('You have unsaved changes. Exiting will discard these changes.'),
-    confirmText: translate('Discard Changes'),
-    cancelText: translate('Continue Editing'),
-    danger: true,
-  })
-  return answer !== false
 }

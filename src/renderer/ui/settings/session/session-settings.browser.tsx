@@ -8,10 +8,12 @@ import { startThread } from '../../../core/session/threads'
 import { rendererApplication, setRendererApplication } from '../../../platform/application'
 import { uiStore } from '../../../platform/ui-state/ui-store'
 import { openDialog } from '../../render/components/dialogs/dialogs'
+import { registerSharedDialogs } from '../../render/components/dialogs/register-shared-dialogs'
 import { findAccessibilityFaults, showOnPage } from '../../render/theme/test-page'
 import { registerSessionSettings } from './register-session-settings'
 
 registerSessionSettings()
+registerSharedDialogs()
 
 beforeEach(async () => {
   setRendererApplication(createTestApplication())
@@ -105,6 +107,19 @@ test('what was typed for one chat is not there when another one is opened at onc
   await userEvent.keyboard('{Escape}')
   void openDialog('session-settings', { session: other })
   await expect.element(field('Name')).toHaveValue('Other')
+})
+
+test('instructions that were written are not lost to one press of a key', async () => {
+  const session = await createChat()
+  const closed = openDialog('session-settings', { session })
+  await field('Instruction (System Prompt)').fill('Know the trains.')
+  await userEvent.keyboard('{Escape}')
+  await click('Continue Editing')
+  await expect.element(field('Instruction (System Prompt)')).toHaveValue('Know the trains.')
+  await dialog.getByRole('button', { name: 'Close' }).last().click()
+  await click('Discard Changes')
+  expect(await closed).toBeUndefined()
+  expect(await read(session.id)).toEqual(session)
 })
 
 test('a chat that is not stored yet is handed back', async () => {

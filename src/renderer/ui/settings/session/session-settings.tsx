@@ -12,6 +12,7 @@ import { rendererApplication } from '../../../platform/application'
 import { getLogger } from '../../../platform/logging/logger'
 import { toastActions, UNTIL_USED } from '../../../platform/ui-state/toasts'
 import { AdaptiveModal } from '../../render/components/adaptive-modal'
+import { confirmDiscard } from '../../render/components/dialogs/confirm-discard'
 import { useIsSmallScreen } from '../../render/theme/screen-size'
 import { TestId } from '../../test-ids'
 import { ChatConfig } from './chat-config'
@@ -46,11 +47,14 @@ function Settings({ session, disableAutoSave = false }: SessionSettingsPropertie
     modal.resolve(edited)
     void modal.hide()
   }
-  const cancel = () => close()
+  const hasOtherInstructions = text.trim() !== storedText.trim()
+  const cancel = async () => {
+    if (!hasOtherInstructions || (await confirmDiscard())) close()
+  }
   const save = () => {
     const edits: SessionEdits = { settings }
     if (name.trim() && name.trim() !== session.name) edits.name = name.trim()
-    if (text.trim() !== storedText.trim()) edits.instructions = { text: text.trim(), messageId: instructions?.id }
+    if (hasOtherInstructions) edits.instructions = { text: text.trim(), messageId: instructions?.id }
     close(applySessionEdits(session, edits))
     if (!disableAutoSave) void store(session.id, edits)
   }
