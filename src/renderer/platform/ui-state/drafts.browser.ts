@@ -80,6 +80,13 @@ describe('files', () => {
     expect(describeFiles(draft)).toEqual([['completed', 'a']])
   })
 
+  test('none is read on for a chat that is deleted', () => {
+    const { begun, prepare } = startPreparing()
+    getDraft('deleted').addFile(notes, prepare)
+    cleanupSessionAtomCache('deleted')
+    expect(begun[0]?.signal.aborted).toBe(true)
+  })
+
   test('one that is attached twice stands there once, with its latest result', async () => {
     const { begun, prepare } = startPreparing()
     const draft = new Draft('twice')

@@ -107,7 +107,7 @@ export class Draft {
   private known: { content: DraftContent; record: PreConstructedMessage } | undefined
   private submission: Submission | undefined
   private readonly preparations = new WeakMap<DraftFile, AbortController>()
-  /** How many lots of files are still being looked up. */
+  /** How many lots of files are still on their way in. */
   private arriving = 0
   private writing: ReturnType<typeof setTimeout> | undefined
   /** While an input method composes a word, changes from elsewhere would break it off: they wait here. */
@@ -216,12 +216,12 @@ export class Draft {
 
   // Files
 
-  /** Messages wait for what is still on its way into the draft. */
-  async awaitFiles<Found>(looking: Promise<Found>): Promise<Found> {
+  /** Runs what brings files in. Until they are there, messages wait for them. */
+  async receiveFiles(bring: () => Promise<void>): Promise<void> {
     this.arriving++
     this.notify()
     try {
-      return await looking
+      await bring()
     } finally {
       this.arriving--
       this.notify()

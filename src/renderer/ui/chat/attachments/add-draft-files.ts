@@ -38,23 +38,25 @@ export async function addDraftFiles(draft: Draft, files: readonly File[]): Promi
 
 async function addFiles(draft: Draft, files: readonly File[]): Promise<void> {
   const welcome = files.filter(file => file.size <= KNOWLEDGE_BASE_MAX_FILE_SIZE && isSupportedFile(file.name))
-  for (const notice of new Set(files.filter(file => !welcome.includes(file)).map(explainRefusal)))
-    toastActions.add(notice)
+  const refusals = new Set(files.filter(file => !welcome.includes(file)).map(explainRefusal))
+  for (const notice of refusals) toastActions.add(notice)
   if (welcome.length === 0) return
 
-  // Their keys hold their paths. One that can't be looked up is like one that was made in the page.
-  await draft.awaitFiles(Promise.allSettled(welcome.map(file => platform.getLocalFilePath(file))))
-  const isAttached = (file: File) => draft.files.some(({ key }) => key === getFileUniqKey(file))
-  let isFull = false
-  for (const file of welcome) {
-    if (draft.files.length < MAX_FILES || isAttached(file)) draft.addFile(file, prepareFile)
-    else isFull = true
-  }
-  if (isFull) {
-    toastActions.add(
-      translate('You can attach up to {{limit}} files. The extra files were skipped.', { limit: MAX_FILES }),
-    )
-  }
+  await draft.receiveFiles(async () => {
+    // Their keys hold their paths. One that can't be looked up is like one that was made in the page.
+    await Promise.allSettled(welcome.map(file => platform.getLocalFilePath(file)))
+    const isAttached = (file: File) => draft.files.some(({ key }) => key === getFileUniqKey(file))
+    let isFull = false
+    for (const file of welcome) {
+      if (draft.files.length < MAX_FILES || isAttached(file)) draft.addFile(file, prepareFile)
+      else isFull = true
+    }
+    if (isFull) {
+      toastActions.add(
+        translate('You can attach up to {{limit}} files. The extra files were skipped.', { limit: MAX_FILES }),
+      )
+    }
+  })
 }
 
 const prepareFile = (file: File, signal: AbortSignal) => prepareFileAttachment(file, { signal })

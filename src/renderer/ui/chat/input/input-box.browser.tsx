@@ -203,10 +203,16 @@ test('a message waits for its files, and for people when one of them can not be 
   const parsed: ((result: LocalParseResult) => void)[] = []
   vi.spyOn(platform, 'setStoreBlob').mockResolvedValue()
   vi.spyOn(platform, 'parseFileLocally').mockImplementation(() => new Promise(resolve => parsed.push(resolve)))
+  let lookUp = (_: string) => {}
+  const lookingUp = new Promise<string>(resolve => {
+    lookUp = resolve
+  })
+  vi.spyOn(platform, 'getLocalFilePath').mockReturnValue(lookingUp)
   const { chatId, sent } = showBox()
   await field.fill('What is this?')
   paste({ files: [new File(['a'], 'a.md'), new File(['b'], 'b.md')] })
   await userEvent.keyboard('{Enter}')
+  lookUp('')
   await expect.poll(() => parsed.length).toBe(2)
   parsed[0]?.({ isSupported: true, text: 'a' })
   parsed[1]?.({ isSupported: false })
