@@ -29,7 +29,7 @@ test('a new chat gets its name while its first reply is written', async () => {
   service.script({ steps: [{ text: 'The moon' }, { pause: 6000 }, { text: ' pulls.' }] })
   await chat.send('Why is there a tide?')
   await page.getByTestId('session-title').filter({ hasText: 'Why is there a tide?' }).waitFor()
-  expect((await chat.read()).at(-1)).toMatchObject({ text: 'The moon', generating: true })
+  await chat.see(messages => messages.at(-1)?.text === 'The moon' && messages.at(-1)?.generating === true)
   await chat.see(messages => messages.at(-1)?.text === 'The moon pulls.')
 })
 

@@ -72,7 +72,7 @@ export const ThinkingEffortControl = memo(({ sessionId, provider, modelId }: Thi
           radius="xl"
           aria-disabled
           aria-label={t('Thinking Effort')}
-          className="cursor-not-allowed opacity-50"
+          className="cursor-not-allowed overflow-visible opacity-50"
           data-testid={TestId.reasoning.trigger}
         >
           <ThinkingEffortIcon level="off" size={iconSize} />
@@ -130,6 +130,7 @@ function Trigger({
         size={32}
         radius="xl"
         color={COLORS[level]}
+        className="overflow-visible" // The mark of a level stands out at the corner.
         aria-label={name}
         data-testid={TestId.reasoning.trigger}
       >
