@@ -54,6 +54,10 @@ const ADDRESSES = {
   /** Where people read about a provider and get their keys. */
   anthropicSite: { variable: 'PARLANE_ANTHROPIC_SITE', standard: 'https://www.anthropic.com' },
   geminiSite: { variable: 'PARLANE_GEMINI_SITE', standard: 'https://ai.google.dev' },
+
+  /** What gives a Windows device a Bash. */
+  gitForWindowsPage: { variable: 'PARLANE_GIT_FOR_WINDOWS_PAGE', standard: 'https://git-scm.com/download/win' },
+  wslGuide: { variable: 'PARLANE_WSL_GUIDE', standard: 'https://learn.microsoft.com/windows/wsl/install' },
 } satisfies Record<string, Address>
 
 export type Addresses = Readonly<Record<keyof typeof ADDRESSES, string>>

@@ -55,6 +55,7 @@ beforeAll(async () => {
   }
   await say('Hello')
   await page.waitForURL(/#\/session\//)
+  await page.locator('[data-message-role=assistant]:not([aria-busy])').waitFor() // Nothing else is taken before.
   await page.getByTestId(TestId.chat.newThread).click()
   await page.getByTestId(TestId.chat.rollbackThread).waitFor()
   await WAYS.pick(page, [join(userData, 'notes.md')])

@@ -3,6 +3,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { page } from 'vitest/browser'
 import { createTestApplication } from '../../../application/test-application'
 import { setRendererApplication } from '../../../platform/application'
+import { platform } from '../../../platform/desktop/platform'
 import { registerSettingsNavigation } from '../../../platform/ui-state/settings-navigation'
 import { openDialog } from '../components/dialogs/dialogs'
 import { findAccessibilityFaults, showOnPage } from '../theme/test-page'
@@ -31,8 +32,11 @@ test("the words of a hosted service's error lead where the program can go, and t
   expect(open).toHaveBeenCalledOnce()
   await expect.element(page.getByText(/Supported models: ParlaneAI models, gemini/)).toBeVisible()
   expect(page.getByRole('button').elements()).toHaveLength(1)
-  const link = page.getByRole('link', { name: 'ParlaneAI Service' }).element() as HTMLAnchorElement
-  expect(link.href).toMatch(/\/redirect_app\/advanced_file_processing\/[\w-]+\?utm_source=app&utm_content=here$/)
+  const browse = vi.spyOn(platform, 'openLink').mockResolvedValue()
+  await page.getByRole('link', { name: 'ParlaneAI Service' }).click()
+  expect(browse.mock.lastCall?.[0]).toMatch(
+    /\/redirect_app\/advanced_file_processing\/[\w-]+\?utm_source=app&utm_content=here$/,
+  )
 })
 
 test.each([

@@ -3,6 +3,7 @@ import type { ReactElement, ReactNode } from 'react'
 import { addresses } from '../../../../shared/addresses'
 import { ParlaneAIAPIError } from '../../../../shared/errors/hosted-service-errors'
 import { AnyRichText } from '../../../locales/rich-text'
+import { platform } from '../../../platform/desktop/platform'
 import { getHelpPage } from './help-pages'
 import { SettingsLink } from './settings-link'
 
@@ -34,9 +35,9 @@ export function HostedErrorText({ text, model, trackingSource, settingsLink = <P
         OpenExtensionSettingButton: <PlainWords />,
         OpenDocumentParserSettingButton: <PlainWords />,
         OpenMorePlanButton: <PlainWords />,
-        LinkToHomePage: <OutwardLink href={addresses.siteOrigin} />,
-        LinkToAdvancedFileProcessing: <OutwardLink href={getHelpPage('advanced_file_processing', trackingSource)} />,
-        LinkToAdvancedUrlProcessing: <OutwardLink href={getHelpPage('advanced_url_processing', trackingSource)} />,
+        LinkToHomePage: <OutwardLink page={addresses.siteOrigin} />,
+        LinkToAdvancedFileProcessing: <OutwardLink page={getHelpPage('advanced_file_processing', trackingSource)} />,
+        LinkToAdvancedUrlProcessing: <OutwardLink page={getHelpPage('advanced_url_processing', trackingSource)} />,
       }}
     />
   )
@@ -59,9 +60,10 @@ export function ParlaneAIErrorMessage(props: ParlaneAIErrorMessageProps) {
 
 const PlainWords = ({ children }: { children?: ReactNode }) => children
 
-function OutwardLink({ href, children }: { href: string; children?: ReactNode }) {
+/** A button, since the browser shows the address of a link wherever the pointer rests. */
+function OutwardLink({ page, children }: { page: string; children?: ReactNode }) {
   return (
-    <Anchor inherit href={href} target="_blank" rel="noreferrer">
+    <Anchor inherit component="button" type="button" role="link" onClick={() => platform.openLink(page)}>
       {children}
     </Anchor>
   )
