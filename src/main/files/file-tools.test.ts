@@ -277,4 +277,15 @@ describe('the program’s own data', () => {
     expect(await tools.read({ filePath: secret('skills/tides/SKILL.md') })).toMatchObject({ content: 'a' })
     expect(await tools.write({ filePath: join(folder, 'Parlane notes'), content: 'a' })).toEqual({ success: true })
   })
+
+  test('is not found by a search around it, however its folder is named', async () => {
+    const secrets = join(folder, 'home/Par[l]ane *!')
+    mkdirSync(secrets)
+    writeFileSync(join(secrets, 'config.json'), 'needle')
+    file('notes.md', 'a needle')
+    tools = new FileTools(new ProgramSecrets(secrets))
+    const search = (dirPath: string) => tools.search({ dirPath, pattern: 'needle' })
+    expect(await search(folder)).toEqual({ success: true, content: 'home/notes.md:1:a needle' })
+    expect(await search(secrets)).toEqual({ success: false, error: expect.stringContaining('Access denied') })
+  })
 })

@@ -9,8 +9,10 @@ import {
   ReadImageRequestSchema,
   type ReadLines,
   ReadRequestSchema,
+  SearchRequestSchema,
   WriteRequestSchema,
 } from '../../shared/files/tool-requests'
+import { runRipgrepSearch } from '../commands/search/ripgrep'
 import { checked } from '../startup/door'
 import type { Service, ServiceParts } from '../startup/services'
 import { formatTooLargeFileRead, readOpenFileBounded } from './bounded-read'
@@ -36,6 +38,7 @@ export function createFileToolService({ userData }: ServiceParts): Service {
       'fs:read': checked(ReadRequestSchema, (_, request) => tools.read(request)),
       'fs:read-image': checked(ReadImageRequestSchema, (_, request) => tools.readImage(request)),
       'fs:list': checked(ListRequestSchema, (_, request) => tools.list(request)),
+      'fs:search': checked(SearchRequestSchema, (_, request) => tools.search(request)),
       'fs:write': checked(WriteRequestSchema, (_, request) => tools.write(request)),
       'fs:edit': checked(EditRequestSchema, (_, request) => tools.edit(request)),
       'workspace:read-instructions': checked(z.array(z.string()), (_, paths) => loadWorkspaceInstructions(paths)),
@@ -76,6 +79,21 @@ export class FileTools {
       })
       const more = entries.length - lines.length
       return { content: [...(await Promise.all(lines)), ...(more > 0 ? [`... ${more} more entries`] : [])].join('\n') }
+    })
+  }
+
+  search({ dirPath, ...request }: z.output<typeof SearchRequestSchema>): Promise<FsReply<{ content: string }>> {
+    return answer(async () => {
+      const root = await this.secrets.resolve(dirPath)
+      const found = await runRipgrepSearch({
+        root,
+        pattern: request.pattern,
+        regex: request.regex ?? false,
+        include: request.include ?? undefined,
+        closed: await this.secrets.findBelow(root),
+      })
+      if (!found.success) throw new Error(found.error)
+      return { content: found.content }
     })
   }
 

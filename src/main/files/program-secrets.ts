@@ -28,6 +28,12 @@ export class ProgramSecrets {
     return place
   }
 
+  /** The program's own folder, as seen from one that holds it. */
+  async findBelow(folder: string): Promise<string[]> {
+    const path = relative(folder, await realpath(this.userData))
+    return path === '' || path.startsWith('..') || isAbsolute(path) ? [] : [path]
+  }
+
   private async isSecretPlace(place: string): Promise<boolean> {
     const path = relative(await realpath(this.userData), place)
     const [room = ''] = path.split(sep)

@@ -5,6 +5,7 @@ import type {
   ReadImageRequest,
   ReadLines,
   ReadRequest,
+  SearchRequest,
   WriteRequest,
 } from '../files/tool-requests'
 import type { WorkspaceInstructions } from '../files/workspace-instructions'
@@ -16,6 +17,8 @@ export const fsChannels = {
   'fs:read-image': channel<(request: ReadImageRequest) => FsReply<{ bytes: Uint8Array }>>(),
   /** One line for each entry: its kind, its size and its name, with tabs between them. */
   'fs:list': channel<(request: ListRequest) => FsReply<{ content: string }>>(),
+  /** One line for each match: path below the folder, line number, text. */
+  'fs:search': channel<(request: SearchRequest) => FsReply<{ content: string }>>(),
   'fs:write': channel<(request: WriteRequest) => FsReply>(),
   'fs:edit': channel<(request: EditRequest) => FsReply>(),
   /** Takes the folders that people work in. */

@@ -16,6 +16,16 @@ export type ReadImageRequest = z.input<typeof ReadImageRequestSchema>
 export const ListRequestSchema = z.object({ dirPath: z.string() })
 export type ListRequest = z.input<typeof ListRequestSchema>
 
+export const SearchRequestSchema = z.object({
+  dirPath: z.string(),
+  pattern: z.string(),
+  /** Otherwise the pattern is plain text. */
+  regex: z.boolean().nullish(),
+  /** A glob that files must match. */
+  include: z.string().nullish(),
+})
+export type SearchRequest = z.input<typeof SearchRequestSchema>
+
 export const WriteRequestSchema = z.object({ filePath: z.string(), content: z.string() })
 export type WriteRequest = z.input<typeof WriteRequestSchema>
 

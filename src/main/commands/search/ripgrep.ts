@@ -30,6 +30,8 @@ export interface SearchRequest {
   regex?: boolean
   /** A glob that files must match. */
   include?: string
+  /** Folders below the root that nobody may search. */
+  closed?: readonly string[]
 }
 
 export interface FileListRequest {
@@ -57,7 +59,7 @@ export const runRipgrepSearch = (request: SearchRequest, options?: RipgrepRunOpt
 export const runRipgrepFileList = (request: FileListRequest, options?: RipgrepRunOptions): Promise<SearchResult> =>
   runRipgrepLines(resolve(request.root), buildRipgrepFileListArgs(request), options)
 
-function buildRipgrepArgs({ pattern, regex, include }: SearchRequest): string[] {
+function buildRipgrepArgs({ pattern, regex, include, closed = [] }: SearchRequest): string[] {
   return [
     ...['--no-config', '--hidden', '--no-ignore', '--threads', '1'],
     ...['--line-number', '--with-filename', '--no-heading', '--color', 'never', '--path-separator', '/'],
@@ -66,6 +68,7 @@ function buildRipgrepArgs({ pattern, regex, include }: SearchRequest): string[] 
     ...(regex ? [] : ['--fixed-strings']),
     ...(include ? ['--glob', include] : []),
     ...exclusions,
+    ...closed.flatMap(folder => ['--glob', `!/${escapeGlob(folder)}`]),
     ...['--regexp', pattern, '--', '.'],
   ]
 }
@@ -85,6 +88,8 @@ function buildRipgrepFileListArgs({ path = '.', pattern }: FileListRequest): str
     path,
   ]
 }
+
+const escapeGlob = (path: string) => path.replace(/[*?[\]{}\\!]/g, '\\$&')
 
 const exclusions = SEARCH_EXCLUDE_DIRS.flatMap(name => ['--glob', `!**/${name}/**`])
 

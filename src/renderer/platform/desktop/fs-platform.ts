@@ -4,6 +4,7 @@ import type {
   ListRequest,
   ReadImageRequest,
   ReadRequest,
+  SearchRequest,
   WriteRequest,
 } from '../../../shared/files/tool-requests'
 
@@ -14,6 +15,7 @@ export const fsPlatform = (ipc: Bridge) => ({
   fsRead: (request: ReadRequest) => ipc.invoke('fs:read', request),
   fsReadImage: (request: ReadImageRequest) => ipc.invoke('fs:read-image', request),
   fsList: (request: ListRequest) => ipc.invoke('fs:list', request),
+  fsSearch: (request: SearchRequest) => ipc.invoke('fs:search', request),
   fsWrite: (request: WriteRequest) => ipc.invoke('fs:write', request),
   fsEdit: (request: EditRequest) => ipc.invoke('fs:edit', request),
 })
