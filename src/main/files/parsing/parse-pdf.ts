@@ -66,18 +66,21 @@ function characterMaps(): string {
 /** An item that stands lower than the one before by more than half its height begins a new line. */
 export function joinTextItems(items: readonly Pick<TextItem, 'str' | 'transform' | 'height' | 'hasEOL'>[]): string {
   let text = ''
+  let isInLine = false
   let previous: number | undefined
   for (const { str, transform, height, hasEOL } of items) {
-    const isInLine = text !== '' && !text.endsWith('\n')
-    if (!str) {
-      if (hasEOL && isInLine) text += '\n'
-      continue
+    if (str) {
+      const position: number = transform[5]
+      const threshold = (height || Math.abs(transform[3] ?? 0)) / 2
+      if (isInLine && previous !== undefined && Math.abs(position - previous) > threshold) text += '\n'
+      text += str
+      previous = position
+      isInLine = !str.endsWith('\n')
     }
-    const position: number = transform[5]
-    const threshold = (height || Math.abs(transform[3] ?? 0)) / 2
-    if (isInLine && previous !== undefined && Math.abs(position - previous) > threshold) text += '\n'
-    text += hasEOL ? `${str}\n` : str
-    previous = position
+    if (hasEOL && isInLine) {
+      text += '\n'
+      isInLine = false
+    }
   }
   return text.trim()
 }
