@@ -33,7 +33,10 @@ test('files of every kind are read, also while one fills the memory, which fails
   const wanted = Object.values(sampleTexts).map(text => ({ isSupported: true, text: expect.stringContaining(text) }))
   expect(read).toEqual(wanted)
   expect(await failed).toEqual({ isSupported: false })
-  expect(await parse(paths['nest.py'])).toEqual(wanted.at(-1))
+  const storing = { filePath: paths['nest.py'], storeAs: 'file:nest' }
+  const stored = JSON.parse(await ask('parseFileLocally', JSON.stringify(storing)))
+  expect(stored).toEqual({ ...wanted.at(-1), isStored: true })
+  expect(await ask('getStoreBlob', 'file:nest')).toBe(stored.text)
 })
 
 test('files that nobody wants any more make room for others at once', async () => {

@@ -13,4 +13,11 @@ export const KNOWN_LOCAL_PARSER_ERROR_CODES: ReadonlySet<string> = new Set([
   LOCAL_PARSER_PDF_PASSWORD_PROTECTED_ERROR,
 ])
 
-export type LocalParseResult = { isSupported: true; text: string } | { isSupported: false; errorCode?: string }
+export type LocalParseResult =
+  | {
+      isSupported: true
+      text: string
+      /** The blob that was asked for holds it. */
+      isStored?: boolean
+    }
+  | { isSupported: false; errorCode?: string }

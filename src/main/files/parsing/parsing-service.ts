@@ -9,7 +9,7 @@ import { ProgramSecrets } from '../program-secrets'
 import { log } from './log'
 import { ParserThreads } from './parser-threads'
 
-export function createParsingService({ userData }: ServiceParts): Service {
+export function createParsingService({ store, userData }: ServiceParts): Service {
   const threads = new ParserThreads()
   const secrets = new ProgramSecrets(userData)
   const running = new Map<string, AbortController>()
@@ -34,9 +34,13 @@ export function createParsingService({ userData }: ServiceParts): Service {
   return {
     name: 'File parsing',
     answers: {
-      parseFileLocally: checked(LocalParseRequestSchema, async (window, { filePath, parseId = randomUUID() }) =>
-        JSON.stringify(await parse(window, filePath, parseId)),
-      ),
+      parseFileLocally: checked(LocalParseRequestSchema, async (window, request) => {
+        const { filePath, parseId = randomUUID(), storeAs } = request
+        const result = await parse(window, filePath, parseId)
+        if (!storeAs || !result.isSupported || !result.text.trim()) return JSON.stringify(result)
+        await store.blobs.setStoreBlob(storeAs, result.text)
+        return JSON.stringify({ ...result, isStored: true })
+      }),
       'parser:cancel-local-parse': checked(z.string(), (_, parseId) => running.get(parseId)?.abort()),
       parseUrl: checked(z.string(), () => JSON.stringify({ key: '', title: '' })),
     },

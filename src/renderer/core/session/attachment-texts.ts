@@ -16,7 +16,17 @@ export function getContentStats(text: string): ContentStats {
     if (lineCount === PREVIEW_LINES) previewEnd = end
     lineCount++
   }
-  return { lineCount, byteLength: new Blob([text]).size, previewContent: text.slice(0, previewEnd) }
+  return { lineCount, byteLength: countBytes(text), previewContent: text.slice(0, previewEnd) }
+}
+
+/** In UTF-8. The browser's encoder would hold up the page for a long text. */
+function countBytes(text: string): number {
+  let bytes = text.length
+  for (let index = 0; index < text.length; index++) {
+    const code = text.charCodeAt(index)
+    if (code > 0x7f) bytes += code > 0x7ff && (code & 0xf800) !== 0xd800 ? 2 : 1 // two halves make a letter of four
+  }
+  return bytes
 }
 
 export interface AttachmentText {

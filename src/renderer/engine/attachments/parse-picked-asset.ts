@@ -10,6 +10,7 @@ import { rendererApplication } from '../../platform/application'
 import type { ParsedFile } from '../../platform/attachments/attachment-service'
 import { platform } from '../../platform/desktop/platform'
 import { getPlatformDefaultDocumentParser } from '../../platform/settings/current-settings'
+import { getFileUniqKey } from '../../platform/storage/storage-keys'
 
 export interface PrepareOptions {
   signal: AbortSignal
@@ -34,10 +35,10 @@ export async function parsePickedAsset(file: File, { signal, agentMode }: Prepar
 }
 
 async function parseFileWithLocalParser(file: File, signal: AbortSignal): Promise<ParsedFile> {
-  const result = await platform.parseFileLocally(file, { signal })
+  const result = await platform.parseFileLocally(file, { signal, storeAs: getFileUniqKey(file) })
   if (!result.isSupported) {
     throw new FilePreprocessFailure(result.errorCode ?? LOCAL_PARSER_FAILED_ERROR, 'local_parse')
   }
   if (!/\S/.test(result.text)) throw new FilePreprocessFailure(EMPTY_ATTACHMENT_CONTENT_ERROR, 'local_parse')
-  return { content: result.text, parserType: 'local' }
+  return { content: result.text, parserType: 'local', isStored: result.isStored }
 }

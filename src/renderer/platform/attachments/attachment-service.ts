@@ -7,6 +7,8 @@ import type { StoreStorage } from '../storage/store-storage'
 export interface ParsedFile {
   content: string
   parserType: string
+  /** The parser has put the text where it belongs. */
+  isStored?: boolean
   /** What has been counted in it before. */
   tokenCountMap?: TokenCountMap
   /** The text only stands in place of a file that can't be read here. */
@@ -53,7 +55,7 @@ export class AttachmentService<Options extends { signal: AbortSignal }> {
     const [analysis, rawStorageKey] = await Promise.all([
       this.analyze(file, parsed, options),
       isTextFilePath(file.name) ? undefined : this.storeRawAsset(file, `${storageKey}_raw`),
-      known ? undefined : this.parts.storage.setBlob(storageKey, parsed.content),
+      known || parsed.isStored ? undefined : this.parts.storage.setBlob(storageKey, parsed.content),
     ])
     return { content: parsed.content, storageKey, rawStorageKey, parserType: parsed.parserType, ...analysis }
   }

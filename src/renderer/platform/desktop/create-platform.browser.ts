@@ -1,5 +1,5 @@
 import { deleteDB } from 'idb'
-import { afterEach, beforeEach, expect, test } from 'vitest'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { createBridge } from '../../../bridge/bridge'
 import { LocalValues } from '../storage/local-values/local-values'
 import { isBlobRecentlyWritten } from '../storage/recent-blob-writes'
@@ -90,6 +90,30 @@ test('a picked file is named by its path once that is known, and keeps its name'
   expect(StorageKeyGenerator.fileUniqKey(unknown!)).toBe('file:a.txt-12-5')
   await platform.getLocalFilePath(unknown!)
   expect(StorageKeyGenerator.fileUniqKey(unknown!)).toBe('file:a.txt-12-5')
+})
+
+test('a file without a path is read in the page when it is a plain text, and never with wrong letters', async () => {
+  const made = (name: string, content: BlobPart) => new File([content], name)
+  const read = (file: File) => noPaths.parseFileLocally(file)
+  const noPaths = createPlatform({ ...bridge, getPathForFile: async () => '' }, values)
+  expect(await read(made('a.MD', 'Zoë'))).toEqual({ isSupported: true, text: 'Zoë' })
+  expect(await read(made('a.txt', new Uint8Array([0x5a, 0x6f, 0xeb])))).toEqual({ isSupported: false })
+  expect(await read(made('a.pdf', '%PDF'))).toEqual({ isSupported: false })
+  expect(await noPaths.storeRawCopy(made('a.pdf', '%PDF'), 'a_raw')).toBe(false)
+})
+
+test('whoever stops reading a file hears of it, and so does the main process', async () => {
+  const stop = new AbortController()
+  let finish = (_: string) => {}
+  answers.parseFileLocally = () => new Promise(resolve => (finish = resolve))
+  answers['parser:cancel-local-parse'] = () => finish('{"isSupported":false}')
+  const reading = platform.parseFileLocally(new File(['x'], 'a.pdf'), { signal: stop.signal })
+  await vi.waitFor(() => expect(calls.at(-1)?.[0]).toBe('parseFileLocally'))
+  stop.abort()
+  await expect(reading).rejects.toMatchObject({ name: 'AbortError' })
+  const { parseId } = JSON.parse(String(calls.at(-2)?.[1]))
+  expect(calls.at(-1)).toEqual(['parser:cancel-local-parse', parseId])
+  await expect(platform.parseFileLocally(new File(['x'], 'a.pdf'), { signal: stop.signal })).rejects.toThrow('aborted')
 })
 
 test('a new blob is known as new, and an event carries the platform', async () => {

@@ -8,15 +8,22 @@ import { trackBlobWrite } from '../storage/recent-blob-writes'
 
 const log = getLogger('desktop-platform')
 
+interface ParseOptions {
+  signal?: AbortSignal
+  /** The blob that is to hold the text. */
+  storeAs?: string
+}
+
 /** What the main process reads of files: their texts, and copies of them. */
 export function parsingPlatform(ipc: Bridge) {
-  async function parsePath(filePath: string, signal?: AbortSignal): Promise<LocalParseResult> {
+  async function parsePath(filePath: string, { signal, storeAs }: ParseOptions = {}): Promise<LocalParseResult> {
     if (signal?.aborted) throw createAbortError()
     const parseId = crypto.randomUUID()
+    if (storeAs) trackBlobWrite(storeAs)
     const stop = () => void ipc.invoke('parser:cancel-local-parse', parseId).catch(() => {}) // it may have ended
     signal?.addEventListener('abort', stop)
     try {
-      const result = await ipc.invoke('parseFileLocally', JSON.stringify({ filePath, parseId }))
+      const result = await ipc.invoke('parseFileLocally', JSON.stringify({ filePath, parseId, storeAs }))
       if (signal?.aborted) throw createAbortError()
       return JSON.parse(result)
     } finally {
@@ -28,9 +35,9 @@ export function parsingPlatform(ipc: Bridge) {
 
   return {
     /** The signal ends the work; the parse then fails with an `AbortError`. */
-    async parseFileLocally(file: File, { signal }: { signal?: AbortSignal } = {}): Promise<LocalParseResult> {
+    async parseFileLocally(file: File, options: ParseOptions = {}): Promise<LocalParseResult> {
       const path = await getPath(file)
-      const result = path ? await parsePath(path, signal) : await readInPage(file)
+      const result = path ? await parsePath(path, options) : await readInPage(file)
       if (!result.isSupported) {
         const details = `(path=${path || 'none'}, errorCode=${result.errorCode ?? 'none'})`
         log.error(`parseFileLocally: unsupported file "${file.name}" ${details}`)
