@@ -69,7 +69,8 @@ export class StdioTransport {
   private read(lines: MessageLines, piece: Buffer): void {
     if (this.isClosing) return
     try {
-      for (const message of lines.read(piece)) this.tell('onmessage', message)
+      const messages = lines.read(piece)
+      if (messages.length) this.tell('onmessage', ...messages)
     } catch (error) {
       logger.error('onerror', error)
       this.tell('onerror', error instanceof Error ? error.message : String(error))

@@ -14,7 +14,8 @@ export const mcpChannels = {
 
 /** What a transport tells the page that made it. */
 export interface McpTransportEvents {
-  onmessage: [message: unknown]
+  /** One message, or several that came together. */
+  onmessage: unknown[]
   onerror: [message: string]
   /** Once. With all that the program wrote to its error output, or the end of it. */
   onclose: [errorText: string]

@@ -23,7 +23,9 @@ export class IPCStdioTransport implements Transport {
 
   private constructor(private readonly id: string) {
     this.subscriptions = [
-      platform.onMcpTransportEvent(id, 'onmessage', message => this.onmessage?.(message as JSONRPCMessage)),
+      platform.onMcpTransportEvent(id, 'onmessage', (...messages) => {
+        for (const message of messages) this.onmessage?.(message as JSONRPCMessage)
+      }),
       platform.onMcpTransportEvent(id, 'onerror', message => this.onerror?.(new Error(message))),
       platform.onMcpTransportEvent(id, 'onclose', errorText => {
         this.errorText = errorText.trim()
