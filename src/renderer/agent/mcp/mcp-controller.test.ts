@@ -1,4 +1,7 @@
 import { execFileSync } from 'node:child_process'
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
 import { afterAll, afterEach, expect, test } from 'vitest'
 import { joinMainProcess } from '../../../../tests/services/main-process'
 import { startMcpService } from '../../../../tests/services/mcp-server'
@@ -43,26 +46,30 @@ test('an edit connects again only when the server is reached in another way', as
   expect(states).toEqual([])
 })
 
-test('switched on, off and on again without waiting, one server runs', async () => {
-  const word = '4007.1'
-  // Every program that starts stays, unless it is ended.
-  const program = { type: 'stdio' as const, command: 'bash', args: ['-c', `sleep ${word}; true`] }
+test('switched on, off and on again without waiting, one server runs, and none before its forerunner has ended', async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'parlane-test-'))
+  afterAll(() => rmSync(folder, { recursive: true }))
+  // Ends at once while another holds the lock.
+  const program = { type: 'stdio' as const, command: 'flock', args: ['-n', join(folder, 'lock'), 'sleep', '4007.1'] }
   const count = () =>
     execFileSync('ps', ['-eo', 'args='], { encoding: 'utf8' })
       .split('\n')
-      .filter(line => line === `sleep ${word}`).length
-  const starting = server('a', { transport: program })
-  void mcpController.startServer(starting)
+      .filter(line => line === 'sleep 4007.1').length
+  const states: unknown[] = []
+  const config = server('a', { transport: program })
+  void mcpController.startServer(config)
   await expect.poll(count).toBe(1)
+  mcpController.subscribeToServerStatus('a', status => states.push(status))
   void mcpController.stopServer('a')
-  void mcpController.startServer(starting)
-  void mcpController.startServer(starting)
-  await expect.poll(() => mcpController.getServer('a')?.status.state).toBe('starting')
+  void mcpController.startServer(config)
+  void mcpController.startServer(config)
+  await expect.poll(() => states.length).toBe(2)
   await expect.poll(count).toBe(1)
   const stopped = mcpController.stopServer('a')
   expect(mcpController.getServer('a')).toBeUndefined()
   await stopped
   expect(count()).toBe(0)
+  expect(states).toEqual([{ state: 'starting' }, { state: 'starting' }, { state: 'idle' }])
 })
 
 test('a tool that fails tells the model why', async () => {

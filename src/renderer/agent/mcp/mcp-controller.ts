@@ -11,8 +11,8 @@ type StatusListener = (status: McpServerStatus) => void
 /** What belongs to one id of the settings, however often its server is started. */
 interface Place {
   server?: MCPServer
-  /** Starts and stops of one server follow each other: two at once would leave one running that nobody knows. */
-  lastChange: Promise<void>
+  /** When all that ran here before have ended. Some hold a file or a port that the next one needs. */
+  ended: Promise<unknown>
   listeners: Set<StatusListener>
 }
 
@@ -31,28 +31,19 @@ class McpController {
   async startServer(config: MCPServerConfig, options?: ConnectOptions): Promise<void> {
     if (!config.enabled) return
     const place = this.getPlace(config.id)
-    const previous = place.server
     const server = new MCPServer(config)
-    place.server = server
     server.subscribe(status => {
       // The end of one that has been replaced is no news.
       if (place.server && place.server !== server) return
       for (const listener of place.listeners) listener(status)
     })
-    const stopped = previous?.stop()
-    await this.change(place, async () => {
-      await stopped
-      if (place.server === server) await server.start(options)
-    })
+    await replaceServer(place, server)
+    if (place.server === server) await server.start(options)
   }
 
   /** Its tools are gone at once; done when the server has ended. */
   async stopServer(id: string): Promise<void> {
-    const place = this.getPlace(id)
-    const { server } = place
-    place.server = undefined
-    const stopped = server?.stop()
-    await this.change(place, async () => stopped)
+    await replaceServer(this.getPlace(id), undefined)
   }
 
   /** After an edit: only another way to reach the server needs a new start. */
@@ -93,18 +84,20 @@ class McpController {
   private getPlace(id: string): Place {
     const known = this.places.get(id)
     if (known) return known
-    const place = { lastChange: Promise.resolve(), listeners: new Set<StatusListener>() }
+    const place = { ended: Promise.resolve(), listeners: new Set<StatusListener>() }
     this.places.set(id, place)
     return place
-  }
-
-  private change(place: Place, run: () => Promise<void>): Promise<void> {
-    place.lastChange = place.lastChange.then(run)
-    return place.lastChange
   }
 }
 
 export const mcpController = new McpController()
+
+async function replaceServer(place: Place, server: MCPServer | undefined): Promise<void> {
+  const stopped = place.server?.stop()
+  place.server = server
+  place.ended = Promise.all([place.ended, stopped])
+  await place.ended
+}
 
 type Execute = NonNullable<ToolSet[string]['execute']>
 
