@@ -10,18 +10,45 @@ import { expect, onTestFinished, test } from 'vitest'
 import { startModelService } from '../services/model-service'
 import { ChatPage } from './chat-page'
 import { startProgram } from './program'
+import { storeChats } from './stored-chats'
 import { setSystemProxy } from './system-proxy'
 
-test('a picture of more than 1 MB reaches the model like a short text', async () => {
+/** Nobody but the proxy can find a host of this name. */
+const ORIGIN = 'http://models.example'
+
+async function startInOffice() {
   const service = await startModelService({ reply: () => 'I got it.' })
   onTestFinished(() => service.close())
   const userData = mkdtempSync(join(tmpdir(), 'parlane-test-'))
   onTestFinished(() => rmSync(userData, { recursive: true, force: true, maxRetries: 5 }))
   const desktop = setSystemProxy(join(userData, 'home'), await startProxy(service.origin))
-  // Nobody but the proxy can find a host of this name.
-  const program = await startProgram({ userData, env: { ...desktop, PARLANE_ORVENNA_ORIGIN: 'http://models.example' } })
+  const program = await startProgram({ userData, env: { ...desktop, PARLANE_ORVENNA_ORIGIN: ORIGIN } })
   onTestFinished(() => program.stop())
-  const chat = new ChatPage(program.page)
+  return { service, program, chat: new ChatPage(program.page) }
+}
+
+test('a service that refuses the page is reached through the main process', async () => {
+  const { program, chat } = await startInOffice()
+  await program.page.evaluate(async apiHost => {
+    const { invoke } = (globalThis as any).parlaneBridge
+    const settings = await invoke('getStoreValue', 'settings')
+    const models = [{ modelId: 'seer' }]
+    const custom = {
+      customProviders: [{ id: 'mine', name: 'Mine', type: 'openai', isCustom: true }],
+      providers: { mine: { apiKey: 'key', apiHost, models, useProxy: true } },
+    }
+    await invoke('setStoreValue', 'settings', JSON.stringify({ ...settings, ...custom }))
+  }, `${ORIGIN}/v1`)
+  await storeChats(program.page, [{ id: 'office', name: 'Office', settings: { provider: 'mine', modelId: 'seer' } }])
+  await program.page.getByTestId('message-input').waitFor()
+  await program.page.evaluate(() => location.assign('#/session/office'))
+  await program.page.getByRole('heading', { name: 'Office' }).waitFor()
+  await chat.send('Hello')
+  await chat.see(messages => messages.at(-1)?.text === 'I got it.')
+})
+
+test('a picture of more than 1 MB reaches the model like a short text', async () => {
+  const { service, program, chat } = await startInOffice()
   const see = (...texts: string[]) =>
     expect.poll(async () => (await chat.read()).slice(-texts.length).map(({ text }) => text)).toEqual(texts)
 

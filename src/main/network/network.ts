@@ -1,14 +1,16 @@
 // How the main process reaches the network: through the proxy that people set, and to local addresses always directly.
+import { isEqual } from 'es-toolkit'
 import type { Dispatcher, RequestInit, Response } from 'undici'
 import { isCredentialKey } from '../../shared/crash-reports/sanitize'
 import { isLocalHost } from '../../shared/requests/local-host'
+import { type DesktopProxy, readDesktopProxy } from './desktop-proxy'
 
 const MOST_REDIRECTS = 20
 
 /** The proxy rules; null for direct connections. Until the first call the system's settings hold. */
 export async function setProxy(rules: string | null): Promise<void> {
   const { setGlobalDispatcher } = await import('undici')
-  const next = await createDispatcher(rules)
+  const next = await withLocalHosts(await createProxy(rules))
   const previous = dispatcher
   dispatcher = Promise.resolve(next)
   setGlobalDispatcher(next) // for the platform's own fetch, which everything else uses
@@ -17,6 +19,18 @@ export async function setProxy(rules: string | null): Promise<void> {
 }
 
 let dispatcher: Promise<Dispatcher> | null = null
+let ofDesktop: { settings: DesktopProxy; dispatcher: Promise<Dispatcher> } | null = null
+
+/** Follows the desktop, whose proxy changes when people carry their computer home. */
+async function getDispatcherOfDesktop(): Promise<Dispatcher> {
+  const { EnvHttpProxyAgent } = await import('undici')
+  const settings = await readDesktopProxy()
+  // As browsers do: many proxies refuse a tunnel to an address without encryption.
+  if (!ofDesktop || !isEqual(settings, ofDesktop.settings)) {
+    ofDesktop = { settings, dispatcher: withLocalHosts(new EnvHttpProxyAgent({ ...settings, proxyTunnel: false })) }
+  }
+  return ofDesktop.dispatcher
+}
 
 /**
  * A request without time limits, as a model may think for long before it says a word: whoever asks brings a signal.
@@ -24,8 +38,7 @@ let dispatcher: Promise<Dispatcher> | null = null
  */
 export async function request(address: string, init: RequestInit): Promise<Response> {
   const { fetch } = await import('undici')
-  dispatcher ??= createDispatcher(undefined)
-  const patient = (await dispatcher).compose(
+  const patient = (await (dispatcher ?? getDispatcherOfDesktop())).compose(
     dispatch => (options, handler) => dispatch({ ...options, headersTimeout: 0, bodyTimeout: 0 }, handler),
   )
   let url = new URL(address)
@@ -61,18 +74,19 @@ export function assertHttpUrl(url: URL): URL {
   throw new Error(`Unsupported desktop direct request protocol: ${url.protocol}`)
 }
 
-async function createDispatcher(rules: string | null | undefined): Promise<Dispatcher> {
-  const { Agent, EnvHttpProxyAgent, ProxyAgent, Socks5ProxyAgent } = await import('undici')
+async function createProxy(rules: string | null): Promise<Dispatcher> {
+  const { Agent, ProxyAgent, Socks5ProxyAgent } = await import('undici')
+  if (rules === null) return new Agent()
+  const proxy = new URL(rules.includes('://') ? rules : `http://${rules}`)
+  return proxy.protocol.startsWith('socks')
+    ? new Socks5ProxyAgent(rules.replace(/^socks\w*:/, 'socks5:'))
+    : new ProxyAgent(proxy.href)
+}
+
+async function withLocalHosts(proxy: Dispatcher): Promise<Dispatcher> {
+  const { Agent } = await import('undici')
   const direct = new Agent()
-  if (rules === null) return direct
-  const createProxy = () => {
-    if (rules === undefined) return new EnvHttpProxyAgent()
-    const proxy = new URL(rules.includes('://') ? rules : `http://${rules}`)
-    return proxy.protocol.startsWith('socks')
-      ? new Socks5ProxyAgent(rules.replace(/^socks\w*:/, 'socks5:'))
-      : new ProxyAgent(proxy.href)
-  }
-  return createProxy().compose(
+  return proxy.compose(
     dispatch => (options, handler) =>
       isLocalHost(String(options.origin)) ? direct.dispatch(options, handler) : dispatch(options, handler),
   )
