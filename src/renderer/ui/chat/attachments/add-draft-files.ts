@@ -3,6 +3,7 @@ import {
   KNOWLEDGE_BASE_MAX_FILE_SIZE_LABEL,
 } from '../../../../shared/errors/knowledge-base-errors'
 import { getUnsupportedFileType, isSupportedFile, type UnsupportedFileType } from '../../../../shared/files/file-kinds'
+import { getImageBase64AndResize } from '../../../agent/image/resize-image'
 import { prepareFileAttachment } from '../../../engine/attachments/prepare-file-attachment'
 import type { PlainTextKey } from '../../../locales/text-keys'
 import { translate } from '../../../locales/translate'
@@ -13,7 +14,6 @@ import { storage } from '../../../platform/storage/storage'
 import { getFileUniqKey, StorageKeyGenerator } from '../../../platform/storage/storage-keys'
 import type { Draft } from '../../../platform/ui-state/drafts'
 import { toastActions } from '../../../platform/ui-state/toasts'
-import { getImageBase64AndResize } from './resize-image'
 
 const MAX_IMAGES = 8
 const MAX_FILES = 20

@@ -1,6 +1,7 @@
 // Pictures are scaled to what models accept before they are stored: no more would be looked at.
+import { isDrawable } from './svg-safety'
 
-const LONGEST_SIDE = 1568
+export const LONGEST_SIDE = 1568
 const LONGEST_SHORT_SIDE = 768
 
 interface OutputOptions {
@@ -12,6 +13,7 @@ interface OutputOptions {
 /** The picture of a file as a data URL, never larger than it was. */
 export async function getImageBase64AndResize(file: File, options: OutputOptions = {}): Promise<string> {
   if (!file.type.startsWith('image/')) throw new Error('file is not an image')
+  if (file.type === 'image/svg+xml') checkSvg(await file.text())
   const image = await loadImage(file)
   const { width, height } = calculateImageResizeSize(image.naturalWidth, image.naturalHeight)
   const canvas = new OffscreenCanvas(width, height)
@@ -22,6 +24,12 @@ export async function getImageBase64AndResize(file: File, options: OutputOptions
   const type = options.outputType ?? (file.type === 'image/jpeg' ? 'image/jpeg' : 'image/png')
   const quality = options.quality ?? (type === 'image/jpeg' ? 0.9 : 1)
   return readAsDataUrl(await canvas.convertToBlob({ type, quality }))
+}
+
+/** A drawing of a thousand letters can take minutes to draw. */
+function checkSvg(text: string): void {
+  const drawing = new DOMParser().parseFromString(text, 'image/svg+xml')
+  if (!isDrawable(drawing)) throw new Error('The drawing repeats too many elements')
 }
 
 export function calculateImageResizeSize(width: number, height: number): { width: number; height: number } {
