@@ -11,8 +11,11 @@ export interface ProcessTreeOptions {
   env?: NodeJS.ProcessEnv
   /** How long programs may take to end by themselves, in milliseconds. */
   grace?: number
-  /** Node's outputs are sockets, which scripts can't open as "/dev/stderr". Pipes can be opened, but cost a copy. */
-  pipes?: boolean
+  /**
+   * Node's outputs are sockets, which scripts can't open as "/dev/stderr". Pipes can be opened, but cost a copy. One that
+   * is droppable costs a little more: whoever has read enough destroys the stream, and the program prints on unhindered.
+   */
+  pipes?: 'pipes' | 'droppable'
 }
 
 export interface ProcessTree {
@@ -29,9 +32,9 @@ export interface ProcessTree {
 }
 
 export function startProcessTree(command: readonly string[], options: ProcessTreeOptions = {}): ProcessTree {
-  const { cwd = startFolder, env = process.env, grace = 3000, pipes = false } = options
+  const { cwd = startFolder, env = process.env, grace = 3000, pipes = '' } = options
   if (process.platform === 'win32') return startOnWindows(command, { cwd, env })
-  const settings = [`PARLANE_COMMAND=${randomUUID()}`, String(Math.ceil(grace / 100)), pipes ? 'pipes' : '']
+  const settings = [`PARLANE_COMMAND=${randomUUID()}`, String(Math.ceil(grace / 100)), pipes]
   const root = spawn('bash', ['-c', LIFELINE, 'command', ...settings, ...command], {
     cwd,
     env,
@@ -77,7 +80,12 @@ shift 3
   kill -KILL -$$
 } </dev/null >/dev/null 2>&1 &
 exec 3<&-
-[ "$pipes" ] && exec > >(trap '' TERM; exec cat) 2> >(trap '' TERM; exec cat >&2)
+copy() {
+  trap '' TERM PIPE
+  [ "$pipes" = droppable ] || exec cat
+  cat 2>/dev/null || exec cat >/dev/null
+}
+[ "$pipes" ] && exec > >(copy) 2> >(copy >&2)
 export "$mark"
 exec "$@"
 `
