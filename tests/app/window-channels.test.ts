@@ -96,6 +96,7 @@ test('the tools of a model reach the files of people, and none of the program’
     const filePath = join(userData, name)
     expect(await ask('fs:read', { filePath })).toEqual({ success: false, error })
     expect(await ask('parseFileLocally', JSON.stringify({ filePath }))).toBe('{"isSupported":false}')
+    await expect(ask('copyFileToBlob', 'copy', filePath, 'text/plain')).rejects.toThrow('Access denied')
   }
   await expect(ask('fs:write', { filePath: picture })).rejects.toThrow('fs:write refuses argument 1: content')
 })

@@ -1,5 +1,6 @@
 import { z } from 'zod'
 import { jsonText } from '../../shared/json-text'
+import { ProgramSecrets } from '../files/program-secrets'
 import { checked } from '../startup/door'
 import type { Service, ServiceParts } from '../startup/services'
 import { damagedKeyFile } from '../store/secret-key'
@@ -9,7 +10,8 @@ import { getConfig } from '../store/store'
 const text = z.string()
 const entries = jsonText(z.record(z.string(), z.unknown()))
 
-export function createStoreService({ store }: ServiceParts): Service {
+export function createStoreService({ store, userData }: ServiceParts): Service {
+  const secrets = new ProgramSecrets(userData)
   return {
     name: 'Store',
     answers: {
@@ -24,7 +26,9 @@ export function createStoreService({ store }: ServiceParts): Service {
 
       getStoreBlob: checked(text, (_, key) => store.blobs.getStoreBlob(key)),
       setStoreBlob: checked(text, text, (_, key, content) => store.blobs.setStoreBlob(key, content)),
-      copyFileToBlob: checked(text, text, text, (_, key, path, type) => store.blobs.copyFileToBlob(key, path, type)),
+      copyFileToBlob: checked(text, text, text, async (_, key, path, type) =>
+        store.blobs.copyFileToBlob(key, await secrets.resolve(path), type),
+      ),
       delStoreBlob: checked(text, (_, key) => store.blobs.delStoreBlob(key)),
       listStoreBlobKeys: () => store.blobs.listStoreBlobKeys(),
 
