@@ -9,6 +9,8 @@ import { tokenizeTextsOffMainThread } from '../tokens/tokenize-draft'
 
 /** People are warned of more text than this: 6 MiB. */
 const SESSION_ATTACHMENT_RAG_MAX_PARSED_BYTE_LENGTH = 6 * 1024 * 1024
+/** Takes the worker half a second. Longer texts are counted once they have been sent: nobody should wait for that. */
+const LONGEST_COUNTED_BYTE_LENGTH = 512 * 1024
 
 const log = getLogger('session-helpers')
 
@@ -43,7 +45,8 @@ async function countTokens(
   for (const tokenizerType of ['default', 'deepseek'] as const) {
     for (const contentMode of ['full', 'preview'] as const) {
       const key = getTokenCacheKey(tokenizerType, contentMode)
-      if (counts[key] !== undefined) continue
+      const isTooLong = contentMode === 'full' && stats.byteLength > LONGEST_COUNTED_BYTE_LENGTH
+      if (isTooLong || counts[key] !== undefined) continue
       try {
         const texts = getCountedTexts(attachment, contentMode === 'preview')
         const [frame = 0, content = 0] = await tokenizeTextsOffMainThread(texts, tokenizerType, signal)

@@ -22,6 +22,13 @@ beforeEach(async () => {
 const chooseParser = (documentParser: DocumentParserConfig) =>
   rendererApplication.settings.updateSettings(({ extension }) => ({ extension: { ...extension, documentParser } }))
 
+test('nobody waits until a long text is counted', async () => {
+  const text = 'The heron stood.\n'.repeat(40_000)
+  vi.mocked(platform.parseFileLocally).mockResolvedValue({ isSupported: true, text })
+  const { tokenCountMap = {}, lineCount } = await prepareFileAttachment(report, { signal })
+  expect([Object.keys(tokenCountMap), lineCount]).toEqual([['default_preview', 'deepseek_preview'], 40_001])
+})
+
 test('a file becomes a text that is stored, measured and counted', async () => {
   const prepared = await prepareFileAttachment(report, { signal })
   expect(prepared).toMatchObject({ file: report, ragMode: 'inline', lineCount: 2, byteLength: 27, parserType: 'local' })

@@ -42,7 +42,7 @@ export function useContextTokens(
   const currentInputTokens = files.reduce((sum, file) => sum + getTokenCountForModel(file, model), input.tokens)
   return {
     currentInputTokens,
-    isCurrentInputApproximate: input.isApproximate,
+    isCurrentInputApproximate: input.isApproximate || files.some(file => !file.tokenCountMap?.[tokenizerType]),
     contextTokens: context.tokens,
     isContextApproximate: context.isApproximate,
     totalTokens: currentInputTokens + context.tokens,
