@@ -1,7 +1,8 @@
-import { useState } from 'react'
 import type { MessageImagePart } from '../../../../shared/session/message'
 import { useTranslate } from '../../../locales/translate'
 import { uiStore } from '../../../platform/ui-state/ui-store'
+import { openDialog } from '../../render/components/dialogs/dialogs'
+import '../../render/components/dialogs/content-viewer'
 import { ImageInStorage } from '../../render/stored-images/image-in-storage'
 import { useBlob } from '../../render/stored-images/use-blob'
 
@@ -47,23 +48,21 @@ export function PictureRow({ parts, compact }: { parts: MessageImagePart[]; comp
 
 function ReadText({ text }: { text: string }) {
   const t = useTranslate()
-  const [isOpen, setOpen] = useState(false)
   return (
     <figcaption className="rounded-sm bg-background-hover px-2 py-1.5 text-xs">
       <p className="font-semibold">
         {t('OCR Text')} ({text.length} {t('characters')})
       </p>
-      <p
-        className={`whitespace-pre-wrap wrap-anywhere ${isOpen ? '' : 'line-clamp-2'}`}
-        title={isOpen ? undefined : text}
-      >
+      <p dir="auto" className="line-clamp-2 whitespace-pre-wrap wrap-anywhere">
         {text}
       </p>
-      {!isOpen && (
-        <button type="button" className="underline" onClick={() => setOpen(true)}>
-          {t('Click to view full text')}
-        </button>
-      )}
+      <button
+        type="button"
+        className="underline"
+        onClick={() => void openDialog('content-viewer', { title: t('OCR Text Content'), content: text })}
+      >
+        {t('Click to view full text')}
+      </button>
     </figcaption>
   )
 }

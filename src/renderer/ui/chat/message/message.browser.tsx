@@ -1,3 +1,4 @@
+import NiceModal from '@ebay/nice-modal-react'
 import { QueryClientProvider } from '@tanstack/react-query'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
@@ -33,11 +34,13 @@ function showMessages(
   showOnPage(
     <QueryClientProvider client={rendererApplication.queryClient}>
       <BlockCodeCollapsedStateProvider>
-        <main>
-          {messages.map(msg => (
-            <Message key={msg.id} id={msg.id} msg={msg} sessionId="chat" {...properties} />
-          ))}
-        </main>
+        <NiceModal.Provider>
+          <main>
+            {messages.map(msg => (
+              <Message key={msg.id} id={msg.id} msg={msg} sessionId="chat" {...properties} />
+            ))}
+          </main>
+        </NiceModal.Provider>
       </BlockCodeCollapsedStateProvider>
     </QueryClientProvider>,
     appearance,
@@ -112,6 +115,15 @@ test('a text of megabytes stays whole and is laid out in pieces, also without Ma
   // The browser lays out a text as a whole.
   const texts = document.createTreeWalker(content.element(), NodeFilter.SHOW_TEXT)
   while (texts.nextNode()) expect(texts.currentNode.nodeValue?.length).toBeLessThan(20_000)
+})
+
+test('what a model has read in a picture opens as a whole', async () => {
+  const ocrResult = `A sign\n${'with many words '.repeat(50)}`
+  showMessages([reply({ role: 'user', contentParts: [{ type: 'image', storageKey: '', ocrResult }] })])
+  await page.getByRole('button', { name: 'Click to view full text' }).click()
+  const dialog = page.getByRole('dialog', { name: 'OCR Text Content' })
+  await expect.element(dialog.getByRole('region')).toBeVisible()
+  expect(dialog.getByRole('region').element().textContent).toBe(ocrResult)
 })
 
 test('pictures that follow each other stand side by side', async () => {

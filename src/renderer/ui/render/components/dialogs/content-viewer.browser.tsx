@@ -1,6 +1,6 @@
 import NiceModal from '@ebay/nice-modal-react'
 import { QueryClientProvider } from '@tanstack/react-query'
-import { beforeEach, expect, test, vi } from 'vitest'
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { page } from 'vitest/browser'
 import { createTestApplication } from '../../../../application/test-application'
 import { rendererApplication, setRendererApplication } from '../../../../platform/application'
@@ -38,6 +38,21 @@ test('a stored text is read, shown whole and copied, also one of megabytes', asy
   expect(await findAccessibilityFaults()).toEqual([])
   await copy.click()
   expect(write).toHaveBeenCalledExactlyOnceWith(text)
+})
+
+test('a text runs as its own letters do, whatever the interface does', async () => {
+  document.documentElement.dir = 'rtl'
+  onTestFinished(() => document.documentElement.removeAttribute('dir'))
+  void openDialog('content-viewer', { content: '# Hello' })
+  await expect.element(dialog.getByText('# Hello')).toBeVisible()
+  const text = dialog.getByText('# Hello').element().firstChild as Text
+  const findLeft = (letter: number) => {
+    const range = new Range()
+    range.setStart(text, letter)
+    range.setEnd(text, letter + 1)
+    return range.getBoundingClientRect().left
+  }
+  expect(findLeft(0)).toBeLessThan(findLeft(2))
 })
 
 test('a text that is given is shown without a look into the storage, and one that is lost says so', async () => {

@@ -57,7 +57,7 @@ export const ContentViewer = NiceModal.create(({ title, content, storageKey, met
           aria-label={t('Content')}
           // biome-ignore lint/a11y/noNoninteractiveTabindex: long texts are scrolled with the keyboard, too
           tabIndex={0}
-          className="max-h-[60dvh] overflow-y-auto rounded-md border border-line bg-background-secondary px-3 py-2 font-mono text-xs leading-relaxed whitespace-pre-wrap wrap-anywhere select-text *:[unicode-bidi:plaintext]"
+          className="max-h-[60dvh] overflow-y-auto rounded-md border border-line bg-background-secondary px-3 py-2 font-mono text-xs leading-relaxed whitespace-pre-wrap wrap-anywhere select-text [unicode-bidi:plaintext] *:[unicode-bidi:plaintext]"
         >
           {text ? <PlainText text={text} /> : <p className="text-tint-tertiary">{t('No content available')}</p>}
         </section>
