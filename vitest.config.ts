@@ -24,6 +24,7 @@ const packagesOfThePage = [
   '@tanstack/react-router',
   'ai',
   'axe-core',
+  'cmdk',
   'dayjs',
   'diff',
   'es-toolkit',

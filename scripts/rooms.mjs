@@ -45,6 +45,7 @@ export const packages = [
       'undici',
       'ws',
       'x11',
+      'yaml',
       ...builtinModules,
     ],
     rooms: ['src/main'],
