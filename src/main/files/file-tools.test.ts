@@ -16,10 +16,9 @@ import {
 import { open } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
-import { afterEach, beforeEach, describe, expect, test } from 'vitest'
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { readFileHandleBytesBounded, readRegularFileBytesBounded } from './bounded-read'
 import { FileTools } from './file-tools'
-import { ProgramSecrets } from './program-secrets'
 
 let folder: string
 let tools: FileTools
@@ -37,9 +36,12 @@ beforeEach(() => {
   for (const path of ['home', 'Parlane/web-view/Default', 'Parlane/skills']) {
     mkdirSync(join(folder, path), { recursive: true })
   }
-  tools = new FileTools(new ProgramSecrets(join(folder, 'Parlane')))
+  tools = new FileTools(join(folder, 'Parlane'))
 })
-afterEach(() => rmSync(folder, { recursive: true, force: true }))
+afterEach(() => {
+  vi.unstubAllEnvs()
+  rmSync(folder, { recursive: true, force: true })
+})
 
 describe('reading', () => {
   const numbered = Array.from({ length: 2500 }, (_, index) => `${index + 1}`).join('\n')
@@ -283,9 +285,52 @@ describe('the program’s own data', () => {
     mkdirSync(secrets)
     writeFileSync(join(secrets, 'config.json'), 'needle')
     file('notes.md', 'a needle')
-    tools = new FileTools(new ProgramSecrets(secrets))
+    tools = new FileTools(secrets)
     const search = (dirPath: string) => tools.search({ dirPath, pattern: 'needle' })
     expect(await search(folder)).toEqual({ success: true, content: 'home/notes.md:1:a needle' })
     expect(await search(secrets)).toEqual({ success: false, error: expect.stringContaining('Access denied') })
+  })
+})
+
+describe('another chat', () => {
+  const asChat = (sessionId?: string) => ({
+    read: (filePath: string) => tools.read({ filePath, sessionId }),
+    list: (dirPath: string) => tools.list({ dirPath, sessionId }),
+    search: (dirPath: string) => tools.search({ dirPath, pattern: 'tide', sessionId }),
+    write: (filePath: string) => tools.write({ filePath, content: 'tide', sessionId }),
+  })
+  const refused = { success: false, error: expect.stringContaining('Access denied') }
+
+  test.each([
+    ['its room', () => join(folder, 'parlane-sandbox')],
+    ['the files that it keeps', () => secret('parlane-sandbox/artifacts')],
+  ])('keeps %s to itself', async (_, findFolder) => {
+    vi.stubEnv('TMPDIR', folder)
+    mkdirSync(join(findFolder(), 'other'), { recursive: true })
+    const own = join(findFolder(), 'mine/notes')
+    mkdirSync(dirname(own))
+    writeFileSync(own, 'high tide')
+    symlinkSync(own, file('link'))
+    symlinkSync(findFolder(), file('folder'))
+
+    expect(await asChat('mine').read(own)).toMatchObject({ content: 'high tide' })
+    expect(await asChat('mine').search(dirname(own))).toEqual({ success: true, content: 'notes:1:high tide' })
+    for (const chat of [asChat('other'), asChat('..'), asChat('')]) {
+      for (const path of [own, file('link'), file('folder/mine/notes'), `${findFolder()}/other/../mine/notes`]) {
+        expect(await chat.read(path)).toEqual(refused)
+        expect(await chat.write(path)).toEqual(refused)
+      }
+      expect(await chat.list(findFolder())).toEqual(refused)
+      expect(await chat.search(file('folder'))).toEqual(refused)
+      expect(await chat.search(folder)).toEqual({ success: true, content: '' })
+    }
+  })
+
+  test('has its commands’ outputs read only by whoever was told their names', async () => {
+    mkdirSync(secret('command-output'))
+    writeFileSync(secret('command-output/a-7f3.txt'), 'low tide')
+    expect(await asChat('mine').read(secret('command-output/a-7f3.txt'))).toMatchObject({ content: 'low tide' })
+    expect(await asChat('mine').list(secret('command-output'))).toEqual(refused)
+    expect(await asChat('mine').search(secret('command-output'))).toEqual(refused)
   })
 })

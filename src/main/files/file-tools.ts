@@ -2,6 +2,7 @@
 import { type FileHandle, readdir, stat } from 'node:fs/promises'
 import { join } from 'node:path'
 import { z } from 'zod'
+import { editText } from '../../shared/files/edit-text'
 import {
   EditRequestSchema,
   type FsReply,
@@ -13,13 +14,14 @@ import {
   WriteRequestSchema,
 } from '../../shared/files/tool-requests'
 import { runRipgrepSearch } from '../commands/search/ripgrep'
+import { belongsToOtherChat, listClosedFolders } from '../sandbox/other-chats'
 import { checked } from '../startup/door'
 import type { Service, ServiceParts } from '../startup/services'
 import { formatTooLargeFileRead, readOpenFileBounded } from './bounded-read'
-import { decodeText, editText } from './edit-text'
 import { ProgramSecrets } from './program-secrets'
 import { readLines } from './read-lines'
 import { replaceText } from './replace-text'
+import { decodeText } from './utf8-text'
 import { NOT_A_FILE, withOpenFile } from './with-open-file'
 import { loadWorkspaceInstructions } from './workspace-instructions'
 
@@ -31,7 +33,7 @@ export const FS_EDIT_MAX_BYTES = 64 * 1024 * 1024
 const READ_TIME_LIMIT = 30_000
 
 export function createFileToolService({ userData }: ServiceParts): Service {
-  const tools = new FileTools(new ProgramSecrets(userData))
+  const tools = new FileTools(userData)
   return {
     name: 'File tools',
     answers: {
@@ -50,24 +52,39 @@ export class FileTools {
   /** The latest change of each file. */
   private readonly changes = new Map<string, Promise<void>>()
 
-  constructor(private readonly secrets: ProgramSecrets) {}
+  constructor(private readonly userData: string) {}
 
-  read({ filePath, ...window }: z.output<typeof ReadRequestSchema>): Promise<FsReply<ReadLines>> {
+  read({ filePath, sessionId, ...window }: z.output<typeof ReadRequestSchema>): Promise<FsReply<ReadLines>> {
     return answer(() =>
-      this.open(filePath, async file => {
+      this.open(filePath, this.findSecrets(sessionId), async file => {
         if (!(await file.stat()).isFile()) throw new Error(NOT_A_FILE)
         return readLines(file, window, AbortSignal.timeout(READ_TIME_LIMIT))
       }),
     )
   }
 
-  readImage({ filePath }: z.output<typeof ReadImageRequestSchema>): Promise<FsReply<{ bytes: Uint8Array }>> {
-    return answer(async () => ({ bytes: await this.readBytes(filePath, VIEW_IMAGE_MAX_READ_BYTES, 'Image file') }))
+  readImage({ filePath, sessionId }: z.output<typeof ReadImageRequestSchema>): Promise<FsReply<{ bytes: Uint8Array }>> {
+    return answer(async () => ({
+      bytes: await this.readBytes(filePath, this.findSecrets(sessionId), VIEW_IMAGE_MAX_READ_BYTES, 'Image file'),
+    }))
   }
 
-  list({ dirPath }: z.output<typeof ListRequestSchema>): Promise<FsReply<{ content: string }>> {
+  search({
+    dirPath,
+    sessionId,
+    ...wanted
+  }: z.output<typeof SearchRequestSchema>): Promise<FsReply<{ content: string }>> {
     return answer(async () => {
-      const folder = await this.secrets.resolve(dirPath)
+      const root = await this.findSecrets(sessionId).resolve(dirPath)
+      const found = await runRipgrepSearch({ ...wanted, root, closed: listClosedFolders(this.userData) })
+      if (!found.success) throw new Error(found.error)
+      return { content: found.content }
+    })
+  }
+
+  list({ dirPath, sessionId }: z.output<typeof ListRequestSchema>): Promise<FsReply<{ content: string }>> {
+    return answer(async () => {
+      const folder = await this.findSecrets(sessionId).resolve(dirPath)
       const entries = await readdir(folder, { withFileTypes: true })
       const lines = entries.slice(0, FS_LIST_MAX_ENTRIES).map(async entry => {
         const kind = entry.isDirectory() ? 'dir' : entry.isFile() ? 'file' : 'other'
@@ -82,53 +99,54 @@ export class FileTools {
     })
   }
 
-  search({ dirPath, ...request }: z.output<typeof SearchRequestSchema>): Promise<FsReply<{ content: string }>> {
-    return answer(async () => {
-      const root = await this.secrets.resolve(dirPath)
-      const found = await runRipgrepSearch({
-        root,
-        pattern: request.pattern,
-        regex: request.regex ?? false,
-        include: request.include ?? undefined,
-        closed: await this.secrets.findBelow(root),
-      })
-      if (!found.success) throw new Error(found.error)
-      return { content: found.content }
-    })
+  write({ filePath, content, sessionId }: z.output<typeof WriteRequestSchema>): Promise<FsReply> {
+    const secrets = this.findSecrets(sessionId)
+    return answer(() => this.change(filePath, secrets, path => replaceText(path, content, secrets.check)))
   }
 
-  write({ filePath, content }: z.output<typeof WriteRequestSchema>): Promise<FsReply> {
-    return answer(() => this.change(filePath, path => replaceText(path, content, this.secrets.check)))
-  }
-
-  edit({ filePath, edits, search, replace }: z.output<typeof EditRequestSchema>): Promise<FsReply> {
+  edit({ filePath, edits, search, replace, sessionId }: z.output<typeof EditRequestSchema>): Promise<FsReply> {
+    const secrets = this.findSecrets(sessionId)
     const single = typeof search === 'string' && typeof replace === 'string' ? [{ search, replace }] : []
     const wanted = edits?.length ? edits : single
     return answer(async () => {
       if (wanted.length === 0) throw new Error('No edits provided')
-      await this.change(filePath, async path => {
-        const text = decodeText(await this.readBytes(path, FS_EDIT_MAX_BYTES, 'File'))
-        await replaceText(path, editText(text, wanted), this.secrets.check)
+      await this.change(filePath, secrets, async path => {
+        const text = decodeText(await this.readBytes(path, secrets, FS_EDIT_MAX_BYTES, 'File'))
+        await replaceText(path, editText(text, wanted), secrets.check)
       })
     })
   }
 
-  private async readBytes(filePath: string, maxBytes: number, label: string): Promise<Uint8Array> {
-    const read = await this.open(filePath, file => readOpenFileBounded(file, maxBytes))
+  /** What the chat must not reach. */
+  private findSecrets(sessionId: string | undefined): ProgramSecrets {
+    return new ProgramSecrets(this.userData, place => belongsToOtherChat(this.userData, place, sessionId))
+  }
+
+  private async readBytes(
+    filePath: string,
+    secrets: ProgramSecrets,
+    maxBytes: number,
+    label: string,
+  ): Promise<Uint8Array> {
+    const read = await this.open(filePath, secrets, file => readOpenFileBounded(file, maxBytes))
     if (read.success) return read.bytes
     throw new Error(read.reason === 'too-large' ? formatTooLargeFileRead(read, label) : NOT_A_FILE)
   }
 
-  private open<Result>(filePath: string, use: (file: FileHandle) => Promise<Result>): Promise<Result> {
+  private open<Result>(
+    filePath: string,
+    secrets: ProgramSecrets,
+    use: (file: FileHandle) => Promise<Result>,
+  ): Promise<Result> {
     return withOpenFile(filePath, async file => {
-      await this.secrets.check(file, filePath)
+      await secrets.check(file, filePath)
       return use(file)
     })
   }
 
   /** Changes of one file wait for each other, whatever links lead to it. */
-  private async change(filePath: string, run: (path: string) => Promise<void>): Promise<void> {
-    const path = await this.secrets.resolve(filePath)
+  private async change(filePath: string, secrets: ProgramSecrets, run: (path: string) => Promise<void>): Promise<void> {
+    const path = await secrets.resolve(filePath)
     const previous = this.changes.get(path)
     const change = previous ? previous.catch(() => {}).then(() => run(path)) : run(path)
     this.changes.set(path, change)

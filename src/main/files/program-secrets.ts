@@ -10,7 +10,11 @@ export const OPEN_FOLDERS = ['builtin-skills', 'command-output', 'logs', 'parlan
 const MOST_LINKS = 40
 
 export class ProgramSecrets {
-  constructor(private readonly userData: string) {}
+  constructor(
+    private readonly userData: string,
+    /** Further places, which are closed to one chat but not to another. */
+    private readonly isClosed: (place: string) => boolean = () => false,
+  ) {}
 
   /** Fails for a file that must not be read or written. A link may change after every look at it, but no open file. */
   readonly check = async (file: FileHandle, path: string): Promise<void> => {
@@ -28,13 +32,8 @@ export class ProgramSecrets {
     return place
   }
 
-  /** The program's own folder, as seen from one that holds it. */
-  async findBelow(folder: string): Promise<string[]> {
-    const path = relative(folder, await realpath(this.userData))
-    return path === '' || path.startsWith('..') || isAbsolute(path) ? [] : [path]
-  }
-
   private async isSecretPlace(place: string): Promise<boolean> {
+    if (this.isClosed(place)) return true
     const path = relative(await realpath(this.userData), place)
     const [room = ''] = path.split(sep)
     return room !== '..' && !isAbsolute(path) && !OPEN_FOLDERS.includes(room)
@@ -53,7 +52,7 @@ export class ProgramSecrets {
 export class AccessDenied extends Error {
   override readonly name = 'AccessDenied'
   constructor() {
-    super('Access denied: this is part of Parlane’s own data')
+    super('Access denied: this is part of Parlane’s own data or of another chat')
   }
 }
 

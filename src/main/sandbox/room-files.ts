@@ -2,6 +2,7 @@
 // written goes through the main process, which judges each path first.
 import { lstat, realpath } from 'node:fs/promises'
 import { resolve, sep } from 'node:path'
+import { editText } from '../../shared/files/edit-text'
 import type { FsReply, ReadLines } from '../../shared/files/tool-requests'
 import type {
   EditFileRequest,
@@ -23,7 +24,7 @@ import {
   type SearchResult,
 } from '../commands/search/ripgrep'
 import { formatTooLargeFileRead, readRegularFileBytesBounded } from '../files/bounded-read'
-import { decodeText, editText } from '../files/edit-text'
+import { decodeText } from '../files/utf8-text'
 import { execCode } from './execute-code'
 import { buildSandboxReadScript } from './read-page-script'
 import type { Sandbox } from './sandbox'

@@ -1,8 +1,12 @@
 // What the file tools of a model ask for, and what they get. Relative paths begin at the main process's folder.
 import { z } from 'zod'
 
+/** The chat that asks: what belongs to other chats stays closed to it. */
+const sessionId = z.string().optional()
+
 export const ReadRequestSchema = z.object({
   filePath: z.string(),
+  sessionId,
   /** The first line, from 1 on. */
   offset: z.number().nullish(),
   /** How many lines. */
@@ -10,23 +14,24 @@ export const ReadRequestSchema = z.object({
 })
 export type ReadRequest = z.input<typeof ReadRequestSchema>
 
-export const ReadImageRequestSchema = z.object({ filePath: z.string() })
+export const ReadImageRequestSchema = z.object({ filePath: z.string(), sessionId })
 export type ReadImageRequest = z.input<typeof ReadImageRequestSchema>
 
-export const ListRequestSchema = z.object({ dirPath: z.string() })
+export const ListRequestSchema = z.object({ dirPath: z.string(), sessionId })
 export type ListRequest = z.input<typeof ListRequestSchema>
 
 export const SearchRequestSchema = z.object({
   dirPath: z.string(),
   pattern: z.string(),
   /** Otherwise the pattern is plain text. */
-  regex: z.boolean().nullish(),
+  regex: z.boolean().optional(),
   /** A glob that files must match. */
-  include: z.string().nullish(),
+  include: z.string().optional(),
+  sessionId,
 })
 export type SearchRequest = z.input<typeof SearchRequestSchema>
 
-export const WriteRequestSchema = z.object({ filePath: z.string(), content: z.string() })
+export const WriteRequestSchema = z.object({ filePath: z.string(), content: z.string(), sessionId })
 export type WriteRequest = z.input<typeof WriteRequestSchema>
 
 const TextEditSchema = z.object({ search: z.string(), replace: z.string() })
@@ -38,6 +43,7 @@ export const EditRequestSchema = z.object({
   edits: z.array(TextEditSchema).nullish(),
   search: z.string().nullish(),
   replace: z.string().nullish(),
+  sessionId,
 })
 export type EditRequest = z.input<typeof EditRequestSchema>
 

@@ -100,7 +100,7 @@ export type ReadPageRequest = z.infer<typeof ReadPageRequestSchema>
 export const WriteFileRequestSchema = z.object({ filePath, content: z.string(), sessionId })
 export type WriteFileRequest = z.infer<typeof WriteFileRequestSchema>
 
-export const EditFileRequestSchema = EditRequestSchema.extend({ sessionId })
+export const EditFileRequestSchema = EditRequestSchema
 export type EditFileRequest = z.infer<typeof EditFileRequestSchema>
 
 export const ListFolderRequestSchema = z.object({ dirPath: z.string(), sessionId })

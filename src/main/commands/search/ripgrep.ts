@@ -1,6 +1,6 @@
 // Searches folders with ripgrep, within limits that keep a search cheap and its result small.
 import { once } from 'node:events'
-import { resolve } from 'node:path'
+import { isAbsolute, relative, resolve, sep } from 'node:path'
 import { StringDecoder } from 'node:string_decoder'
 import { startProcessTree } from '../end-process-tree'
 
@@ -30,7 +30,7 @@ export interface SearchRequest {
   regex?: boolean
   /** A glob that files must match. */
   include?: string
-  /** Folders below the root that nobody may search. */
+  /** Folders that are left out, by their whole paths. */
   closed?: readonly string[]
 }
 
@@ -59,7 +59,7 @@ export const runRipgrepSearch = (request: SearchRequest, options?: RipgrepRunOpt
 export const runRipgrepFileList = (request: FileListRequest, options?: RipgrepRunOptions): Promise<SearchResult> =>
   runRipgrepLines(resolve(request.root), buildRipgrepFileListArgs(request), options)
 
-function buildRipgrepArgs({ pattern, regex, include, closed = [] }: SearchRequest): string[] {
+function buildRipgrepArgs({ root, pattern, regex, include, closed = [] }: SearchRequest): string[] {
   return [
     ...['--no-config', '--hidden', '--no-ignore', '--threads', '1'],
     ...['--line-number', '--with-filename', '--no-heading', '--color', 'never', '--path-separator', '/'],
@@ -68,7 +68,7 @@ function buildRipgrepArgs({ pattern, regex, include, closed = [] }: SearchReques
     ...(regex ? [] : ['--fixed-strings']),
     ...(include ? ['--glob', include] : []),
     ...exclusions,
-    ...closed.flatMap(folder => ['--glob', `!/${escapeGlob(folder)}`]),
+    ...closed.flatMap(folder => excludeFolder(resolve(root), folder)),
     ...['--regexp', pattern, '--', '.'],
   ]
 }
@@ -89,7 +89,13 @@ function buildRipgrepFileListArgs({ path = '.', pattern }: FileListRequest): str
   ]
 }
 
-const escapeGlob = (path: string) => path.replace(/[*?[\]{}\\!]/g, '\\$&')
+/** Nothing where the folder is not below the root. */
+function excludeFolder(root: string, folder: string): string[] {
+  const way = relative(root, folder)
+  if (!way || way.startsWith('..') || isAbsolute(way)) return []
+  const literally = way.replace(/[*?[\]{}]/g, '[$&]').replaceAll(sep, '/')
+  return ['--glob', `!/${literally}`]
+}
 
 const exclusions = SEARCH_EXCLUDE_DIRS.flatMap(name => ['--glob', `!**/${name}/**`])
 

@@ -2,21 +2,33 @@
 import type { ToolSet } from 'ai'
 import { addresses } from '../../../shared/addresses'
 import type { ModelObject } from '../../../shared/models/providers/model-object'
+import type { Message } from '../../../shared/session/message'
 import { languageNameMap } from '../../../shared/settings/languages'
+import type { SessionSettings } from '../../../shared/settings/session-settings'
 import type { Settings } from '../../../shared/settings/settings'
 import { buildToolUseCommunicationInstruction } from '../instructions/tool-use'
 import { offerServerTools } from '../mcp/offer-server-tools'
 import type { MemoryScope } from '../memory/memories'
+import type { SandboxProvider } from '../sandbox/sandbox-provider'
 import { buildWebTools } from '../search/web-tools'
 import { buildAgentMemoryTools } from '../tools/memory/memory-tools'
 import type { ToolGroup } from '../tools/tool-group'
+import { buildWorkTools } from './work-tools'
 
 /** What decides on the tools of one reply. */
 export interface ToolSituation {
   model: ModelObject
   globalSettings: Settings
+  sessionId: string
+  settings: SessionSettings
+  /** Those before the reply. */
+  messages: readonly Message[]
   /** Work mode is on, and the model can work. */
   isAgent: boolean
+  /** An agent's closed room, where the machine can make one. */
+  sandbox?: SandboxProvider
+  /** Which tools the chat began with: 1 runs code with `code_execution`, 2 with `run_command`. */
+  contractVersion: 1 | 2
   memory: { scope: MemoryScope; isEnabled: boolean }
   webBrowsing: boolean
   /** Of the chat's working directories; only an agent is told. */
@@ -32,16 +44,16 @@ export interface SessionTools {
 export async function buildToolsForSession(situation: ToolSituation): Promise<SessionTools> {
   const servers = situation.isAgent ? offerServerTools(situation.model) : undefined
   const web = situation.webBrowsing && situation.model.isSupportToolUse('web-browsing') ? buildWebTools() : undefined
+  const work = situation.isAgent ? await buildWorkTools(situation) : []
   const memory = offerMemory(situation)
 
   // In the order in which the model sees them. It stays the same, or the service's cache would be lost.
-  const tools: ToolSet = { ...servers, ...web?.tools, ...memory?.tools }
+  const tools: ToolSet = Object.assign({}, servers, ...[web, ...work, memory].map(group => group?.tools))
   const hasTools = Object.keys(tools).length > 0
   const instructions = [
     hasTools && buildToolUseCommunicationInstruction(),
     situation.isAgent && describeWork(situation),
-    web?.description,
-    memory?.description,
+    ...[web, ...work, memory].map(group => group?.description),
   ]
   return { tools, instructions: instructions.filter(Boolean).join('') }
 }

@@ -6,7 +6,11 @@ import { buildContext } from '../context/build-context'
 
 type ContextOptions = Pick<
   NonNullable<Parameters<typeof buildContext>[1]>,
-  'attachmentResolver' | 'modelSupportToolUseForFile' | 'compactionPoints' | 'preserveToolCallMessageIds'
+  | 'attachmentResolver'
+  | 'modelSupportToolUseForFile'
+  | 'sandboxMode'
+  | 'compactionPoints'
+  | 'preserveToolCallMessageIds'
 >
 
 /** What a model is given of a conversation; old tool results are left out when it nears the end of the model's window. */
@@ -18,6 +22,6 @@ export function genMessageContext(
   return buildContext(messages, {
     ...options,
     maxContextMessageCount: settings.maxContextMessageCount,
-    toolCleanupMode: chooseToolCleanup(settings, globalSettings),
+    toolCleanupMode: chooseToolCleanup(settings, globalSettings, options.sandboxMode),
   })
 }

@@ -13,6 +13,8 @@ let effects: Record<keyof HarnessEffects, Mock>
 beforeEach(() => {
   vi.spyOn(platform, 'getPlatform').mockResolvedValue('linux')
   vi.spyOn(platform, 'getVersion').mockResolvedValue('1')
+  vi.spyOn(platform, 'sandboxCheckAvailability').mockResolvedValue({ available: true })
+  vi.spyOn(platform, 'sandboxResolveWorkingDir').mockResolvedValue({ workingDirectory: '/rooms/chat' })
   stored = new Map<string, unknown>([['agent-soul', { content: 'Be brief.', updatedAt: 1 }]])
   vi.spyOn(storage, 'getItem').mockImplementation(
     async (key, initial) => (stored.get(key) ?? initial) as typeof initial,
@@ -162,6 +164,23 @@ test('an agent has its own system prompt, which stays the same whatever is saved
   const forgetful = await prepare([copilot, question, reply], { ...agent, settings, globalSettings })
   expect(forgetful.sent[0]).not.toMatch(/Likes tea|Lives in Oslo/)
   expect(forgetful.sent[0]).toContain('Be brief.')
+})
+
+test('an agent is given files by their place in its room, and the tools of the room', async () => {
+  const file = { id: 'f', name: 'tides.csv', fileType: 'text/csv', storageKey: 'tides' }
+  const attachments = { read: async () => 'day,height' }
+  const ask = (request = {}) => prepare([{ ...question, files: [file] }, reply], { attachments, ...agent, ...request })
+  const { sent, tools } = await ask()
+  expect(sent[0]).toContain('Sandbox working directory: /rooms/chat')
+  expect(sent[1]).toMatch(/<SANDBOX_PATH>attachments\/\w+\/tides.csv</)
+  const files = ['list_files', 'search_files', 'write_file', 'edit_file']
+  expect(Object.keys(tools)).toEqual(['read_file', 'create_download', ...files, 'save_memory', 'delete_memory'])
+
+  vi.spyOn(platform, 'sandboxCheckAvailability').mockResolvedValue({ available: false, reason: 'bwrap: not found' })
+  const open = await ask()
+  expect(open.sent[1]).toContain('day,height')
+  expect(Object.keys(open.tools)).toEqual(expect.arrayContaining(files))
+  expect(open.tools).not.toHaveProperty('create_download')
 })
 
 test('another model reads the pictures, and a failure keeps what it has read', async () => {

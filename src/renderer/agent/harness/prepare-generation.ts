@@ -13,6 +13,7 @@ import { asUserMessage, sequenceMessages } from '../../core/session/sequence-mes
 import { flattenToolCallPartsToText } from '../../core/session/tool-calls-as-text'
 import { getContextThreshold } from '../../engine/context/context-pressure'
 import type { PreparationRequest, PreparedGeneration } from '../../engine/generation/generation-dependencies'
+import { resolveContextSandbox } from '../../models/messages/context-sandbox'
 import { convertToModelMessages } from '../../models/messages/model-messages'
 import type { SessionTools } from '../catalogue/build-tools'
 import { informModel } from '../context/inform-model'
@@ -21,6 +22,7 @@ import { getPausedCallMemoryScope } from '../copilots/copilot-memory'
 import { buildMemoriesSection } from '../instructions/persona'
 import { buildWorkspaceInstructions } from '../memory/workspace-instructions'
 import { getOCRModel, hasUnreadPicture, ocrImagesInMessages } from '../ocr/read-pictures'
+import { createSandboxProvider, type SandboxProvider } from '../sandbox/sandbox-provider'
 import { applyLegacyToolFallback } from '../search/search-before-reply'
 import { type MemoryState, readMemoryState } from '../snapshot/memory-state'
 import { resolveSessionPromptContextSnapshot } from '../snapshot/prompt-context-snapshot'
@@ -103,7 +105,9 @@ export async function buildToolsForPausedToolCall(request: PreparationRequest): 
   const snapshot = settings.sessionPromptContextSnapshot
   const memory = await readMemoryState(session.copilotId, globalSettings)
   const scope = await getPausedCallMemoryScope(snapshot, session.copilotId)
-  return (await buildTools(request, { isAgent: isAgent(request), snapshot, memory: { ...memory, scope } })).tools
+  const sandbox = await findSandbox(request)
+  return (await buildTools(request, { isAgent: isAgent(request), snapshot, memory: { ...memory, scope }, sandbox }))
+    .tools
 }
 
 /** What the chat is: an agent's or a plain one, and what it remembers. */
@@ -111,6 +115,8 @@ interface Situation {
   isAgent: boolean
   memory: MemoryState
   snapshot: SessionPromptContextSnapshot | undefined
+  /** An agent's closed room, where the machine can make one. */
+  sandbox: SandboxProvider | undefined
 }
 
 const isAgent = ({ agentModeSupported, agentModeValue }: PreparationRequest) =>
@@ -127,7 +133,17 @@ async function readSituation(request: PreparationRequest, effects: HarnessEffect
     copilotId: session.copilotId,
     persist: effects.persistSnapshot,
   })
-  return { isAgent: isAgent(request), memory, snapshot }
+  return { isAgent: isAgent(request), memory, snapshot, sandbox: await findSandbox(request) }
+}
+
+async function findSandbox(request: PreparationRequest): Promise<SandboxProvider | undefined> {
+  const { sandboxProvider, canExecuteCode } = await resolveContextSandbox({
+    enabled: isAgent(request),
+    model: request.model,
+    settings: request.settings,
+    createProvider: createSandboxProvider,
+  })
+  return canExecuteCode ? sandboxProvider : undefined
 }
 
 async function buildTools(request: PreparationRequest, situation: Situation): Promise<SessionTools> {
@@ -135,6 +151,10 @@ async function buildTools(request: PreparationRequest, situation: Situation): Pr
   const { buildToolsForSession } = await import('../catalogue/build-tools') // brings packages that the start does without
   return buildToolsForSession({
     ...situation,
+    sessionId: request.session.id,
+    settings: request.settings,
+    messages: request.messages.slice(0, request.targetMessageIndex),
+    contractVersion: snapshot?.agentToolContractVersion ?? 1,
     model: request.model,
     globalSettings: request.globalSettings,
     webBrowsing: request.webBrowsing,
@@ -159,6 +179,7 @@ async function buildReadableContext(
     globalSettings,
     attachmentResolver: attachments,
     compactionPoints,
+    sandboxMode: situation.sandbox !== undefined,
     preserveToolCallMessageIds: getToolCallPreserveMessageIds(request),
   })
   // An agent's own system prompt takes the place of the chat's.

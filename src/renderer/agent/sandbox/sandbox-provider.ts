@@ -1,4 +1,5 @@
 import { isEqual } from 'es-toolkit'
+import type { TextEdit } from '../../../shared/files/tool-requests'
 import type {
   ExecCodeRequest,
   InitSandboxReply,
@@ -98,6 +99,15 @@ export class LocalSandboxProvider {
 
   readFileOut(filePath: string, lines: { offset?: number; limit?: number } = {}) {
     return platform.sandboxRead({ ...lines, filePath, sessionId: this.sessionId })
+  }
+
+  writeFile(filePath: string, content: string) {
+    return platform.sandboxWrite({ filePath, content, sessionId: this.sessionId })
+  }
+
+  /** All edits are made, or none. */
+  editFile(filePath: string, edits: readonly TextEdit[]) {
+    return platform.sandboxEdit({ filePath, edits: [...edits], sessionId: this.sessionId })
   }
 
   listFiles(dirPath: string) {

@@ -20,10 +20,13 @@ beforeEach(() => {
   vi.spyOn(platform, 'sandboxInitTemp').mockImplementation(init)
   vi.spyOn(platform, 'sandboxStatus').mockResolvedValue({
     state: 'initialized',
-    workingDirectory: '/var/rooms/a',
+    workingDirectory: null,
     platform: 'linux',
     homeDirectory: '/home/user',
   })
+  vi.spyOn(platform, 'sandboxResolveWorkingDir').mockImplementation(async chat => ({
+    workingDirectory: `/var/rooms/${chat}`,
+  }))
 })
 
 const on = (system: string) => vi.spyOn(navigator, 'userAgent', 'get').mockReturnValue(`Mozilla/5.0 (${system})`)

@@ -68,13 +68,26 @@ export async function ensureSandbox({ provider, sessionId }: ToolPathContext) {
 export async function shouldUseSandbox(context: ToolPathContext, path: string): Promise<boolean> {
   if (!context.provider) return false
   if (!isAbsolutePath(path)) return true
-  const status = await context.provider.getStatus().catch(() => undefined)
-  const root = status?.workingDirectory
   return (
-    (root ? isInsideRoot(root, path) : false) ||
-    isSandboxWritableTempPath(path) ||
-    isInsideUserWorkingDir(context, path)
+    isSandboxWritableTempPath(path) || isInsideUserWorkingDir(context, path) || (await isInsideChatRoom(context, path))
   )
+}
+
+/** Where the file tools write a path unasked, if anywhere. */
+export async function findWritablePlace(
+  context: ToolPathContext,
+  path: string,
+): Promise<'room' | 'temporary folder' | undefined> {
+  if (!context.provider) return undefined
+  if (!isAbsolutePath(path) || (await isInsideChatRoom(context, path))) return 'room'
+  if (isInsideUserWorkingDir(context, path)) return (await isAcceptedUserWorkingDir(context, path)) ? 'room' : undefined
+  return isSandboxWritableTempPath(path) ? 'temporary folder' : undefined
+}
+
+/** Also before the room is made. */
+export async function isInsideChatRoom({ provider, sessionId }: ToolPathContext, path: string): Promise<boolean> {
+  const root = sessionId && (await provider?.resolveWorkingDirectory(sessionId).catch(() => undefined))
+  return root ? isInsideRoot(root, path) : false
 }
 
 export const isInsideUserWorkingDir = ({ userWorkingDirectories = [] }: ToolPathContext, path: string) =>

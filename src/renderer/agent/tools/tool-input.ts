@@ -26,8 +26,15 @@ export interface InputField {
 export function toolInput<Input extends object>(
   properties: { [Key in keyof Required<Input>]: InputField },
   required: readonly (keyof Input & string)[],
+  description?: string,
 ): Schema<Input> {
-  const schema: InputField = { type: 'object', properties, required, additionalProperties: false }
+  const schema: InputField = {
+    type: 'object',
+    ...(description && { description }),
+    properties,
+    required,
+    additionalProperties: false,
+  }
   return jsonSchema<Input>(schema as Parameters<typeof jsonSchema>[0], {
     validate: value => {
       const input = withoutNulls(value)

@@ -44,10 +44,10 @@ export function assessContextPressure({
 type PressureSettings = Pick<Settings, 'providers' | 'customProviders' | 'compactionThreshold'>
 
 /** Whether old tool results have to make room, by the limits that people have set. */
-export function chooseToolCleanup(model: ChosenModel, settings: PressureSettings) {
+export function chooseToolCleanup(model: ChosenModel, settings: PressureSettings, sandboxMode?: boolean) {
   const limits = describeModel(model, settings)
   return (contextMessages: readonly Message[]): ToolCleanupMode =>
-    assessContextPressure({ contextMessages, ...limits }).toolCleanupMode
+    assessContextPressure({ contextMessages, sandboxMode, ...limits }).toolCleanupMode
 }
 
 /** From how many tokens on the model's context counts as full, by the limits that people have set. */

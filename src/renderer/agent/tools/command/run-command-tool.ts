@@ -11,6 +11,7 @@ import { MAX_JUSTIFICATION_LENGTH, normalizedTimeout } from '../output/bounds'
 import { toTextModelOutput } from '../output/model-output'
 import type { ToolCallContext, ToolGroup } from '../tool-group'
 import { toolInput } from '../tool-input'
+import { withStop } from '../with-stop'
 import { compactCommandOutput, describeCommandExecution, formatRunCommandOutput } from './command-output'
 
 export interface RunCommandOptions {
@@ -240,19 +241,5 @@ class CommandRunner {
       sandboxed: false,
       ...(result.cancelled && { cancelled: true }),
     }
-  }
-}
-
-async function withStop<Result>(
-  signal: AbortSignal | undefined,
-  stop: () => Promise<unknown>,
-  run: () => Promise<Result>,
-): Promise<Result> {
-  const onAbort = () => void stop().catch(() => {}) // it may have ended
-  signal?.addEventListener('abort', onAbort, { once: true })
-  try {
-    return await run()
-  } finally {
-    signal?.removeEventListener('abort', onAbort)
   }
 }

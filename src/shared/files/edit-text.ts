@@ -1,6 +1,6 @@
-import type { TextEdit } from '../../shared/files/tool-requests'
+import type { TextEdit } from './tool-requests'
 
-/** Makes all edits, each in what the earlier ones have left, or fails. */
+/** Makes all edits, each in what the earlier ones have left, or fails. It needs nothing around it, as scripts take it along. */
 export function editText(original: string, edits: readonly TextEdit[]): string {
   let text = original
   for (const [index, { search, replace }] of edits.entries()) {
@@ -11,13 +11,4 @@ export function editText(original: string, edits: readonly TextEdit[]): string {
     text = text.slice(0, start) + replace + text.slice(end)
   }
   return text
-}
-
-/** Fails for bytes that are no UTF-8: written back, they would be others. */
-export function decodeText(bytes: Uint8Array): string {
-  try {
-    return new TextDecoder('utf-8', { fatal: true, ignoreBOM: true }).decode(bytes)
-  } catch {
-    throw new Error('File is not UTF-8 text')
-  }
 }

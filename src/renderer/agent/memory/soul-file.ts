@@ -1,0 +1,30 @@
+// The soul as a file of its own, so that a model reads and edits it with the tools that it has for files.
+import { editText } from '../../../shared/files/edit-text'
+import type { TextEdit } from '../../../shared/files/tool-requests'
+import { SOUL_VIRTUAL_PATH } from '../../../shared/settings/session-settings'
+import { readSoul, updateSoul, writeSoul } from './soul'
+
+const note = 'The change takes effect in future agent sessions; this session keeps its frozen Soul snapshot.'
+
+export const isSoulVirtualPath = (path: string) => path.trim().toLowerCase() === SOUL_VIRTUAL_PATH.toLowerCase()
+
+export async function readSoulVirtualFile() {
+  return { file_path: SOUL_VIRTUAL_PATH, content: (await readSoul()).content }
+}
+
+export async function writeSoulVirtualFile(content: string) {
+  await writeSoul(content)
+  return { success: true, file_path: SOUL_VIRTUAL_PATH, note }
+}
+
+/** Makes all edits or none. */
+export async function editSoulVirtualFile(edits: readonly TextEdit[]) {
+  const outcome = await updateSoul(content => {
+    try {
+      return editText(content, edits)
+    } catch (error) {
+      return { error: error instanceof Error ? error.message : String(error) }
+    }
+  })
+  return 'error' in outcome ? outcome : { success: true, file_path: SOUL_VIRTUAL_PATH, edits: edits.length, note }
+}

@@ -1,0 +1,123 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import type { FileMutationApprovalStats } from '../../../../shared/session/message'
+import { getToolCallPause } from '../../../core/pauses/pause-reasons'
+import { setRendererApplication } from '../../../platform/application'
+import { platform } from '../../../platform/desktop/platform'
+import { storage } from '../../../platform/storage/storage'
+import { LocalSandboxProvider } from '../../sandbox/sandbox-provider'
+import type { ToolCallContext } from '../tool-group'
+import { getFileMutationDisplayStats } from './change-stats'
+import { buildFilesystemTools, type FilesystemToolsOptions } from './filesystem-tools'
+
+const on = {
+  room: vi.spyOn(platform, 'sandboxWrite'),
+  host: vi.spyOn(platform, 'fsWrite'),
+  'a script': vi.spyOn(platform, 'sandboxExecCode'),
+}
+
+beforeEach(() => {
+  setRendererApplication({ settings: { getSettings: () => ({}) } } as any)
+  vi.spyOn(navigator, 'userAgent', 'get').mockReturnValue('Mozilla/5.0 (X11; Linux)')
+  on.room.mockReset().mockResolvedValue({ success: true })
+  on.host.mockReset().mockResolvedValue({ success: true })
+  on['a script'].mockReset().mockResolvedValue({ stdout: '', stderr: '', exitCode: 0 })
+  vi.spyOn(platform, 'sandboxResolveWorkingDir').mockResolvedValue({ workingDirectory: '/rooms/chat' })
+  vi.spyOn(platform, 'sandboxInitTemp').mockResolvedValue({
+    success: true,
+    workingDirectory: '/rooms/chat',
+    acceptedWorkingDirectories: ['/work'],
+  })
+})
+
+async function run(name: string, input: object, context: Partial<ToolCallContext> = {}, options = {}) {
+  const provider = new LocalSandboxProvider()
+  provider.setExtraWritableDirs(['/work', '/root/work'])
+  const { tools } = buildFilesystemTools({
+    sessionId: 'chat',
+    provider,
+    ensureSandbox: () => provider.init('chat'),
+    userWorkingDirectories: ['/work', '/root/work'],
+    hasFullAccess: false,
+    ...options,
+  } satisfies FilesystemToolsOptions)
+  const execute = tools[name]?.execute as (input: object, context: object) => Promise<object>
+  return execute(input, { toolCallId: 'call', ...context }).catch(error => {
+    const pause = getToolCallPause(error)
+    if (!pause) throw error
+    return pause.pauseReason
+  })
+}
+
+const write = (file_path: string, context = {}, options = {}) =>
+  run('write_file', { file_path, content: 'a\nb' }, context, options)
+
+test.each([
+  ['notes.md', 'room'],
+  ['/rooms/chat/notes.md', 'room'],
+  ['/work/notes.md', 'room'],
+  ['/tmp/notes.md', 'a script'],
+  ['/rooms/other/notes.md', 'a question'],
+  ['/root/work/notes.md', 'a question'], // chosen by the user, refused by the main process
+  ['/work/../home/ann/notes.md', 'a question'],
+  ['/tmp/../home/ann/notes.md', 'a question'],
+  ['/home/ann/notes.md', 'a question'],
+] as const)('%s is written by way of %s', async (path, way) => {
+  const result = await write(path)
+  const asked = {
+    type: 'file_mutation_approval',
+    title: `Write file: ${path}`,
+    preview: '',
+    stats: { mode: 'write', addedLines: 2, removedLines: 0 },
+  }
+  expect(result).toEqual(way === 'a question' ? asked : { success: true, file_path: path })
+  const used = Object.entries(on).filter(([, channel]) => channel.mock.calls.length > 0)
+  expect(used.map(([name]) => name)).toEqual(way === 'a question' ? [] : [way])
+})
+
+test('a file of the user is changed once they agree, or with full access', async () => {
+  expect(await write('/home/ann/a', { approved: true })).toEqual({ success: true, file_path: '/home/ann/a' })
+  expect(await write('/home/ann/b', {}, { hasFullAccess: true })).toMatchObject({ success: true })
+  expect(on.host.mock.calls.map(([request]) => request.filePath)).toEqual(['/home/ann/a', '/home/ann/b'])
+})
+
+test('without a room relative paths lead nowhere', async () => {
+  const none = { provider: undefined, ensureSandbox: undefined }
+  const error = { error: 'Relative paths require an active session sandbox' }
+  expect(await write('notes.md', {}, none)).toEqual(error)
+  expect(await run('list_files', { path: '.' }, {}, none)).toEqual(error)
+})
+
+test('the soul is edited like a file, in the form of one edit or several, and stays as it is when one fails', async () => {
+  const stored = new Map<string, unknown>([['agent-soul', { content: 'Be brief. Be kind.', updatedAt: 1 }]])
+  vi.spyOn(storage, 'getItem').mockImplementation(async key => stored.get(key) as never)
+  vi.spyOn(storage, 'setItemNow').mockImplementation(async (key, value) => void stored.set(key, value))
+  const edit = (input: object) => run('edit_file', { file_path: ' PARLANE://soul.md', ...input })
+
+  expect(await edit({ old_text: 'brief', new_text: 'short', edits: [] })).toMatchObject({ success: true, edits: 1 })
+  const twice = [
+    { old_text: 'kind', new_text: 'funny' },
+    { old_text: 'Be', new_text: 'Never be' },
+  ]
+  expect(await edit({ edits: twice })).toEqual({ error: 'Edit 2: search text is not unique' })
+  expect(await edit({ old_text: 'short' })).toEqual({ error: 'Provide edits[] or both old_text and new_text.' })
+  expect(stored.get('agent-soul')).toMatchObject({ content: 'Be short. Be kind.' })
+})
+
+const CUT = '... [truncated]'
+const block = (number: number, old: string, replacement: string) =>
+  `# Edit ${number}\n--- old\n${old}\n+++ new\n${replacement}`
+
+test.each<[string, string, string, (FileMutationApprovalStats & { approximate?: true }) | undefined]>([
+  ['an empty file', 'Write file: a', CUT, { mode: 'write', addedLines: 0, removedLines: 0, approximate: true }],
+  ['a text that only looks cut', 'Write file: a', `a${CUT}`, { mode: 'write', addedLines: 1, removedLines: 0 }],
+  [
+    'edits',
+    'Edit file: a',
+    `${block(1, 'a\nb', 'a\n\nc')}\n\n${block(2, '', `x\n${CUT}`)}`,
+    { mode: 'edit', edits: 2, addedLines: 3, removedLines: 1, approximate: true },
+  ],
+  ['what it can’t read', 'Edit file: a', 'something else', undefined],
+  ['nothing', 'Write file: a', '', undefined],
+])('an old approval of %s still tells how many lines change', (_, title, preview, stats) =>
+  expect(getFileMutationDisplayStats({ title, preview })).toEqual(stats),
+)

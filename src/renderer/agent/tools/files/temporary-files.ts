@@ -1,0 +1,39 @@
+// The system's temporary folder belongs to no chat, though every command may write there. So a script does the same for
+// the file tools, confined like those commands.
+import { editText } from '../../../../shared/files/edit-text'
+import type { TextEdit } from '../../../../shared/files/tool-requests'
+import type { SandboxProvider } from '../../sandbox/sandbox-provider'
+
+const TIME_LIMIT_MS = 10_000
+
+export const writeTemporaryFile = (provider: SandboxProvider, filePath: string, content: string) =>
+  run(
+    provider,
+    `fs.mkdirSync(require('node:path').dirname(filePath), { recursive: true })
+fs.writeFileSync(filePath, content)`,
+    { filePath, content },
+  )
+
+export const editTemporaryFile = (provider: SandboxProvider, filePath: string, edits: readonly TextEdit[]) =>
+  run(provider, `fs.writeFileSync(filePath, (${editText})(fs.readFileSync(filePath, 'utf8'), edits))`, {
+    filePath,
+    edits,
+  })
+
+async function run(provider: SandboxProvider, work: string, values: object) {
+  const code = `const fs = require('node:fs')
+const { ${Object.keys(values).join(', ')} } = ${JSON.stringify(values)}
+try {
+  ${work}
+} catch (error) {
+  process.stderr.write(error.message)
+  process.exitCode = 1
+}`
+  const { exitCode, stderr, stdout, errorCode } = await provider.exec({
+    code,
+    language: 'node',
+    timeout: TIME_LIMIT_MS,
+  })
+  if (exitCode === 0) return { success: true as const }
+  return { success: false as const, error: stderr || stdout || `Exit code ${exitCode}`, errorCode }
+}
