@@ -5,7 +5,6 @@ import type { ModelApiStyle } from '../../../shared/providers/provider-records'
 import type { ToolName } from '../tools/tools'
 
 export const VIEW_IMAGE_TOOL_NAME = 'view_image' satisfies ToolName
-export const VIEW_IMAGE_MAX_READ_BYTES = 20 * 1024 * 1024
 /** Pixels, in width and in height. */
 export const VIEW_IMAGE_MAX_SOURCE_DIMENSION = 16_384
 export const VIEW_IMAGE_MAX_SOURCE_PIXELS = 32 * 1024 * 1024

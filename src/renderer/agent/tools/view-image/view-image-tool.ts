@@ -2,7 +2,6 @@
 import type { ModelMessage, ToolResultPart } from 'ai'
 import {
   buildViewImageToolResultContent,
-  VIEW_IMAGE_MAX_READ_BYTES,
   VIEW_IMAGE_MAX_SOURCE_DIMENSION,
   VIEW_IMAGE_MAX_SOURCE_PIXELS,
   VIEW_IMAGE_TOOL_NAME,
@@ -134,12 +133,8 @@ async function drawSvg(bytes: Uint8Array, name: string): Promise<File> {
 }
 
 async function readBytes(path: string, { provider, sessionId }: ViewImageOptions): Promise<Uint8Array> {
-  const read = isAbsolutePath(path)
-    ? await platform.fsReadImage({ filePath: path })
-    : await platform.sandboxReadFileBytes({
-        filePath: `${await findRoom(provider, sessionId)}/${path}`,
-        maxBytes: VIEW_IMAGE_MAX_READ_BYTES,
-      })
+  const filePath = isAbsolutePath(path) ? path : `${await findRoom(provider, sessionId)}/${path}`
+  const read = await platform.fsReadImage({ filePath, sessionId })
   if (!read.success) throw new Refusal(read.error || 'Failed to read file')
   return read.bytes
 }

@@ -17,7 +17,6 @@ beforeEach(async () => {
     return bytes ? { success: true as const, bytes } : { success: false as const, error: 'ENOENT' }
   }
   vi.spyOn(platform, 'fsReadImage').mockImplementation(read)
-  vi.spyOn(platform, 'sandboxReadFileBytes').mockImplementation(read)
   vi.spyOn(platform, 'sandboxInitTemp').mockResolvedValue({
     success: true,
     workingDirectory: '/room',
