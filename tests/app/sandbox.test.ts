@@ -53,8 +53,13 @@ test('commands and scripts work in the folders that people granted, and see noth
   expect(await ask('sandbox:kill', { sessionId: 'chat', toolCallId: 'call' })).toEqual({ killed: true })
   expect(await long).toMatchObject({ exitCode: 1 })
 
-  run('setsid sleep 4002.2').catch(() => {}) // its page goes
+  run('sleep 4002.2').catch(() => {}) // its page goes
   await expect.poll(() => running('4002.2')).toBe(true)
-  await program.stop()
+  await program.page.reload()
   await expect.poll(() => running('4002.2')).toBe(false)
+
+  run('setsid sleep 4002.3').catch(() => {})
+  await expect.poll(() => running('4002.3')).toBe(true)
+  await program.stop()
+  await expect.poll(() => running('4002.3')).toBe(false)
 })

@@ -18,6 +18,8 @@ import {
 } from '../../shared/sandbox/requests'
 import { cleanupStaleCommandOutputCaptures } from '../commands/output/capture'
 import { getLogger } from '../logging/logger'
+import { onPageGone } from '../shell/page-gone'
+import type { ShellWindow } from '../shell/shell'
 import { checked } from '../startup/door'
 import type { Service, ServiceParts } from '../startup/services'
 import { hasSessionArtifacts, persistSandboxArtifact, removeSessionArtifacts } from './artifacts/artifact-store'
@@ -35,6 +37,7 @@ const log = getLogger('sandbox')
 /** Closed rooms for what models run. Failures are told in the answers, so that models and people can read them. */
 export function createSandboxService({ userData, store, shell }: ServiceParts): Service {
   const sandbox = new Sandbox(userData)
+  const windows = new WeakSet<ShellWindow>()
   const previews = new PreviewServer(sandbox)
   return {
     name: 'Sandbox',
@@ -45,9 +48,11 @@ export function createSandboxService({ userData, store, shell }: ServiceParts): 
           () => checkAvailability(sandbox.folders),
           reason => ({ available: false, reason }),
         ),
-      'sandbox:init-temp': checked(InitSandboxRequestSchema, (_, { sessionId, workingDirectories }) =>
-        sandbox.initSandboxWithTempDir(sessionId, workingDirectories),
-      ),
+      'sandbox:init-temp': checked(InitSandboxRequestSchema, (window, { sessionId, workingDirectories }) => {
+        if (!windows.has(window)) onPageGone(window, () => sandbox.cancelAll()) // nobody waits for it any more
+        windows.add(window)
+        return sandbox.initSandboxWithTempDir(sessionId, workingDirectories)
+      }),
       'sandbox:run-command': checked(RunCommandRequestSchema, (_, request) =>
         answer(
           'sandbox:run-command',

@@ -77,6 +77,11 @@ export class Sandbox {
     if (this.sessions.delete(key)) log.info(`Sandbox session ${key} reset`)
   }
 
+  /** Ends what runs in all rooms, and keeps them. */
+  cancelAll(): void {
+    for (const session of this.sessions.values()) session.cancel()
+  }
+
   resetAllSessions(): void {
     for (const key of [...this.sessions.keys()]) this.resetSandbox(key)
     clearFailedCommandRetries()
