@@ -131,6 +131,7 @@ test('files that can not be read say so, and the message goes out without them',
   for (const name of Object.keys(broken)) await remove(name)
   await answerAs('A heron', () => click(TestId.chat.send))
   expect(listReadSamples()).toEqual(['report.pdf'])
+  expect(answered?.messages.at(-1)?.text).toContain('What is in these?')
 })
 
 const makeSlowPdf = (blanks: number) => makePdf(['The owl slept.'], { commands: Buffer.alloc(blanks, ' ') })

@@ -1,11 +1,14 @@
 import { normalizeFilePreprocessFailure } from '../../../shared/errors/file-preprocess-errors'
 import { AttachmentService } from '../../platform/attachments/attachment-service'
 import { platform } from '../../platform/desktop/platform'
+import { getLogger } from '../../platform/logging/logger'
 import { storage } from '../../platform/storage/storage'
 import type { PreprocessedFile } from '../../platform/ui-state/draft-files'
 import { analyzePickedAsset } from './analyze-picked-asset'
 import { type PrepareOptions, parsePickedAsset } from './parse-picked-asset'
 import { reportFilePreprocessFailure } from './report-failure'
+
+const log = getLogger('session-helpers')
 
 const attachmentService = new AttachmentService<PrepareOptions>({
   storage,
@@ -20,7 +23,10 @@ export async function prepareFileAttachment(file: File, options: PrepareOptions)
     return { ...(await attachmentService.prepareOrThrow(file, options)), file }
   } catch (error) {
     const failure = normalizeFilePreprocessFailure(error)
-    if (!options.signal.aborted) reportFilePreprocessFailure(file, failure)
+    if (!options.signal.aborted) {
+      log.error(`Failed to preprocess file "${file.name}":`, failure.originalError ?? failure)
+      reportFilePreprocessFailure(file, failure)
+    }
     return { file, content: '', storageKey: '', error: failure.code }
   }
 }

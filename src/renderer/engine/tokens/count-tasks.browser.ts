@@ -25,6 +25,15 @@ const count = (contentMode: 'full' | 'preview', storageKey = 'key') => {
   return countTasks([task], new AbortController().signal)
 }
 
+test('a file that the worker can not count is estimated, or it would be tried again with every message', async () => {
+  vi.spyOn(storage, 'getBlob').mockResolvedValue(lines.join('\n'))
+  vi.stubGlobal('Worker', undefined)
+  const [counted] = await count('full', 'uncounted')
+  vi.unstubAllGlobals()
+  expect(counted?.tokens).toBeGreaterThan(lines.length)
+  expect(counted?.size?.lineCount).toBe(250)
+})
+
 test.each([
   ['full', wrapper(''), lines],
   ['preview', wrapper(cut), lines.slice(0, 100)],

@@ -59,7 +59,16 @@ async function countAttachment(
   const name = 'name' in attachment ? attachment.name : attachment.title
   const stats = getContentStats(text)
   const texts = getCountedTexts({ name, key: storageKey, text, stats }, contentMode === 'preview')
-  const [frame = 0, content = 0] = await tokenizeTextsOffMainThread(texts, tokenizerType, signal, { lowPriority: true })
   const { lineCount, byteLength } = stats
-  return { tokens: frame + content, size: { lineCount, byteLength } }
+  const size = { lineCount, byteLength }
+  try {
+    const [frame = 0, content = 0] = await tokenizeTextsOffMainThread(texts, tokenizerType, signal, {
+      lowPriority: true,
+    })
+    return { tokens: frame + content, size }
+  } catch (error) {
+    signal.throwIfAborted()
+    log.warn(`The tokens of "${name}" are estimated`, error)
+    return { tokens: estimateDraftTokensImmediately(texts.join(''), tokenizerType), size }
+  }
 }
