@@ -130,7 +130,6 @@ test('a chapter is its words alone, with the gaps that people see', async () => 
 })
 
 describe('a file that can’t be read says so', () => {
-  const pdf = makePdf(['text'])
   const bytes = Uint8Array.from({ length: 10_000 }, (_, index) => (index * index * 31) % 256)
   test.each<[string, string, Content, string?]>([
     ['a PDF with a password', 'a.pdf', makePdf(['x'], { locked: true }), LOCAL_PARSER_PDF_PASSWORD_PROTECTED_ERROR],
@@ -155,10 +154,13 @@ describe('a file that can’t be read says so', () => {
     ],
   ])('%s', (_, name, content, reason) => expect(parse(name, content)).rejects.toThrow(reason))
 
-  test('a PDF that is too large, before it is read', async () => {
-    const path = join(folder, 'large.pdf')
-    writeFileSync(path, pdf)
+  test.each([
+    ['large.pdf', LOCAL_PARSER_FILE_TOO_LARGE_ERROR],
+    ['large.log', 'more text than'],
+  ])('%s, before it is read', async (name, reason) => {
+    const path = join(folder, name)
+    writeFileSync(path, '%PDF')
     truncateSync(path, LOCAL_PARSER_MAX_PDF_FILE_SIZE + 1)
-    await expect(parseFile(path)).rejects.toThrow(LOCAL_PARSER_FILE_TOO_LARGE_ERROR)
+    await expect(parseFile(path)).rejects.toThrow(reason)
   })
 })

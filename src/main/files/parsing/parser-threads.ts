@@ -18,15 +18,16 @@ export class ParserThreads {
   private readonly running = new Set<AbortController>()
   private memoryWatch: NodeJS.Timeout | undefined
 
-  /** The signal ends the thread; the parse then fails with an `AbortError`. */
-  async parse(path: string, signal: AbortSignal): Promise<string> {
+  /** `stop` ends the thread, and the parse then fails. Time and memory that run out use it too. */
+  async parse(path: string, stop: AbortController): Promise<string> {
     await this.places.acquire()
-    const stop = new AbortController()
     this.running.add(stop)
     this.memoryWatch ??= this.watchMemory()
+    const timeOut = setTimeout(() => stop.abort(new Error('The file takes too long')), TIME_LIMIT)
     try {
-      return await readInThread(path, AbortSignal.any([signal, stop.signal, AbortSignal.timeout(TIME_LIMIT)]))
+      return await readInThread(path, stop.signal)
     } finally {
+      clearTimeout(timeOut)
       this.running.delete(stop)
       this.places.release()
     }

@@ -20,7 +20,7 @@ export function createParsingService({ store, userData }: ServiceParts): Service
     const forgetPage = whenPageIsGone(window, () => stop.abort())
     try {
       await secrets.resolve(filePath) // A model may name any file.
-      return { text: await threads.parse(filePath, stop.signal), isSupported: true }
+      return { text: await threads.parse(filePath, stop), isSupported: true }
     } catch (error) {
       log.error(`parseFileLocally failed: "${filePath}"`, error)
       const code = error instanceof Error ? error.message : ''

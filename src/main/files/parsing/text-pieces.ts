@@ -1,5 +1,9 @@
-/** No chat could use more, and few numbers in a spreadsheet can repeat one text until it fills any memory. */
-const MAX_LENGTH = 50_000_000
+/** As long as the largest file that people can attach. A small one may say one text over and over. */
+const MAX_LENGTH = 50 * 1024 * 1024
+
+export function assertReadable(length: number): void {
+  if (length > MAX_LENGTH) throw new Error('The file holds more text than can be read')
+}
 
 /** Collects a long text, and what stands between its pieces: breaks at the start and the end come to nothing. */
 export class TextPieces {
@@ -30,7 +34,7 @@ export class TextPieces {
 
   private push(text: string): void {
     this.length += text.length
-    if (this.length > MAX_LENGTH) throw new Error('The file holds more text than can be read')
+    assertReadable(this.length)
     this.pieces.push(text)
   }
 }
