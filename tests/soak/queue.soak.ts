@@ -1,58 +1,38 @@
 // Writes messages in the real window while replies are being written, and disturbs their delivery at some random moment:
 // a reply is stopped or fails, the page is loaded anew, the program is closed or killed. In the end every message must
 // stand in its chat once and with no more than one answer, and the chat must take the next one.
-import { mkdtempSync, rmSync } from 'node:fs'
-import { tmpdir } from 'node:os'
-import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import { createMessage } from '../../src/shared/session/message'
-import { ChatPage, type ShownMessage } from '../app/chat-page'
+import type { ChatPage, ShownMessage } from '../app/chat-page'
 import { until } from '../app/desktop'
-import { type Program, startProgram } from '../app/program'
 import { storeChats, WORK_MODE } from '../app/stored-chats'
-import { startModelService } from '../services/model-service'
 import type { Reply } from '../services/replies'
+import { type DisturbedProgram, playRounds } from './disturbed-program'
 import { killBrowser } from './kill-browser'
 
 type Disturbance = 'none' | 'stop' | 'load the page anew' | 'close the program' | 'kill the program'
 
 const random = (limit: number) => Math.floor(Math.random() * limit)
 
-export default async function soak(rounds: number): Promise<void> {
-  const userData = mkdtempSync(join(tmpdir(), 'parlane-soak-'))
-  const service = await startModelService({
+export default function soak(rounds: number): Promise<void> {
+  return playRounds(rounds, {
     reply: ({ messages }) => answer(messages.findLast(({ role }) => role === 'user')?.text ?? ''),
+    prepare(program) {
+      const chats = Array.from({ length: rounds }, (_, round) => {
+        const greeting = { ...createMessage('assistant', 'Hello'), id: `greeting-${round}` }
+        return { name: `Chat ${round}`, messages: [greeting], settings: WORK_MODE }
+      })
+      return storeChats(program.page, chats)
+    },
+    plan: round => ({
+      round,
+      disturbance: chooseDisturbance(round),
+      delay: random(1000),
+      count: 2 + random(3),
+      isSteered: random(3) === 0,
+    }),
+    play: playRound,
   })
-  let program: Program | undefined
-  const start = async () => {
-    program = await startProgram({ userData, env: { PARLANE_ORVENNA_ORIGIN: service.origin } })
-    await program.page.getByTestId('message-input').waitFor()
-    return program
-  }
-  const counts = new Map<string, number>()
-  try {
-    const chats = Array.from({ length: rounds }, (_, round) => {
-      const greeting = { ...createMessage('assistant', 'Hello'), id: `greeting-${round}` }
-      return { name: `Chat ${round}`, messages: [greeting], settings: WORK_MODE }
-    })
-    await storeChats((await start()).page, chats)
-    for (let round = 0; round < rounds; round++) {
-      const disturbance = chooseDisturbance(round)
-      const plan = { round, disturbance, delay: random(1000), count: 2 + random(3), isSteered: random(3) === 0 }
-      try {
-        if (program) await playRound(program, start, plan)
-      } catch (error) {
-        const shown = program && (await new ChatPage(program.page).read().catch(() => 'nothing'))
-        throw new Error(`${JSON.stringify(plan)}\n${error}\nThe window shows ${JSON.stringify(shown, null, 1)}`)
-      }
-      counts.set(disturbance, (counts.get(disturbance) ?? 0) + 1)
-    }
-  } finally {
-    await program?.stop()
-    await service.close()
-    rmSync(userData, { recursive: true, force: true, maxRetries: 20 })
-  }
-  console.log([...counts].map(([disturbance, count]) => `${disturbance}: ${count}`).join(', '))
 }
 
 /** Some take their time, and some fail. */
@@ -81,12 +61,11 @@ interface Plan {
   isSteered: boolean
 }
 
-async function playRound(program: Program, start: () => Promise<Program>, plan: Plan): Promise<void> {
+async function playRound(program: DisturbedProgram, plan: Plan): Promise<void> {
   const { round, disturbance, delay, count, isSteered } = plan
   const address = `#/session/chat-${round}`
   const texts = Array.from({ length: count + 1 }, (_, index) => `${round}.${index}`)
-  let current = program
-  let chat = new ChatPage(program.page)
+  const { chat } = program
   await program.page.evaluate(hash => location.assign(hash), address)
   await program.page.locator(`#greeting-${round}`).waitFor()
   await chat.send(texts[0] ?? '')
@@ -106,23 +85,20 @@ async function playRound(program: Program, start: () => Promise<Program>, plan: 
       await program.page.reload()
       break
     case 'close the program':
-      await program.stop()
-      current = await start()
+      await program.closeAndStart()
       break
     case 'kill the program':
       await wait(100)
-      killBrowser(program.userData)
-      await program.kill()
-      current = await start()
+      await program.killAndStart(killBrowser)
       break
   }
-  chat = new ChatPage(current.page)
-  await chat.open(address)
-  const messages = await sendAllThatWait(chat)
+  const after = program.chat
+  await after.open(address)
+  const messages = await sendAllThatWait(after)
   check(messages, texts, plan)
 
-  await chat.send(`next ${round}`)
-  await chat.see(shown => shown.at(-1)?.text === `to next ${round}` && !shown.at(-1)?.generating)
+  await after.send(`next ${round}`)
+  await after.see(shown => shown.at(-1)?.text === `to next ${round}` && !shown.at(-1)?.generating)
 }
 
 /** People press "Send now" whenever the queue has paused. A message leaves it only when it has been answered. */

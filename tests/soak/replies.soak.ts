@@ -1,14 +1,10 @@
 // Sends messages in the real window and disturbs each reply at some random moment: it is stopped, its service fails, the
 // page is loaded anew, the program is closed or killed. Each time the chat must show what had arrived, must not wait for
 // a reply that nobody writes, and must take the next message.
-import { mkdtempSync, rmSync } from 'node:fs'
-import { tmpdir } from 'node:os'
-import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
-import { ChatPage, type ShownMessage } from '../app/chat-page'
-import { type Program, startProgram } from '../app/program'
-import { startModelService } from '../services/model-service'
+import type { ShownMessage } from '../app/chat-page'
 import type { Reply } from '../services/replies'
+import { type DisturbedProgram, playRounds } from './disturbed-program'
 
 const words = (count: number) => Array.from({ length: count }, (_, index) => `w${index} `)
 
@@ -31,43 +27,26 @@ const stops = ['stop it', 'stop it twice'] as const
 type Disturbance =
   (typeof stops)[number] | 'let it end' | 'load the page anew' | 'close the program' | 'kill the program'
 
-export default async function soak(rounds: number): Promise<void> {
-  const userData = mkdtempSync(join(tmpdir(), 'parlane-soak-'))
+export default function soak(rounds: number): Promise<void> {
   let reply: Reply = ''
-  const service = await startModelService({
-    reply: ({ messages }) => {
+  return playRounds(rounds, {
+    reply({ messages }) {
       // A message whose reply never began goes out together with the next one.
       const next = /next (\d+)\s*$/.exec(messages.findLast(({ role }) => role === 'user')?.text ?? '')
       return next ? `answer ${next[1]}` : reply
     },
-  })
-  const start = () => startProgram({ userData, env: { PARLANE_ORVENNA_ORIGIN: service.origin } })
-  let program = await start()
-  await program.page.getByTestId('message-input').waitFor()
-  const counts = new Map<string, number>()
-  try {
-    for (let round = 0; round < rounds; round++) {
+    plan(round) {
       const disturbance = chooseDisturbance(round)
       const kinds = disturbance === 'let it end' ? ending : { ...endless, ...ending }
-      const kind = choose(Object.keys(kinds))
-      reply = kinds[kind] ?? ''
-      const delay = Math.round(Math.random() ** 3 * 500)
-      try {
-        if (round % 25 === 0) await new ChatPage(program.page).goHome()
-        program = await playRound(program, start, { round, disturbance, delay })
-      } catch (error) {
-        const shown = await new ChatPage(program.page).read().catch(() => 'nothing')
-        const what = `Round ${round}: the service ${kind}; after ${delay} ms: ${disturbance}`
-        throw new Error(`${what}\n${error}\nThe window shows ${JSON.stringify(shown, null, 1)}`)
-      }
-      counts.set(disturbance, (counts.get(disturbance) ?? 0) + 1)
-    }
-  } finally {
-    await program.stop()
-    await service.close()
-    rmSync(userData, { recursive: true, force: true, maxRetries: 20 })
-  }
-  console.log([...counts].map(([disturbance, count]) => `${disturbance}: ${count}`).join(', '))
+      const service = choose(Object.keys(kinds))
+      reply = kinds[service] ?? ''
+      return { round, service, disturbance, delay: Math.round(Math.random() ** 3 * 500) }
+    },
+    async play(program, plan) {
+      if (plan.round % 25 === 0) await program.chat.goHome()
+      await playRound(program, plan)
+    },
+  })
 }
 
 /** Starting the program takes longer than all else, so few rounds do. */
@@ -79,15 +58,13 @@ function chooseDisturbance(round: number): Disturbance {
 }
 
 async function playRound(
-  program: Program,
-  start: () => Promise<Program>,
+  program: DisturbedProgram,
   { round, disturbance, delay }: { round: number; disturbance: Disturbance; delay: number },
-): Promise<Program> {
+): Promise<void> {
   const question = `question ${round}`
   const isSent = (messages: ShownMessage[]) => messages.some(({ text }) => text === question)
   const replyIn = (messages: ShownMessage[]) => messages[messages.findIndex(({ text }) => text === question) + 1]
-  let current = program
-  let chat = new ChatPage(program.page)
+  const { chat } = program
   await chat.send(question)
   await chat.see(isSent)
   const address = await chat.getAddress()
@@ -105,25 +82,22 @@ async function playRound(
       await program.page.reload()
       break
     case 'close the program':
-      await program.stop()
-      current = await start()
+      await program.closeAndStart()
       break
     case 'kill the program':
       await wait(2500) // What arrived in the last two seconds may be lost.
-      await program.kill()
-      current = await start()
+      await program.killAndStart()
       break
   }
-  chat = new ChatPage(current.page)
-  await chat.open(address)
+  const after = program.chat
+  await after.open(address)
 
   const isSettled = (messages: ShownMessage[]) => isSent(messages) && !messages.some(({ generating }) => generating)
-  // A page that is left without warning may lose the last two seconds too. Thoughts are folded away in the end.
-  const mustStay = arrived.startsWith('w0') && disturbance !== 'load the page anew' ? arrived : ''
-  await chat.see(messages => isSettled(messages) && (replyIn(messages)?.text.startsWith(mustStay) ?? !mustStay))
-  await chat.send(`next ${round}`)
-  await chat.see(messages => isSettled(messages) && messages.at(-1)?.text === `answer ${round}`)
-  return current
+  // Thoughts are folded away in the end.
+  const mustStay = arrived.startsWith('w0') ? arrived : ''
+  await after.see(messages => isSettled(messages) && (replyIn(messages)?.text.startsWith(mustStay) ?? !mustStay))
+  await after.send(`next ${round}`)
+  await after.see(messages => isSettled(messages) && messages.at(-1)?.text === `answer ${round}`)
 }
 
 function choose<Choice>(choices: readonly Choice[]): Choice {

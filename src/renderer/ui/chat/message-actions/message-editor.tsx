@@ -12,9 +12,9 @@ import { translate, useTranslate } from '../../../locales/translate'
 import { rendererApplication } from '../../../platform/application'
 import { getLogger } from '../../../platform/logging/logger'
 import { toastActions, UNTIL_USED } from '../../../platform/ui-state/toasts'
-import { AdaptiveModal } from '../../render/components/adaptive-modal'
 import { confirmDiscard } from '../../render/components/dialogs/confirm-discard'
 import { registerDialog } from '../../render/components/dialogs/dialogs'
+import { EditDialog } from '../../render/components/dialogs/edit-dialog'
 import { useIsSmallScreen } from '../../render/theme/screen-size'
 import { moveBetweenFields, placeCaretAtEnd } from './move-between-fields'
 import { RoleMenu } from './role-menu'
@@ -90,42 +90,39 @@ function Editor(properties: MessageEditorProperties) {
     else if (!event.shiftKey) void save()
   }
   return (
-    // Gone for good once it has closed: the next one starts with the texts of its message.
-    <AdaptiveModal
-      opened={modal.visible}
-      onClose={cancel}
-      onExitTransitionEnd={modal.remove}
-      size="lg"
+    <EditDialog
       title={t('Edit')}
+      onCancel={cancel}
+      cancelText={t('Cancel')}
+      className="gap-3"
+      actions={
+        <>
+          {canResend && (
+            <Button variant={resendOnly ? 'filled' : 'light'} onClick={saveAndResend}>
+              {t('Save & Resend')}
+            </Button>
+          )}
+          {!resendOnly && <Button onClick={save}>{t('Save')}</Button>}
+        </>
+      }
     >
-      <div className="-m-1 flex max-h-[60dvh] flex-col gap-3 overflow-y-auto p-1">
-        <RoleMenu role={role} onChange={resendOnly || lastOutputTextOnly ? undefined : setRole} />
-        {places.map(place => (
-          <Textarea
-            key={place}
-            ref={placeCaretAtEnd}
-            aria-label={t('Edit')}
-            placeholder="prompt"
-            autosize
-            minRows={places.length === 1 ? 5 : 1}
-            maxRows={15}
-            data-autofocus={(!isSmall && place === places[0]) || undefined}
-            value={typed.get(place) ?? shown[place] ?? ''}
-            onChange={({ currentTarget: { value } }) => setTyped(before => new Map(before).set(place, value))}
-            onKeyDown={handleKey}
-          />
-        ))}
-      </div>
-      <AdaptiveModal.Actions>
-        <AdaptiveModal.CloseButton onClick={cancel}>{t('Cancel')}</AdaptiveModal.CloseButton>
-        {canResend && (
-          <Button variant={resendOnly ? 'filled' : 'light'} onClick={saveAndResend}>
-            {t('Save & Resend')}
-          </Button>
-        )}
-        {!resendOnly && <Button onClick={save}>{t('Save')}</Button>}
-      </AdaptiveModal.Actions>
-    </AdaptiveModal>
+      <RoleMenu role={role} onChange={resendOnly || lastOutputTextOnly ? undefined : setRole} />
+      {places.map(place => (
+        <Textarea
+          key={place}
+          ref={placeCaretAtEnd}
+          aria-label={t('Edit')}
+          placeholder="prompt"
+          autosize
+          minRows={places.length === 1 ? 5 : 1}
+          maxRows={15}
+          data-autofocus={(!isSmall && place === places[0]) || undefined}
+          value={typed.get(place) ?? shown[place] ?? ''}
+          onChange={({ currentTarget: { value } }) => setTyped(before => new Map(before).set(place, value))}
+          onKeyDown={handleKey}
+        />
+      ))}
+    </EditDialog>
   )
 }
 

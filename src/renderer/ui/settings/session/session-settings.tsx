@@ -11,8 +11,8 @@ import { trackingEvent } from '../../../platform/analytics/tracking-event'
 import { rendererApplication } from '../../../platform/application'
 import { getLogger } from '../../../platform/logging/logger'
 import { toastActions, UNTIL_USED } from '../../../platform/ui-state/toasts'
-import { AdaptiveModal } from '../../render/components/adaptive-modal'
 import { confirmDiscard } from '../../render/components/dialogs/confirm-discard'
+import { EditDialog } from '../../render/components/dialogs/edit-dialog'
 import { useIsSmallScreen } from '../../render/theme/screen-size'
 import { TestId } from '../../test-ids'
 import { ChatConfig } from './chat-config'
@@ -60,69 +60,63 @@ function Settings({ session, disableAutoSave = false }: SessionSettingsPropertie
   }
   const mode = resolveSessionMode(getSessionAgentModeEntry(session.id, session).value)
   return (
-    // Gone for good once it has closed: the next one starts with what the chat has then.
-    <AdaptiveModal
-      opened={modal.visible}
-      onClose={cancel}
-      onExitTransitionEnd={modal.remove}
-      size="lg"
+    <EditDialog
       title={t('Conversation Settings')}
-    >
-      <div className="-mx-1 flex max-h-[60dvh] flex-col gap-5 overflow-y-auto px-1 pb-1">
-        <TextInput
-          label={t('Name')}
-          placeholder={t('Name')}
-          dir="auto"
-          data-autofocus={!isSmall || undefined}
-          data-testid={TestId.settings.sessionName}
-          value={name}
-          onChange={event => setName(event.currentTarget.value)}
-        />
-        {isChatSession(session) && (
-          <>
-            {isActionAvailableInMode('session-system-prompt', mode) ? (
-              <Textarea
-                label={t('Instruction (System Prompt)')}
-                placeholder={t('Copilot Prompt Demo')}
-                autosize
-                minRows={2}
-                maxRows={12}
-                data-testid={TestId.settings.sessionPrompt}
-                value={text}
-                onChange={event => setText(event.currentTarget.value)}
-              />
-            ) : (
-              <div>
-                <p className="font-medium">{t('Instruction (System Prompt)')}</p>
-                <p className="text-tint-secondary">
-                  {t(
-                    'Work Mode does not use conversation system prompts. To use a custom prompt, create a Copilot and set its prompt.',
-                  )}
-                </p>
-              </div>
-            )}
-            <section className="flex flex-col gap-3">
-              <div className="flex items-center justify-between gap-2">
-                <h3 className="font-semibold">{t('Specific model settings')}</h3>
-                <Button size="compact-sm" variant="subtle" onClick={() => setSettings(settingsReset)}>
-                  {t('Reset')}
-                </Button>
-              </div>
-              <ChatConfig
-                settings={{ ...session.settings, ...settings }}
-                onSettingsChange={changed => setSettings(before => ({ ...before, ...changed }))}
-              />
-            </section>
-          </>
-        )}
-      </div>
-      <AdaptiveModal.Actions>
-        <AdaptiveModal.CloseButton onClick={cancel} />
+      onCancel={cancel}
+      className="gap-5"
+      actions={
         <Button data-testid={TestId.settings.sessionSave} onClick={save}>
           {t('Save')}
         </Button>
-      </AdaptiveModal.Actions>
-    </AdaptiveModal>
+      }
+    >
+      <TextInput
+        label={t('Name')}
+        placeholder={t('Name')}
+        dir="auto"
+        data-autofocus={!isSmall || undefined}
+        data-testid={TestId.settings.sessionName}
+        value={name}
+        onChange={event => setName(event.currentTarget.value)}
+      />
+      {isChatSession(session) && (
+        <>
+          {isActionAvailableInMode('session-system-prompt', mode) ? (
+            <Textarea
+              label={t('Instruction (System Prompt)')}
+              placeholder={t('Copilot Prompt Demo')}
+              autosize
+              minRows={2}
+              maxRows={12}
+              data-testid={TestId.settings.sessionPrompt}
+              value={text}
+              onChange={event => setText(event.currentTarget.value)}
+            />
+          ) : (
+            <div>
+              <p className="font-medium">{t('Instruction (System Prompt)')}</p>
+              <p className="text-tint-secondary">
+                {t(
+                  'Work Mode does not use conversation system prompts. To use a custom prompt, create a Copilot and set its prompt.',
+                )}
+              </p>
+            </div>
+          )}
+          <section className="flex flex-col gap-3">
+            <div className="flex items-center justify-between gap-2">
+              <h3 className="font-semibold">{t('Specific model settings')}</h3>
+              <Button size="compact-sm" variant="subtle" onClick={() => setSettings(settingsReset)}>
+                {t('Reset')}
+              </Button>
+            </div>
+            <ChatConfig
+              settings={{ ...session.settings, ...settings }}
+              onSettingsChange={changed => setSettings(before => ({ ...before, ...changed }))}
+            />
+          </section>
+        </>
+      )}
+    </EditDialog>
   )
 }
 
