@@ -35,11 +35,12 @@ export function FileMiniCard(props: FileMiniCardProps) {
   const t = useTranslate()
   const hasFailed = status === 'error'
   const error = hasFailed ? getTranslatedErrorMessage(errorMessage, t, recovery.recoveryAction) : undefined
-  const label = statusText ?? describeStatus()
-  function describeStatus(): string | undefined {
-    if (hasFailed) return getErrorStatusLabel(errorMessage, t)
-    return status === 'completed' ? getParserDisplayName(parserType, t) : undefined
-  }
+  const ownLabel = hasFailed
+    ? getErrorStatusLabel(errorMessage, t)
+    : status === 'completed'
+      ? getParserDisplayName(parserType, t)
+      : undefined
+  const label = statusText ?? ownLabel
   return (
     <div
       ref={ref}

@@ -82,6 +82,29 @@ test('people write on after a dialog whose menu has gone', async () => {
   await expect.element(page.getByRole('textbox', { name: 'Message' })).toHaveFocus()
 })
 
+function Opener() {
+  const [opened, setOpened] = useState(false)
+  return (
+    <main>
+      <button type="button" onClick={() => setOpened(true)}>
+        report.pdf
+      </button>
+      <AdaptiveModal opened={opened} onClose={() => setOpened(false)} title="Report" />
+    </main>
+  )
+}
+
+test.each([1000, 600])('a double click opens a dialog and leaves it open (%i wide)', async width => {
+  await page.viewport(width, 700)
+  showOnPage(<Opener />)
+  await page.getByRole('button', { name: 'report.pdf' }).dblClick()
+  await atRest()
+  const report = page.getByRole('dialog', { name: 'Report' })
+  await expect.element(report).toBeVisible()
+  await userEvent.click(document.body, { position: { x: 5, y: 5 }, force: true })
+  await expect.element(report).not.toBeInTheDocument()
+})
+
 function LongSheet({ onClose, onGone }: { onClose: () => void; onGone: () => void }) {
   const [opened, setOpened] = useState(true)
   const close = () => {

@@ -3,7 +3,7 @@ import type { ReactNode } from 'react'
 import { useTranslate } from '../../../locales/translate'
 import { useIsSmallScreen } from '../theme/screen-size'
 import { BottomSheet } from './bottom-sheet'
-import { useIsTopDialog } from './open-dialogs'
+import { ignoreSecondClick, useIsTopDialog } from './open-dialogs'
 
 type AdaptiveModalProps = Omit<ModalProps, 'closeOnEscape'>
 
@@ -33,7 +33,13 @@ AdaptiveModal.CloseButton = function CloseButton({
 
 function ModalForm(props: AdaptiveModalProps) {
   const { opened } = props
-  return <Modal {...props} closeOnEscape={useIsTopDialog(opened)} attributes={{ content: { inert: !opened } }} />
+  return (
+    <Modal
+      {...props}
+      closeOnEscape={useIsTopDialog(opened)}
+      attributes={{ content: { inert: !opened }, overlay: { onClickCapture: ignoreSecondClick } }}
+    />
+  )
 }
 
 function SheetForm({ opened, onClose, onExitTransitionEnd, title, children }: AdaptiveModalProps) {

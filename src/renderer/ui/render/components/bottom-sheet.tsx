@@ -1,6 +1,6 @@
 import { Drawer } from '@mantine/core'
 import { type PointerEvent, type ReactNode, useRef } from 'react'
-import { useIsTopDialog } from './open-dialogs'
+import { ignoreSecondClick, useIsTopDialog } from './open-dialogs'
 
 interface BottomSheetProps {
   opened: boolean
@@ -39,6 +39,7 @@ export function BottomSheet(props: BottomSheetProps) {
       onClick={event => event.stopPropagation()}
       attributes={{
         content: { ref: sheet, inert: !opened, 'aria-label': title ? undefined : label, 'data-testid': testId },
+        overlay: { onClickCapture: ignoreSecondClick },
       }}
       classNames={{ content: 'flex h-auto rounded-t-lg', body: 'flex min-h-0 min-w-0 flex-1 flex-col' }}
       styles={{ content: { maxHeight: `${maxHeight}dvh` } }}

@@ -1,4 +1,4 @@
-import { useEffect, useEffectEvent, useLayoutEffect, useState, useSyncExternalStore } from 'react'
+import { type MouseEvent, useEffect, useEffectEvent, useLayoutEffect, useState, useSyncExternalStore } from 'react'
 import { focusMessageInputIfLost } from '../../../engine/actions/message-input'
 import { useIsSmallScreen } from '../theme/screen-size'
 
@@ -48,6 +48,11 @@ export function useCloseUnderDialogs(opened: boolean, close: () => void): void {
       if (openDialogs.length > length) closeNow()
     })
   }, [opened])
+}
+
+/** For what lies around a dialog: the second click of a double click must not close what the first one has opened. */
+export function ignoreSecondClick(event: MouseEvent): void {
+  if (event.detail > 1) event.stopPropagation()
 }
 
 function change(next: readonly object[]) {

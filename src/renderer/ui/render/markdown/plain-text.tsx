@@ -1,5 +1,5 @@
 import { memo, useMemo } from 'react'
-import './markdown.css'
+import './plain-text.css'
 
 /** Text as it was written. The browser would stand still over one of many megabytes, so it gets that in pieces. */
 export const PlainText = memo(({ text }: { text: string }) => {
