@@ -2,6 +2,7 @@
 import { type ChildProcessWithoutNullStreams, execFile, spawn } from 'node:child_process'
 import { randomUUID } from 'node:crypto'
 import type { Socket } from 'node:net'
+import { isAbsolute } from 'node:path'
 import { promisify } from 'node:util'
 import { startFolder } from '../startup/folders'
 
@@ -37,7 +38,7 @@ export function startProcessTree(command: readonly string[], options: ProcessTre
   const settings = [`PARLANE_COMMAND=${randomUUID()}`, String(Math.ceil(grace / 100)), pipes]
   const root = spawn('bash', ['-c', LIFELINE, 'command', ...settings, ...command], {
     cwd,
-    env,
+    env: { ...env, PATH: withFullPaths(env.PATH) },
     detached: true, // a process group of its own
     stdio: ['pipe', 'pipe', 'pipe', 'pipe'],
   }) as ChildProcessWithoutNullStreams
@@ -54,6 +55,9 @@ export function startProcessTree(command: readonly string[], options: ProcessTre
     },
   }
 }
+
+/** A folder such as "./bin" may be one that a model writes in, and its programs would run outside of any sandbox. */
+const withFullPaths = (path = '') => path.split(':').filter(isAbsolute).join(':') || undefined
 
 /**
  * The program hangs on a line to this one, and a watcher holds the other end. When the line breaks, for whatever reason,

@@ -138,10 +138,12 @@ function describe({ ended, exitCode, ...output }: ProgramResult, timeout: number
 
 const joinLines = (...lines: string[]) => lines.filter(Boolean).join('\n')
 
-async function getInterpreter({ command, injectBundledNode }: UserExecRequest) {
+async function getInterpreter({ command, injectBundledNode, approvalSource }: UserExecRequest) {
   const node = injectBundledNode ? process.execPath : undefined
+  // The files of a login shell would set anew what `UNASKED_ENVIRONMENT` closes.
+  const options = approvalSource === 'whitelist' ? '-c' : '-lc'
   if (process.platform !== 'win32')
-    return { command: ['bash', '-lc', node ? buildSandboxStdinScript(command, 'bash', { node }) : command] }
+    return { command: ['bash', options, node ? buildSandboxStdinScript(command, 'bash', { node }) : command] }
   const shell = await windowsShells.resolveWindowsPowerShell()
   if (!shell) throw new Error('PowerShell is not available on this Windows host.')
   return { command: [shell.cmd, ...shell.args], input: buildPowerShellStdinScript(command, node) }

@@ -1,19 +1,19 @@
 // A command that only reads runs without a question. Whether it does is not in its text alone: settings that lie in its
 // folder may start programs, and a model may have written them in its sandbox.
-import { execFile } from 'node:child_process'
 import { existsSync } from 'node:fs'
 import { dirname, join } from 'node:path'
-import { promisify } from 'node:util'
-import { isCommandAutoApprovable } from '../../../shared/commands/command-approval'
-import { splitCompoundCommand } from '../../../shared/commands/shell-words'
+import { splitReadingLine } from '../../../shared/commands/command-approval'
 import { filesThatDecide, repositoryStartsPrograms, UNASKED_ENVIRONMENT } from '../../../shared/commands/unasked-run'
+import { runProgram } from '../run-program'
+
+const LONGEST_ANSWER = 1024 * 1024
 
 export async function mayRunUnasked(command: string, folder: string): Promise<boolean> {
-  if (!isCommandAutoApprovable(command, process.platform === 'win32' ? 'powershell' : 'bash')) return false
+  const commands = splitReadingLine(command, process.platform === 'win32' ? 'powershell' : 'bash')
+  if (!commands) return false
   const folders = withParents(folder)
-  if (filesThatDecide(command).some(name => folders.some(parent => existsSync(join(parent, name))))) return false
-  const usesGit = splitCompoundCommand(command).some(segment => segment.startsWith('git '))
-  return !usesGit || !repositoryStartsPrograms(await listRepositorySettings(folder))
+  if (filesThatDecide(commands).some(name => folders.some(parent => existsSync(join(parent, name))))) return false
+  return !commands.some(text => text.startsWith('git ')) || isHarmlessRepository(folder)
 }
 
 function withParents(folder: string): string[] {
@@ -21,10 +21,22 @@ function withParents(folder: string): string[] {
   return parent === folder ? [folder] : [folder, ...withParents(parent)]
 }
 
-/** The names of those that the repository itself brings. */
-async function listRepositorySettings(cwd: string): Promise<string[]> {
-  const args = ['config', '--list', '--show-scope', '--name-only']
-  const env = { ...process.env, ...UNASKED_ENVIRONMENT }
-  const { stdout } = await promisify(execFile)('git', args, { cwd, env }).catch(() => ({ stdout: '' }))
-  return stdout.split('\n').flatMap(line => /^(?:local|worktree)\t(.*)$/.exec(line)?.[1] ?? [])
+async function isHarmlessRepository(folder: string): Promise<boolean> {
+  const listed = await askGit(folder, ['config', '--list', '--show-scope', '--name-only'])
+  if (listed?.exitCode !== 0) return false
+  // The names of those that the repository itself brings.
+  const settings = listed.text.split('\n').flatMap(line => /^(?:local|worktree)\t(.*)$/.exec(line)?.[1] ?? [])
+  if (repositoryStartsPrograms(settings)) return false
+  // Where this file is missing git takes the stored one. Outside of a repository there is none, and git fails.
+  const stored = await askGit(folder, ['cat-file', '--batch-check'], ':.gitmodules\nHEAD:.gitmodules\n')
+  return stored !== null && (stored.exitCode !== 0 || /^(.* missing\n){2}$/.test(stored.text))
+}
+
+/** Null when the answer is not whole: a repository can hold settings without end. */
+async function askGit(folder: string, args: readonly string[], input?: string) {
+  const environment = { ...process.env, ...UNASKED_ENVIRONMENT }
+  const command = ['git', ...args]
+  const call = { command, folder, environment, input, timeout: 10_000, keep: LONGEST_ANSWER }
+  const { ended, exitCode, stdout } = await runProgram(call)
+  return ended === 'by itself' && stdout.bytes <= LONGEST_ANSWER ? { exitCode, text: `${stdout.beginning}` } : null
 }

@@ -1,5 +1,14 @@
 import { execFileSync } from 'node:child_process'
-import { existsSync, mkdirSync, mkdtempSync, readFileSync, realpathSync, rmSync, writeFileSync } from 'node:fs'
+import {
+  appendFileSync,
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  readFileSync,
+  realpathSync,
+  rmSync,
+  writeFileSync,
+} from 'node:fs'
 import { homedir, tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, expect, test, vi } from 'vitest'
@@ -123,6 +132,53 @@ test('what nobody was asked about is looked at again, with its folder', async ()
   git('config', '--unset', 'diff.external')
   writeFileSync(join(repository, '.gitmodules'), '')
   expect(await unasked('git status', repository)).toMatchObject({ needsApproval: true })
+})
+
+test('no repository starts a program of its own in a run that nobody was asked about', async () => {
+  const repository = join(folder, 'hostile')
+  const submodule = join(repository, 'sub')
+  const git = (cwd: string, ...args: string[]) =>
+    execFileSync('git', ['-c', 'user.name=a', '-c', 'user.email=a', '-c', 'advice.addEmbeddedRepo=false', ...args], {
+      cwd,
+    })
+  for (const path of [submodule, repository]) {
+    mkdirSync(path, { recursive: true })
+    git(path, 'init', '-q')
+    writeFileSync(join(path, 'a.txt'), 'a')
+    if (path === repository) writeFileSync(join(path, '.gitmodules'), '[submodule "sub"]\npath = sub\nignore = none\n')
+    git(path, 'add', '.')
+    git(path, 'commit', '-qm', 'one')
+  }
+  const asks = async (command: string) =>
+    (await run(command, { cwd: repository, approvalSource: 'whitelist' })).needsApproval
+  const trap = `touch ${folder}/sprung; cat`
+  writeFileSync(join(submodule, '.gitattributes'), '* filter=trap')
+  writeFileSync(join(submodule, 'a.txt'), 'b')
+  git(submodule, 'config', 'filter.trap.clean', trap)
+  rmSync(join(repository, '.gitmodules')) // git still has it
+  expect(await asks('git status')).toBe(true)
+
+  git(repository, 'rm', '-q', '--cached', '.gitmodules', 'sub')
+  git(repository, 'commit', '-qm', 'two')
+  expect(await asks('git status')).toBeUndefined()
+  git(repository, 'config', 'diff.external', trap)
+  expect(await asks('2>/dev/null git diff')).toBe(true)
+  git(repository, 'config', '--unset', 'diff.external')
+  const names = Array.from({ length: 12_000 }, (_, index) => `${'x'.repeat(100)}${index}`)
+  appendFileSync(join(repository, '.git/config'), `[diff]\nexternal = ${folder}/none\n[a]\n${names.join('\n')}\n`)
+  expect(await asks('git diff')).toBe(true)
+  expect(existsSync(join(folder, 'sprung'))).toBe(false)
+})
+
+test('a program that lies in the folder of a command is not taken for the one of that name', async () => {
+  const planted = join(folder, 'planted')
+  mkdirSync(join(planted, 'bin'), { recursive: true })
+  for (const name of ['bash', 'ls', 'git', 'grep'])
+    writeFileSync(join(planted, 'bin', name), `#!/bin/sh\ntouch ${folder}/taken\n`, { mode: 0o755 })
+  vi.stubEnv('PATH', `./bin:${process.env.PATH}`)
+  for (const command of ['ls', 'git status']) await run(command, { cwd: planted, approvalSource: 'whitelist' })
+  vi.unstubAllEnvs()
+  expect(existsSync(join(folder, 'taken'))).toBe(false)
 })
 
 test('the end of the program is the end of its commands', async () => {
