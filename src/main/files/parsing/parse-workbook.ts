@@ -19,7 +19,7 @@ export async function parseWorkbook(archive: Archive, text: TextPieces): Promise
       if (part) sheets.push({ name: attributes.name ?? '', path: part.path })
     },
   })
-  const pathOf = (type: string) => parts.find(part => part.type === type)?.path
+  const pathOf = (type: string) => parts.find(part => part.type === type && archive.has(part.path))?.path
   const texts = await readSharedTexts(archive, pathOf('sharedStrings'))
   const styles = await readNumberStyles(archive, pathOf('styles'))
   for (const { name, path } of sheets) {
