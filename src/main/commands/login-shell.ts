@@ -3,7 +3,7 @@ import { once } from 'node:events'
 import { userInfo } from 'node:os'
 import { startProcessTree } from './end-process-tree'
 
-const LONGEST_READ = 15_000
+const LONGEST_READ = 30_000
 /** What a shell prints before and after is no part of its environment. */
 const MARK = '_PARLANE_ENVIRONMENT_'
 /** Else the one may wait for an answer, and the other ends the shell where there is no terminal. */

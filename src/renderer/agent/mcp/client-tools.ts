@@ -6,8 +6,8 @@ import { asRecord, EMPTY_TOOL_OUTPUT_TEXT, stringField } from '../tools/output/m
 /** People can stop a call; this only ends one that everybody has forgotten. */
 const LONGEST_CALL = 3_600_000
 
-export async function readTools(client: Client): Promise<ToolSet> {
-  const { tools } = await client.listTools(undefined, { cacheMode: 'refresh' })
+export async function readTools(client: Client, signal?: AbortSignal): Promise<ToolSet> {
+  const { tools } = await client.listTools(undefined, { cacheMode: 'refresh', signal })
   return Object.fromEntries(tools.map(tool => [tool.name, toModelTool(client, tool)]))
 }
 
@@ -23,7 +23,8 @@ function toModelTool(
     async execute(input, { abortSignal }): Promise<CallToolResult> {
       abortSignal?.throwIfAborted()
       const call = { name, arguments: asRecord(input) }
-      const result = await client.callTool(call, { signal: abortSignal, timeout: LONGEST_CALL })
+      // What the protocol notes beside the result would only cost tokens.
+      const { _meta, ...result } = await client.callTool(call, { signal: abortSignal, timeout: LONGEST_CALL })
       return { ...result, isError: result.isError ?? false }
     },
     toModelOutput,

@@ -29,7 +29,7 @@ const TIME_FOR_FIRST_ANSWER = 5000
 const logger = getLogger('mcp:client')
 
 export interface McpClient {
-  tools(): Promise<ToolSet>
+  tools(signal?: AbortSignal): Promise<ToolSet>
   close(): Promise<void>
   /** Settles when the connection has ended, with what the server said last. */
   ended: Promise<string>
@@ -172,7 +172,7 @@ export async function connectNegotiatingClient(
   } finally {
     signal?.removeEventListener('abort', cancel)
   }
-  return { tools: () => readTools(client), close: () => client.close(), ended }
+  return { tools: stop => readTools(client, stop), close: () => client.close(), ended }
 }
 
 /** Both ways to speak over HTTP are in use, and only trying tells which one a server knows. */

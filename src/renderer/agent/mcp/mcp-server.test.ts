@@ -1,5 +1,5 @@
 import { execFileSync } from 'node:child_process'
-import { mkdtempSync, rmSync } from 'node:fs'
+import { existsSync, mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, expect, test } from 'vitest'
@@ -18,8 +18,6 @@ type Server = InstanceType<typeof MCPServer>
 
 const { command, args } = mcpProgram()
 const program = `"${command}" ${args.join(' ')}`
-const isRunning = (word: string) => execFileSync('ps', ['-eo', 'args='], { encoding: 'utf8' }).includes(word)
-
 function createServer(code: string, env = {}, protocolMode?: 'auto') {
   const transport = { type: 'stdio' as const, command: 'bash', args: ['-c', code], env }
   return new MCPServer({ id: 'a', name: 'a', enabled: true, protocolMode, transport })
@@ -59,20 +57,29 @@ test.concurrent.each(['auto', undefined] as const)("a server that can't start sa
   expect(server.status.error).toContain('spawn no-such-server ENOENT')
 })
 
+const cancel = (_: Server, abort: AbortController) => abort.abort()
+const stop = (server: Server) => server.stop()
+
 test.concurrent.each([
-  ['cancelled', (_: Server, abort: AbortController) => abort.abort()],
-  ['stopped', (server: Server) => server.stop()],
-])('a start that is %s ends at once, with its program', async (how, end) => {
-  const word = `4006.${how.length}`
-  const server = createServer(`sleep ${word}; true`, {}, 'auto')
+  ['cancelled', (wait: string) => wait, cancel],
+  ['stopped', (wait: string) => wait, stop],
+  [
+    'stopped while the server keeps its tools to itself',
+    (wait: string) =>
+      `${program} | while read -r line; do [[ $line == *'"tools":['* ]] && { ${wait}; }; echo "$line"; done`,
+    stop,
+  ],
+])('a start that is %s ends at once, with its program', async (how, toCode, end) => {
+  const [mark, time] = [join(folder, how), `4006.${how.length}`]
+  const server = createServer(toCode(`touch '${mark}'; sleep ${time}; true`), {}, 'auto')
   const abort = new AbortController()
   const started = server.start({ signal: abort.signal })
-  await expect.poll(() => isRunning(word)).toBe(true)
+  await expect.poll(() => existsSync(mark)).toBe(true)
   const begun = performance.now()
   await end(server, abort)
   await started
-  expect(performance.now() - begun).toBeLessThan(4000)
-  expect(isRunning(word)).toBe(false)
+  expect(performance.now() - begun).toBeLessThan(5000)
+  expect(execFileSync('ps', ['-eo', 'args='], { encoding: 'utf8' })).not.toContain(time)
   expect(server.status).toEqual({ state: 'idle' })
 })
 

@@ -69,7 +69,7 @@ export class MCPServer {
     try {
       const { createClient } = await import('./create-client')
       client = await createClient(this.config, options)
-      const tools = await client.tools()
+      const tools = await client.tools(options.signal)
       options.signal?.throwIfAborted()
       this.client = client
       this.tools = tools

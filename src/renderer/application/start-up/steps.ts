@@ -85,9 +85,9 @@ function recoverChats({ sessions }: RendererApplication) {
   sessions.recoverEmptySessionList().catch(error => logger.error('The list of chats could not be made anew:', error))
 }
 
-/** Not waited for: some take minutes. */
+/** Not waited for, as some take minutes, and not before the page has time: the first screen comes first. */
 function startMcpServers({ settings }: RendererApplication) {
-  void mcpController.bootstrap(settings.getSettings().mcp.servers)
+  requestIdleCallback(() => void mcpController.bootstrap(settings.getSettings().mcp.servers), { timeout: 2000 })
 }
 
 /** The main process may have a copy of them, and then opens the window anew. */
