@@ -88,12 +88,11 @@ async function runInterpreter(
   const environment = await getEnvironment(session.workingDirectory)
   const capture = outputFilePath ? createCommandOutputCapture(outputFilePath) : undefined
   const keep = capture ? INLINE_STREAM_PREVIEW_BYTES : MOST_INLINE
-  const run = runProgram({ ...interpreter, folder: cwd, environment, timeout, signal, keep, capture })
-  const outputFile = await run.then(
-    () => capture?.finish(),
-    () => capture?.finish(), // the failure is thrown below
-  )
-  const { ended, exitCode, stdout, stderr } = await run
+  let outputFile: string | undefined
+  const program = { ...interpreter, folder: cwd, environment, timeout, signal, keep, capture }
+  const { ended, exitCode, stdout, stderr } = await runProgram(program).finally(async () => {
+    outputFile = await capture?.finish()
+  })
 
   const limit = `exceeded ${keep / 2 ** 20}MB buffer limit`
   const isSaved = capture && !capture.isFailed
@@ -113,9 +112,7 @@ async function runInterpreter(
     result: {
       stdout: joinLines(tailTruncate(stdout.beginning), stdout.bytes > keep && shortened.stdout),
       stderr: joinLines(stripCodesignNoise(tailTruncate(stderr.beginning)), ...notes),
-      exitCode: { 'timed out': 124, 'printed too much': 1, cancelled: exitCode ?? 1, 'by itself': exitCode ?? 1 }[
-        ended
-      ],
+      exitCode: ended === 'timed out' ? 124 : ended === 'printed too much' ? 1 : (exitCode ?? 1),
       ...(outputFile && { outputFile }),
     },
     timedOut: ended === 'timed out',

@@ -3,7 +3,7 @@ import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, expect, test } from 'vitest'
-import { buildSandboxReadScript } from './read-script'
+import { buildSandboxReadScript } from './read-page-script'
 
 const folder = mkdtempSync(join(tmpdir(), 'parlane-read-'))
 afterAll(() => rmSync(folder, { recursive: true }))
