@@ -1,7 +1,7 @@
 import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { expect, test } from 'vitest'
+import { expect, onTestFinished, test } from 'vitest'
 import { startModelService } from '../services/model-service'
 import disturbReplies from '../soak/replies.soak'
 import { ChatPage } from './chat-page'
@@ -53,15 +53,15 @@ test('a stopped reply, a new one beside it and an edited question are the same a
 
 test('a reload keeps every word of a reply that has just begun', async () => {
   const service = await startModelService()
+  onTestFinished(() => service.close())
   const program = await startProgram({ env: { PARLANE_ORVENNA_ORIGIN: service.origin } })
+  onTestFinished(() => program.stop())
   const chat = new ChatPage(program.page)
   service.script([{ text: ['Once', ' upon', ' a time'] }, 'stall'])
   await chat.send('Tell me')
   await chat.see(messages => messages.at(-1)?.text === 'Once upon a time')
   await program.page.reload()
   await chat.see(messages => messages.at(-1)?.text === 'Once upon a time' && !messages.at(-1)?.generating)
-  await program.stop()
-  await service.close()
 })
 
 test('a disturbed reply leaves a chat that goes on', () => disturbReplies(10), 180_000)
