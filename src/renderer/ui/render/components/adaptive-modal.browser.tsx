@@ -97,7 +97,7 @@ function Opener() {
 test.each([1000, 600])('a double click opens a dialog and leaves it open (%i wide)', async width => {
   await page.viewport(width, 700)
   showOnPage(<Opener />)
-  await page.getByRole('button', { name: 'report.pdf' }).dblClick()
+  await page.getByRole('button', { name: 'report.pdf' }).dblClick({ delay: 50 })
   await atRest()
   const report = page.getByRole('dialog', { name: 'Report' })
   await expect.element(report).toBeVisible()
