@@ -67,7 +67,7 @@ test('every request of a chat holds the text of its files, also after a restart'
   await chat.send('When is it low?')
   expect(await findAsked(last => last === 'When is it low?')).toContain('\nHigh: 六時\nLow: zwölf\n</FILE_CONTENT>')
   const sent = service.requests.flatMap(({ asked }) => asked?.messages ?? [])
-  const withFile = sent.find(({ text }) => text.includes('<ATTACHMENT_FILE>'))?.text ?? ''
+  const withFile = sent.find(({ text }) => text.includes('<FILE_NAME>tides.pdf<'))?.text ?? ''
   // Where the text meets its frame, a token may hold the end of one and the beginning of the other.
   expect(Math.abs(Number(shown) - countTokens(withFile) - countTokens('A table of tides.'))).toBeLessThan(3)
   expect(await findAsked(last => last.includes('Name this conversation'))).toContain('tides.pdf')
@@ -83,6 +83,49 @@ test('every request of a chat holds the text of its files, also after a restart'
   await page.getByRole('menuitem', { name: 'Compress Conversation' }).click()
   await page.getByRole('button', { name: 'Confirm' }).click()
   expect(await findAsked(last => last.startsWith('Summarize'))).toContain('Low: zwölf')
+})
+
+test('of a long file a model sees the beginning, searches the rest, and reads no file of another chat', async () => {
+  const log = Array.from({ length: 600 }, (_, line) => `${line + 1}: ${line === 554 ? 'storm' : 'calm'}`).join('\n')
+  const file = { id: 'log', name: 'sea.log', fileType: 'text/plain', storageKey: 'file:/sea/sea.log-9-1' }
+  await storeChats(program.page, [
+    {
+      id: 'sea',
+      name: 'Sea',
+      settings: { provider: 'orvenna', modelId: 'gpt-6-luna' },
+      messages: [
+        { id: 'log', role: 'user', contentParts: [{ type: 'text', text: 'My log' }], files: [file] },
+        { id: 'thanks', role: 'assistant', contentParts: [{ type: 'text', text: 'Thanks.' }] },
+      ],
+    },
+  ])
+  await program.page.evaluate(
+    blob => (globalThis as any).parlaneBridge.invoke('setStoreBlob', ...blob),
+    [file.storageKey, log],
+  )
+  const chat = new ChatPage(program.page)
+  await chat.open('#/session/sea')
+  const gauge = program.page.getByRole('button', { name: 'Estimated Token Usage' })
+  const shown = await until(async () => /: (\d+)$/.exec((await gauge.textContent()) ?? '')?.[1])
+
+  service.script([
+    { toolCall: 'search_file_content', input: { fileKey: file.storageKey, query: 'storm' }, id: 'own' },
+    { toolCall: 'read_file', input: { fileKey: storageKey }, id: 'other' },
+  ])
+  service.script('On line 555.')
+  await chat.send('When was the storm?')
+  const asked = await findAsked(last => last === 'When was the storm?')
+  expect(asked).toContain('\n100: calm\n')
+  expect(asked).not.toContain('101: calm')
+  await chat.see(shown => shown.at(-1)?.text.includes('On line 555.') ?? false)
+  const answers = service.requests.flatMap(({ asked }) => asked?.messages ?? []).filter(({ role }) => role === 'tool')
+  expect(answers.map(({ text }) => text)).toEqual([
+    'Line 555:\n555: storm',
+    expect.stringContaining('File not found or inaccessible'),
+  ])
+  const sent = service.requests.flatMap(({ asked }) => asked?.messages ?? [])
+  const withFile = sent.find(({ text }) => text.includes('<FILE_NAME>sea.log<'))?.text ?? ''
+  expect(Math.abs(Number(shown) - countTokens(withFile) - countTokens('Thanks.'))).toBeLessThan(3)
 })
 
 test('an agent follows what the folders that it works in tell it', async () => {

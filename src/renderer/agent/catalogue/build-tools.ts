@@ -6,6 +6,7 @@ import type { Message } from '../../../shared/session/message'
 import { languageNameMap } from '../../../shared/settings/languages'
 import type { SessionSettings } from '../../../shared/settings/session-settings'
 import type { Settings } from '../../../shared/settings/settings'
+import type { AttachmentResolver } from '../../models/messages/attachment-resolver'
 import { buildToolUseCommunicationInstruction } from '../instructions/tool-use'
 import { offerServerTools } from '../mcp/offer-server-tools'
 import type { MemoryScope } from '../memory/memories'
@@ -13,6 +14,8 @@ import type { SandboxProvider } from '../sandbox/sandbox-provider'
 import { buildWebTools } from '../search/web-tools'
 import { buildAgentMemoryTools } from '../tools/memory/memory-tools'
 import type { ToolGroup } from '../tools/tool-group'
+import { ChatTexts } from '../tools/uploads/chat-texts'
+import { buildUploadedFileTools } from '../tools/uploads/uploaded-file-tools'
 import { buildWorkTools } from './work-tools'
 
 /** What decides on the tools of one reply. */
@@ -23,6 +26,7 @@ export interface ToolSituation {
   settings: SessionSettings
   /** Those before the reply. */
   messages: readonly Message[]
+  attachments: AttachmentResolver
   /** Work mode is on, and the model can work. */
   isAgent: boolean
   /** An agent's closed room, where the machine can make one. */
@@ -44,16 +48,21 @@ export interface SessionTools {
 export async function buildToolsForSession(situation: ToolSituation): Promise<SessionTools> {
   const servers = situation.isAgent ? offerServerTools(situation.model) : undefined
   const web = situation.webBrowsing && situation.model.isSupportToolUse('web-browsing') ? buildWebTools() : undefined
-  const work = situation.isAgent ? await buildWorkTools(situation) : []
+  const texts = new ChatTexts(situation.messages, situation.attachments)
+  // A room has the files as files, and reads the rest itself.
+  const canReadTexts = !situation.sandbox && !texts.isEmpty && situation.model.isSupportToolUse('read-file')
+  const uploads = canReadTexts ? buildUploadedFileTools(texts) : undefined
+  const work = situation.isAgent ? await buildWorkTools(situation, texts) : []
   const memory = offerMemory(situation)
 
   // In the order in which the model sees them. It stays the same, or the service's cache would be lost.
-  const tools: ToolSet = Object.assign({}, servers, ...[web, ...work, memory].map(group => group?.tools))
+  const groups = [web, uploads, ...work, memory]
+  const tools: ToolSet = Object.assign({}, servers, ...groups.map(group => group?.tools))
   const hasTools = Object.keys(tools).length > 0
   const instructions = [
     hasTools && buildToolUseCommunicationInstruction(),
     situation.isAgent && describeWork(situation),
-    ...[web, ...work, memory].map(group => group?.description),
+    ...groups.map(group => group?.description),
   ]
   return { tools, instructions: instructions.filter(Boolean).join('') }
 }

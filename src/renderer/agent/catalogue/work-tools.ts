@@ -6,10 +6,11 @@ import { buildRunCommandFileProcessingInstruction, buildWorkingDirectoryInstruct
 import { buildCodeExecutionTools } from '../tools/code/code-execution-tools'
 import { buildFilesystemTools } from '../tools/files/filesystem-tools'
 import type { ToolGroup } from '../tools/tool-group'
+import type { ChatTexts } from '../tools/uploads/chat-texts'
 import type { ToolSituation } from './build-tools'
 
 /** In the order in which the model sees them. */
-export async function buildWorkTools(situation: ToolSituation): Promise<ToolGroup[]> {
+export async function buildWorkTools(situation: ToolSituation, texts: ChatTexts): Promise<ToolGroup[]> {
   const { sessionId, settings, messages, sandbox, contractVersion } = situation
   const system = await platform.getPlatform()
   const workingDirectories = settings.workingDirectories?.filter(directory => directory.trim()) ?? []
@@ -20,6 +21,7 @@ export async function buildWorkTools(situation: ToolSituation): Promise<ToolGrou
     buildCodeExecutionTools({
       sessionId,
       provider: sandbox,
+      texts,
       files: messages.flatMap(({ files = [] }) => files).map(toSandboxSeedAttachment),
       asksFirst: system === 'win32' && !hasFullAccess, // nothing confines programs there
     })

@@ -22,6 +22,6 @@ export function genMessageContext(
   return buildContext(messages, {
     ...options,
     maxContextMessageCount: settings.maxContextMessageCount,
-    toolCleanupMode: chooseToolCleanup(settings, globalSettings, options.sandboxMode),
+    toolCleanupMode: chooseToolCleanup(settings, globalSettings, options),
   })
 }

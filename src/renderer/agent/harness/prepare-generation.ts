@@ -154,6 +154,7 @@ async function buildTools(request: PreparationRequest, situation: Situation): Pr
     sessionId: request.session.id,
     settings: request.settings,
     messages: request.messages.slice(0, request.targetMessageIndex),
+    attachments: request.attachments,
     contractVersion: snapshot?.agentToolContractVersion ?? 1,
     model: request.model,
     globalSettings: request.globalSettings,
@@ -180,6 +181,7 @@ async function buildReadableContext(
     attachmentResolver: attachments,
     compactionPoints,
     sandboxMode: situation.sandbox !== undefined,
+    modelSupportToolUseForFile: model.isSupportToolUse('read-file'),
     preserveToolCallMessageIds: getToolCallPreserveMessageIds(request),
   })
   // An agent's own system prompt takes the place of the chat's.

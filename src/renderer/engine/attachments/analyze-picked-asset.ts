@@ -4,7 +4,7 @@ import { type ContentStats, getContentStats, getCountedTexts } from '../../core/
 import type { FileAnalysis, ParsedFile } from '../../platform/attachments/attachment-service'
 import { getLogger } from '../../platform/logging/logger'
 import { getFileUniqKey } from '../../platform/storage/storage-keys'
-import { getTokenCacheKey } from '../tokens/analyze-tokens'
+import { getTokenCacheKey } from '../tokens/attachment-counts'
 import { tokenizeTextsOffMainThread } from '../tokens/tokenize-draft'
 
 /** People are warned of more text than this: 6 MiB. */

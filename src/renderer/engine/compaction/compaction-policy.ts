@@ -4,11 +4,13 @@ import type { Session } from '../../../shared/session/session'
 import type { SessionSettings } from '../../../shared/settings/session-settings'
 import type { Settings } from '../../../shared/settings/settings'
 import type { CompactionPolicyRequest } from '../../core/compaction/compaction-service'
+import { getAttachmentRules } from '../context/attachment-rules'
 import { checkOverflow, chooseToolCleanup } from '../context/context-pressure'
 import { getConfiguredContextWindow } from '../context/context-window'
 import { getContextMessagesForTokenEstimation } from '../context/estimated-context'
 import { prepareContextMessages } from '../context/prepare-context-messages'
 import { getContextTokensCacheKey, getRememberedCount } from '../context/remembered-count'
+import type { AttachmentRules } from '../tokens/attachment-counts'
 import { estimateMessageTextTokens, sumCachedTokensFromMessages } from '../tokens/message-tokens'
 import { getTokenizerType } from '../tokens/tokenizer-type'
 
@@ -22,15 +24,17 @@ export function shouldCompact({
   const model = findModel(sessionSettings, globalSettings)
   if (!model) return false
   const messages = getContextMessagesForTokenEstimation(session, { settings: sessionSettings })
+  const rules = getAttachmentRules(sessionSettings, model, globalSettings)
   const key = getContextTokensCacheKey({
     sessionId,
     maxContextMessageCount: sessionSettings.maxContextMessageCount,
     lastMessageId: messages.at(-1)?.id,
     compactionPoints: session.compactionPoints,
     tokenizerType: getTokenizerType(model),
+    ...rules,
   })
   return checkOverflow({
-    tokens: getRememberedCount(key)?.contextTokens ?? estimateContext(messages, model),
+    tokens: getRememberedCount(key)?.contextTokens ?? estimateContext(messages, model, rules),
     modelId: model.modelId,
     settings: globalSettings,
     contextWindow: getConfiguredContextWindow(globalSettings, model.provider, model.modelId),
@@ -44,10 +48,12 @@ export function getCompactionContext(
   globalSettings: Settings,
   pendingMessage: Message = { id: 'compaction-current-input', role: 'user', contentParts: [] },
 ): Message[] {
+  const model = findModel(sessionSettings, globalSettings) ?? {}
+  const rules = getAttachmentRules(sessionSettings, model, globalSettings)
   const context = prepareContextMessages([...messages, pendingMessage], {
     compactionPoints,
     maxContextMessageCount: sessionSettings.maxContextMessageCount,
-    toolCleanupMode: chooseToolCleanup(findModel(sessionSettings, globalSettings) ?? {}, globalSettings),
+    toolCleanupMode: chooseToolCleanup(model, globalSettings, rules),
   })
   return context.filter(({ id }) => id !== pendingMessage.id)
 }
@@ -58,12 +64,16 @@ function findModel({ provider = '', modelId }: SessionSettings, { defaultChatMod
 }
 
 /** Messages that were never counted, as in a chat that has just been opened, are estimated. */
-function estimateContext(messages: readonly Message[], model: { provider: string; modelId: string }): number {
+function estimateContext(
+  messages: readonly Message[],
+  model: { provider: string; modelId: string },
+  rules: AttachmentRules,
+): number {
   const tokenizerType = getTokenizerType(model)
   return messages
     .filter(({ tokenCount, tokenCountMap }) => (tokenCountMap?.[tokenizerType] ?? tokenCount) === undefined)
     .reduce(
       (sum, message) => sum + estimateMessageTextTokens(message, 'output', model),
-      sumCachedTokensFromMessages(messages, model),
+      sumCachedTokensFromMessages(messages, model, rules),
     )
 }

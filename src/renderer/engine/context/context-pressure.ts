@@ -1,6 +1,7 @@
 // How full a model's context is, and from when on it counts as full. All sizes are tokens.
 import type { Message } from '../../../shared/session/message'
 import type { Settings } from '../../../shared/settings/settings'
+import type { AttachmentRules } from '../tokens/attachment-counts'
 import { sumCachedTokensFromMessages } from '../tokens/message-tokens'
 import type { ToolCleanupMode } from './clean-tool-results'
 import { getConfiguredContextWindow, getModelContextWindow } from './context-window'
@@ -28,13 +29,13 @@ export interface ContextPressure {
 
 export function assessContextPressure({
   contextMessages,
-  sandboxMode = false,
+  rules,
   ...model
 }: ContextModel & {
   contextMessages: readonly Message[]
-  sandboxMode?: boolean
+  rules?: AttachmentRules
 }): ContextPressure {
-  const contextTokens = sumCachedTokensFromMessages(contextMessages, model, sandboxMode)
+  const contextTokens = sumCachedTokensFromMessages(contextMessages, model, rules)
   const thresholdTokens = model.modelId ? getThreshold(model).thresholdTokens : undefined
   const isPressing =
     thresholdTokens !== undefined && contextTokens >= Math.floor(thresholdTokens * TOOL_RESULT_STUB_PRESSURE_RATIO)
@@ -44,10 +45,10 @@ export function assessContextPressure({
 type PressureSettings = Pick<Settings, 'providers' | 'customProviders' | 'compactionThreshold'>
 
 /** Whether old tool results have to make room, by the limits that people have set. */
-export function chooseToolCleanup(model: ChosenModel, settings: PressureSettings, sandboxMode?: boolean) {
+export function chooseToolCleanup(model: ChosenModel, settings: PressureSettings, rules?: AttachmentRules) {
   const limits = describeModel(model, settings)
   return (contextMessages: readonly Message[]): ToolCleanupMode =>
-    assessContextPressure({ contextMessages, sandboxMode, ...limits }).toolCleanupMode
+    assessContextPressure({ contextMessages, rules, ...limits }).toolCleanupMode
 }
 
 /** From how many tokens on the model's context counts as full, by the limits that people have set. */

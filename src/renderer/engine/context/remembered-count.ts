@@ -2,7 +2,7 @@
 import type { CompactionPoint } from '../../../shared/session/session'
 import { rendererApplication } from '../../platform/application'
 import { QueryKeys } from '../../platform/session-cache/query-client'
-import type { TokenizerType } from '../tokens/tokenizer-type'
+import type { CountingRules } from '../tokens/analyze-tokens'
 
 export interface RememberedCount {
   contextTokens: number
@@ -17,23 +17,26 @@ export function getContextTokensCacheKey({
   lastMessageId = null,
   compactionPoints,
   tokenizerType,
-}: {
+  modelSupportToolUseForFile = false,
+  sandboxMode = false,
+}: CountingRules & {
   sessionId: string
   maxContextMessageCount?: number
   /** Of the context. */
   lastMessageId?: string | null
   compactionPoints?: readonly CompactionPoint[]
-  tokenizerType: TokenizerType
 }) {
   const boundaryId = getLatestCompactionBoundaryId(compactionPoints)
   return [
     ...QueryKeys.ContextTokens,
-    'v2',
+    'v3',
     sessionId,
     maxContextMessageCount,
     lastMessageId,
     boundaryId,
     tokenizerType,
+    modelSupportToolUseForFile,
+    sandboxMode,
   ] as const
 }
 

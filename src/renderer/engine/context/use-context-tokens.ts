@@ -4,12 +4,13 @@ import type { Session } from '../../../shared/session/session'
 import { isContextEligibleMessage } from '../../core/session/compaction-boundary'
 import { useSessionPart } from '../../platform/session-cache/use-session-part'
 import { mergeDefaultSessionSettings } from '../sessions/session-settings'
-import { analyzeContextTokens, type TokenTask } from '../tokens/analyze-tokens'
+import { analyzeContextTokens, type CountingRules, type TokenTask } from '../tokens/analyze-tokens'
+import { getTokenCountForModel } from '../tokens/attachment-counts'
 import { ComputationQueue } from '../tokens/computation-queue'
 import { getDraftTokenizationText } from '../tokens/count-tasks'
-import { getTokenCountForModel } from '../tokens/message-tokens'
-import { getTokenizerType, type TokenizerType, type TokenModel } from '../tokens/tokenizer-type'
+import { getTokenizerType, type TokenModel } from '../tokens/tokenizer-type'
 import { useDraftTextTokens } from '../tokens/use-draft-text-tokens'
+import { useAttachmentRules } from './attachment-rules'
 import { getContextMessagesForTokenEstimation } from './estimated-context'
 import { getContextTokensCacheKey, getRememberedCount, rememberCount } from './remembered-count'
 
@@ -36,10 +37,13 @@ export function useContextTokens(
 ): ContextTokens | undefined {
   const tokenizerType = getTokenizerType(model)
   const input = useDraftTextTokens(getDraftTokenizationText(constructedMessage), tokenizerType)
-  const context = useCountedContext(sessionId, tokenizerType)
+  const context = useCountedContext(sessionId, model)
   if (!context) return undefined
   const { files = [] } = constructedMessage
-  const currentInputTokens = files.reduce((sum, file) => sum + getTokenCountForModel(file, model), input.tokens)
+  const currentInputTokens = files.reduce(
+    (sum, file) => sum + getTokenCountForModel(file, model, context.rules),
+    input.tokens,
+  )
   return {
     currentInputTokens,
     isCurrentInputApproximate: input.isApproximate || files.some(file => !file.tokenCountMap?.[tokenizerType]),
@@ -52,10 +56,15 @@ export function useContextTokens(
   }
 }
 
-function useCountedContext(sessionId: string | undefined, tokenizerType: TokenizerType) {
+function useCountedContext(sessionId: string | undefined, model: TokenModel | undefined) {
   // The list of messages is drawn first, and this in a task of its own: in a very long chat each takes its time.
   const chat = useDeferredValue(useSessionPart(sessionId, selectContextSource, isSameSource))
-  const context = useMemo(() => countContext(chat, tokenizerType), [chat, tokenizerType])
+  const tokenizerType = getTokenizerType(model)
+  const { modelSupportToolUseForFile, sandboxMode } = useAttachmentRules(chat?.settings, model)
+  const context = useMemo(
+    () => countContext(chat, { tokenizerType, modelSupportToolUseForFile, sandboxMode }),
+    [chat, tokenizerType, modelSupportToolUseForFile, sandboxMode],
+  )
   const { key, tokens, pendingTasks, messageCount } = context
   useComputationQueue(sessionId, pendingTasks)
 
@@ -69,16 +78,17 @@ function useCountedContext(sessionId: string | undefined, tokenizerType: Tokeniz
     tokens: remembered?.contextTokens ?? tokens,
     isApproximate: context.isApproximate || !isComplete,
     messageCount,
+    rules: { modelSupportToolUseForFile, sandboxMode },
     pendingMessageCount: new Set(pendingTasks.map(({ messageId }) => messageId)).size,
   }
 }
 
-function countContext(chat: ContextSource | undefined, tokenizerType: TokenizerType) {
+function countContext(chat: ContextSource | undefined, rules: CountingRules) {
   if (!chat) return { tokens: 0, pendingTasks: [], messageCount: 0, isApproximate: false }
   const { id: sessionId, compactionPoints } = chat
   const settings = mergeDefaultSessionSettings(chat)
   const messages = getContextMessagesForTokenEstimation(chat, { settings })
-  const { breakdown, pendingTasks, hasApproximateText } = analyzeContextTokens(messages, { tokenizerType })
+  const { breakdown, pendingTasks, hasApproximateText } = analyzeContextTokens(messages, rules)
   const { maxContextMessageCount } = settings
   const lastMessageId = messages.at(-1)?.id
   return {
@@ -87,7 +97,7 @@ function countContext(chat: ContextSource | undefined, tokenizerType: TokenizerT
       maxContextMessageCount,
       lastMessageId,
       compactionPoints,
-      tokenizerType,
+      ...rules,
     }),
     tokens: breakdown.text + breakdown.attachments + breakdown.toolCalls,
     pendingTasks,

@@ -1,12 +1,16 @@
 // What messages cost by the counts that they hold, and which counts they lack.
-import type { Message, MessageFile, MessageLink, TokenCacheKey } from '../../../shared/session/message'
-import { MAX_INLINE_FILE_LINES } from '../../core/session/attachment-limits'
+import type { Message, MessageFile, MessageLink } from '../../../shared/session/message'
 import { estimateMessageToolCallTokens } from '../../core/session/tool-call-tokens'
+import {
+  type AttachmentRules,
+  type ContentMode,
+  getContentMode,
+  getTokenCacheKey,
+  isOnlySearched,
+} from './attachment-counts'
 import { canRetryExactTokenization } from './exact-count-failures'
-import { getKnownTextTokens, getSandboxAttachmentTokens, isOnlySearched } from './message-tokens'
+import { getKnownTextTokens, getSandboxAttachmentTokens } from './message-tokens'
 import type { TokenizerType } from './tokenizer-type'
-
-export type ContentMode = 'full' | 'preview'
 
 /** A count that is missing. It holds what is to be counted: when that changes, it is another object. */
 export type TokenTask = { messageId: string; tokenizerType: TokenizerType } & (
@@ -28,12 +32,8 @@ export interface TokenAnalysis {
   hasApproximateText: boolean
 }
 
-export interface CountingRules {
+export interface CountingRules extends AttachmentRules {
   tokenizerType: TokenizerType
-  /** Long files are cut to a preview, since the model can read them itself. */
-  modelSupportToolUseForFile?: boolean
-  /** Files are only named. */
-  sandboxMode?: boolean
 }
 
 export function analyzeContextTokens(contextMessages: readonly Message[], rules: CountingRules): TokenAnalysis {
@@ -71,8 +71,7 @@ function analyzeAttachments(message: Message, rules: CountingRules, tasks: Token
   for (const attachment of attachments) {
     if (!attachment.storageKey || isOnlySearched(attachment)) continue
     const { lineCount, byteLength, tokenCountMap } = attachment
-    const isCut = rules.modelSupportToolUseForFile && (lineCount ?? 0) > MAX_INLINE_FILE_LINES
-    const contentMode = isCut ? 'preview' : 'full'
+    const contentMode = getContentMode(attachment, rules)
     const counted = tokenCountMap?.[getTokenCacheKey(rules.tokenizerType, contentMode)]
     if (counted !== undefined && lineCount !== undefined && byteLength !== undefined) tokens += counted
     else {
@@ -81,9 +80,4 @@ function analyzeAttachments(message: Message, rules: CountingRules, tasks: Token
     }
   }
   return tokens
-}
-
-/** Where a count is kept. */
-export function getTokenCacheKey(tokenizerType: TokenizerType, contentMode: ContentMode): TokenCacheKey {
-  return contentMode === 'preview' ? `${tokenizerType}_preview` : tokenizerType
 }

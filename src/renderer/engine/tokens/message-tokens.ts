@@ -3,30 +3,29 @@ import type { Message, MessageFile, MessageLink } from '../../../shared/session/
 import { getMessageText, isEmptyMessage } from '../../core/session/message-text'
 import { estimateMessageToolCallTokens } from '../../core/session/tool-call-tokens'
 import { reportError } from '../../platform/crash-reports/report-error'
+import { type AttachmentRules, CHARACTERS_PER_TOKEN, getTokenCountForModel } from './attachment-counts'
 import { estimateTokens } from './estimate-tokens'
 import { getTokenizerType, type TokenizerType, type TokenModel } from './tokenizer-type'
 
 /** What frames each message in a request. */
 const MESSAGE_TOKENS = 3
-/** Of most languages that are written in letters. */
-const CHARACTERS_PER_TOKEN = 4
 const SANDBOX_METADATA_BASE_TOKENS = 40
 const SANDBOX_METADATA_PER_ITEM_TOKENS = 15
 
-/** Counts nothing anew, so that it can be asked before every message. In a sandbox, attachments are only named. */
+/** Counts nothing anew, so that it can be asked before every message. */
 export function sumCachedTokensFromMessages(
   messages: readonly Message[],
   model?: TokenModel,
-  sandboxMode = false,
+  rules: AttachmentRules = {},
 ): number {
   const tokenizerType = getTokenizerType(model)
   return sumOf(messages, message => {
     const toolCallTokens = estimateMessageToolCallTokens(message)
     if (toolCallTokens === 0 && isEmptyMessage(message)) return 0
     const attachments = listAttachments(message)
-    const attachmentTokens = sandboxMode
+    const attachmentTokens = rules.sandboxMode
       ? getSandboxAttachmentTokens(attachments.length)
-      : sumOf(attachments, attachment => getTokenCountForModel(attachment, model))
+      : sumOf(attachments, attachment => getTokenCountForModel(attachment, model, rules))
     return (
       getFrameTokens(message, model) + getKnownTextTokens(message, tokenizerType) + toolCallTokens + attachmentTokens
     )
@@ -64,17 +63,6 @@ export function estimateTokensFromMessages(
 export function estimateMessageTextTokens(message: Message, mode: 'output' | 'input', model?: TokenModel): number {
   const counted = message.tokenCountMap?.[getTokenizerType(model)]
   return counted || estimateTokens(getMessageText(message, false, mode === 'output'), model)
-}
-
-export function getTokenCountForModel(attachment: MessageFile | MessageLink, model?: TokenModel): number {
-  if (isOnlySearched(attachment)) return 0
-  const { tokenCountMap, byteLength = 0 } = attachment
-  return tokenCountMap?.[getTokenizerType(model)] ?? Math.ceil(byteLength / CHARACTERS_PER_TOKEN)
-}
-
-/** Such a file is not written out in the request. */
-export function isOnlySearched(attachment: MessageFile | MessageLink): boolean {
-  return 'ragMode' in attachment && attachment.ragMode === 'session-retrieval'
 }
 
 export function getSandboxAttachmentTokens(count: number): number {

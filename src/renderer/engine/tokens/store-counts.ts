@@ -2,7 +2,8 @@ import { groupBy, omit } from 'es-toolkit'
 import type { Message, TokenCacheKey } from '../../../shared/session/message'
 import { changeItems } from '../../core/session/change-items'
 import { rendererApplication } from '../../platform/application'
-import { getTokenCacheKey, type TokenTask } from './analyze-tokens'
+import type { TokenTask } from './analyze-tokens'
+import { getTokenCacheKey } from './attachment-counts'
 import type { TokenCount } from './count-tasks'
 
 export type TokenResult = TokenTask & TokenCount & { calculatedAt: number }

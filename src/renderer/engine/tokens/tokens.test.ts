@@ -73,7 +73,9 @@ test.each<[string, Partial<Message>, number, number]>([
 
 test('in a sandbox, attachments are only named', () => {
   const files = [file, { ...file, tokenCountMap: { default: 9000 } }]
-  expect(sumCachedTokensFromMessages([message({ files, links: [link] })], undefined, true)).toBe(5 + 85)
+  expect(sumCachedTokensFromMessages([message({ files, links: [link] })], undefined, { sandboxMode: true })).toBe(
+    5 + 85,
+  )
 })
 
 test('an estimate counts what nobody has counted yet, but no file that is only searched', () => {

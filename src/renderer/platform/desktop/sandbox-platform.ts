@@ -19,8 +19,15 @@ import type {
 
 /** The closed rooms in which a model's commands run. */
 export function sandboxPlatform(ipc: Bridge) {
+  let isAvailable = false
   return {
-    sandboxCheckAvailability: () => ipc.invoke('sandbox:check-availability'),
+    async sandboxCheckAvailability() {
+      const reply = await ipc.invoke('sandbox:check-availability')
+      isAvailable = reply.available
+      return reply
+    },
+    /** By the latest answer; false before there is one. */
+    isSandboxAvailable: () => isAvailable,
     sandboxInitTemp: (request: InitSandboxRequest) => ipc.invoke('sandbox:init-temp', request),
     sandboxRunCommand: (request: RunCommandRequest) => ipc.invoke('sandbox:run-command', request),
     sandboxExecCode: (request: ExecCodeRequest) => ipc.invoke('sandbox:exec-code', request),

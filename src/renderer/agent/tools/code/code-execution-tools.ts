@@ -10,6 +10,7 @@ import { normalizedTimeout, truncateOutput } from '../output/bounds'
 import { formatDownloadOutput, toTextModelOutput } from '../output/model-output'
 import type { ToolCallContext, ToolGroup } from '../tool-group'
 import { toolInput } from '../tool-input'
+import type { ChatTexts } from '../uploads/chat-texts'
 import { withStop } from '../with-stop'
 import { formatCodeExecutionOutput, formatReadFileOutput } from './code-output'
 import { CODE_EXECUTION_DESCRIPTION } from './describe-code-execution'
@@ -20,6 +21,8 @@ export interface CodeExecutionOptions {
   provider: SandboxProvider
   /** Those of the chat. */
   files: readonly SandboxSeedAttachment[]
+  /** Those of its tool results that are read by their keys. */
+  texts: ChatTexts
   /** Each snippet waits for the user. */
   asksFirst: boolean
 }
@@ -59,7 +62,8 @@ export function buildCodeExecutionTools(options: CodeExecutionOptions): CodeExec
           {
             file_path: {
               type: 'string',
-              description: "A path in the sandbox working directory, or an absolute path of the user's file system",
+              description:
+                "A path in the sandbox working directory, an absolute path of the user's file system, or the fullResultFileKey of a shortened tool result",
             },
             offset: { type: 'integer', minimum: 1, default: 1, description: 'First line to read, from 1 on' },
             limit: { type: 'integer', minimum: 1, maximum: 2000, default: 500, description: 'How many lines to read' },
@@ -139,7 +143,8 @@ class ChatRoom {
 
   async read({ file_path: given, offset, limit }: ReadInput) {
     if (isSoulVirtualPath(given)) return readSoulVirtualFile()
-    const { provider, sessionId } = this.options
+    const { provider, sessionId, texts } = this.options
+    if (texts.isResult(given)) return readResult(texts, given, { offset, limit })
     const filePath = await resolveToolPath(given, provider)
     if (isAbsolutePath(filePath) && !(await isInsideChatRoom(this.options, filePath))) {
       const page = await platform.fsRead({ filePath, offset, limit, sessionId })
@@ -162,6 +167,14 @@ class ChatRoom {
       ? { downloadable: true, file_path: kept.artifactPath, display_name, provider_type: provider.type }
       : { error: kept.error || NOT_OFFERED }
   }
+}
+
+async function readResult(texts: ChatTexts, key: string, { offset = 1, limit = 500 }: Omit<ReadInput, 'file_path'>) {
+  const startLine = Math.max(1, Math.floor(offset))
+  const page = await texts.readPage(key, startLine - 1, Math.max(1, Math.floor(limit)))
+  if (!page) return { error: `File not found: ${key}` }
+  const endLine = startLine + page.lines.length - 1
+  return describePage(key, { content: page.lines.join('\n'), startLine, endLine, totalLines: page.totalLines })
 }
 
 const NOT_OFFERED =
