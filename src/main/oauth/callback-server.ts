@@ -13,8 +13,16 @@ export interface CallbackServer {
   close(): void
 }
 
-/** Waits for one callback, for five minutes at most. */
-export function createCallbackServer(port: number, signal?: AbortSignal, host = '127.0.0.1'): CallbackServer {
+/**
+ * Waits for the callback with this state, for five minutes at most. Any page in people's browser can ask here too, and
+ * must neither end the sign-in nor put a code of its own into it.
+ */
+export function createCallbackServer(
+  port: number,
+  state: string,
+  signal?: AbortSignal,
+  host = '127.0.0.1',
+): CallbackServer {
   const server = createServer()
   const close = () => {
     clearTimeout(timer)
@@ -37,8 +45,10 @@ export function createCallbackServer(port: number, signal?: AbortSignal, host = 
       close()
     })
     server.on('request', ({ url = '/' }, response) => {
-      const { pathname, searchParams } = new URL(url, `http://${host}`)
+      const base = `http://${host}`
+      const { pathname, searchParams } = new URL(URL.canParse(url, base) ? url : '/', base)
       if (!ACCEPTED_PATHS.includes(pathname)) return response.writeHead(404).end('Not found')
+      if (searchParams.get('state') !== state) return response.writeHead(403).end('This belongs to another sign-in')
       const answer = readCallback(searchParams)
       response.writeHead(answer.status, { 'content-type': 'text/html' }).end(`<html><body>${answer.page}</body></html>`)
       if (answer.callback) resolve(answer.callback)

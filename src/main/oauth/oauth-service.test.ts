@@ -6,13 +6,13 @@ import { createOAuthService } from './oauth-service'
 
 const port = await freePort()
 const service = createOAuthService()
-const handlers = new Map<string, (window: unknown, value: unknown) => Promise<unknown>>()
+const handlers = new Map<string, (window: unknown, ...values: unknown[]) => Promise<unknown>>()
 openChannels({ handle: (name: string, run: any) => handlers.set(name, run) } as any, service.answers ?? {})
 
 /** What the page is told, whether it went well or not. */
 const waitForCallback = async () =>
   handlers
-    .get('oauth:mcp-wait-callback')?.(null, port)
+    .get('oauth:mcp-wait-callback')?.(null, port, 's')
     .catch((error: Error) => error.message)
 
 /** The browser's way back, as soon as somebody waits for it. */
@@ -23,12 +23,15 @@ async function comeBack(address: string): Promise<string> {
 
 test.each([
   ['/callback?code=c&state=s&iss=i', '200 .*Authorization successful!', { code: 'c', state: 's', iss: 'i' }],
-  ['/callback?code=c&state=', '200 .*Authorization successful!', { code: 'c' }],
-  ['/callback?error=denied&error_description=Not+you&code=c', '200 .*failed', 'OAuth error: denied - Not you'],
-  ['/callback', '400 .*Missing', 'Missing authorization code in callback'],
+  ['/callback?code=c&state=s&iss=', '200 .*Authorization successful!', { code: 'c', state: 's' }],
+  ['/callback?error=denied&error_description=Not+you&code=c&state=s', '200 .*failed', 'OAuth error: denied - Not you'],
+  ['/callback?state=s', '400 .*Missing', 'Missing authorization code in callback'],
 ])('the browser that comes back to %s is answered, and so is the page', async (address, shown, told) => {
   const waiting = waitForCallback()
   expect(await comeBack('/favicon.ico?code=other')).toBe('404 Not found')
+  expect(await comeBack('//')).toBe('404 Not found')
+  for (const foreign of ['code=other&state=other', 'code=other', 'error=other'])
+    expect(await comeBack(`/callback?${foreign}`)).toMatch('403')
   expect(await comeBack(address)).toMatch(new RegExp(shown))
   expect(await waiting).toEqual(told)
 })
@@ -38,8 +41,8 @@ test('who signs in to another server meanwhile gets the port', async () => {
   await comeBack('/favicon.ico')
   const second = waitForCallback()
   expect(await first).toBe('OAuth login aborted')
-  await comeBack('/callback?code=second')
-  expect(await second).toEqual({ code: 'second' })
+  await comeBack('/callback?code=second&state=s')
+  expect(await second).toEqual({ code: 'second', state: 's' })
   const third = waitForCallback()
   await comeBack('/favicon.ico')
   service.stop?.()

@@ -10,19 +10,21 @@ export function createOAuthService(): Service {
   // All servers share one port, so whoever signs in last gets it.
   let latest: AbortController | null = null
 
-  async function waitForMcpCallback(port: number): Promise<OAuthCallback> {
+  async function waitForMcpCallback(port: number, state: string): Promise<OAuthCallback> {
     latest?.abort()
     const current = new AbortController()
     latest = current
     await nextTurn() // the port is free then
     log.info(`[OAuth] Waiting for MCP authorization callback on port ${port}`)
-    return createCallbackServer(port, current.signal).result
+    return createCallbackServer(port, state, current.signal).result
   }
 
   return {
     name: 'OAuth',
     answers: {
-      'oauth:mcp-wait-callback': checked(z.int().min(1024).max(65_535), (_, port) => waitForMcpCallback(port)),
+      'oauth:mcp-wait-callback': checked(z.int().min(1024).max(65_535), z.string().min(1), (_, port, state) =>
+        waitForMcpCallback(port, state),
+      ),
     },
     stop: () => latest?.abort(),
   }

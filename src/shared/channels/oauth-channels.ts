@@ -9,6 +9,9 @@ export interface OAuthCallback {
 
 /** Sign-ins that end in the system's browser. */
 export const oauthChannels = {
-  /** Waits on this port for the browser to come back. Whoever waited before is told that it was aborted. */
-  'oauth:mcp-wait-callback': channel<(port: number) => OAuthCallback>(),
+  /**
+   * Waits on this port for the browser to come back from the sign-in that was begun with this state. Whoever waited
+   * before is told that it was aborted.
+   */
+  'oauth:mcp-wait-callback': channel<(port: number, state: string) => OAuthCallback>(),
 }

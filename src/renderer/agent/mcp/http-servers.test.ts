@@ -60,15 +60,14 @@ test('a server that moved to another address gets nothing of the old sign-in', a
   expect(sent.filter(text => /Bearer|refresh_token=/.test(text))).toEqual([])
 })
 
-test('the answer to a sign-in that people did not begin is refused', async () => {
+test('the answer to a sign-in that people did not begin is refused, and theirs goes on', async () => {
   browse.mockImplementationOnce(async url => {
     const foreign = new URL(url)
     foreign.searchParams.set('state', 'of somebody else')
-    await fetch(foreign)
+    expect((await fetch(foreign)).status).toBe(403)
+    await fetch(url)
   })
-  const status = await connect(await startService(signInGate()))
-  expect(status.error).toBe('The answer to the sign-in belongs to another one')
-  expect(settings.getSettings().mcp.oauth?.a?.tokens).toBeUndefined()
+  expect(await connect(await startService(signInGate()))).toEqual({ state: 'running' })
 })
 
 test('a server that refuses what it has just given out opens the browser once', async () => {

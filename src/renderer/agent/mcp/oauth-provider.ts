@@ -93,7 +93,7 @@ export class MCPOAuthProvider implements OAuthClientProvider {
         translate('Authorization required. Open this server in MCP settings and click Connect to sign in.'),
       )
     }
-    this.pendingCallback = platform.waitForMcpCallback(MCP_OAUTH_CALLBACK_PORT)
+    this.pendingCallback = platform.waitForMcpCallback(MCP_OAUTH_CALLBACK_PORT, this.expectedState)
     this.pendingCallback.catch(() => {}) // told to whoever waits for it
     await platform.openLink(url.href)
   }
@@ -102,11 +102,7 @@ export class MCPOAuthProvider implements OAuthClientProvider {
   waitForAuthorizationCallback(): Promise<OAuthCallback> | undefined {
     const pending = this.pendingCallback
     this.pendingCallback = undefined
-    return pending?.then(callback => {
-      // Any page in people's browser could send them to our address with a code of its own.
-      if (callback.state !== this.expectedState) throw new Error('The answer to the sign-in belongs to another one')
-      return callback
-    })
+    return pending
   }
 
   private get stored(): MCPOAuthState {

@@ -9,5 +9,5 @@ export const mcpPlatform = (ipc: Bridge) => ({
     ipc.invoke('mcp:stdio-transport:send', transportId, message),
   closeMcpTransport: (transportId: string) => ipc.invoke('mcp:stdio-transport:close', transportId),
   onMcpTransportEvent: ipc.addMcpStdioTransportEventListener,
-  waitForMcpCallback: (port: number) => ipc.invoke('oauth:mcp-wait-callback', port),
+  waitForMcpCallback: (port: number, state: string) => ipc.invoke('oauth:mcp-wait-callback', port, state),
 })
