@@ -2,6 +2,7 @@
 import type { Stats } from 'node:fs'
 import { type FileHandle, lstat, readdir, readlink, realpath, stat } from 'node:fs/promises'
 import { basename, dirname, isAbsolute, join, relative, resolve, sep } from 'node:path'
+import { findPlace } from './with-open-file'
 
 /** All of the user-data folder is secret, also what comes later, but for a model's own things and the log. */
 export const OPEN_FOLDERS = ['builtin-skills', 'command-output', 'logs', 'parlane-qa', 'parlane-sandbox', 'skills']
@@ -18,7 +19,7 @@ export class ProgramSecrets {
 
   /** Fails for a file that must not be read or written. A link may change after every look at it, but no open file. */
   readonly check = async (file: FileHandle, path: string): Promise<void> => {
-    const place = await readlink(`/proc/self/fd/${file.fd}`).catch(() => realpath(path))
+    const place = await findPlace(file, path)
     if ((await this.isSecretPlace(place)) || (await this.hasSecretName(await file.stat()))) throw new AccessDenied()
   }
 

@@ -1,5 +1,5 @@
 import { constants } from 'node:fs'
-import { type FileHandle, open } from 'node:fs/promises'
+import { type FileHandle, open, readlink, realpath } from 'node:fs/promises'
 
 export const NOT_A_FILE = 'Path is not a file'
 
@@ -12,4 +12,10 @@ export async function withOpenFile<Result>(path: string, use: (file: FileHandle)
   } finally {
     await file.close()
   }
+}
+
+/** Where an open file really lies. Its path may lead elsewhere after every look at it. */
+export async function findPlace(file: FileHandle, path: string): Promise<string> {
+  const place = await readlink(`/proc/self/fd/${file.fd}`).catch(() => realpath(path))
+  return place.replace(/ \(deleted\)$/, '') // so Linux marks a file that another one has replaced
 }

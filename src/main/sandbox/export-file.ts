@@ -1,7 +1,7 @@
 import { existsSync } from 'node:fs'
-import { copyFile } from 'node:fs/promises'
 import { basename, isAbsolute } from 'node:path'
 import type { ExportFileRequest } from '../../shared/sandbox/requests'
+import { copyFromRoom } from './read-from-room'
 import type { Sandbox } from './sandbox'
 import { isInside, safeRealpathSync } from './write-grants'
 
@@ -16,12 +16,13 @@ export async function exportFileFromSandbox(
   const source = isAbsolute(sandboxPath) ? sandboxPath : sandbox.findInRooms(sandboxPath)
   if (!source) return { success: false, error: 'Cannot resolve relative path: sandbox not initialized' }
   const place = safeRealpathSync(source)
-  if (!sandbox.getSandboxAllowedRoots().some(root => isInside(root, place)))
-    return { success: false, error: 'Access denied: path is outside the sandbox' }
+  const roots = sandbox.getSandboxAllowedRoots()
+  const mayRead = (path: string) => roots.some(root => isInside(root, path))
+  if (!mayRead(place)) return { success: false, error: 'Access denied: path is outside the sandbox' }
   if (!existsSync(place)) return { success: false, error: `File not found: ${sandboxPath}` }
   const localPath = await chooseSavePath('Save File', suggestedName ? basename(suggestedName) : basename(place))
   // The page knows this text and shows no error.
   if (!localPath) return { success: false, error: 'Save dialog cancelled' }
-  await copyFile(place, localPath)
+  await copyFromRoom(place, mayRead, localPath)
   return { success: true, localPath }
 }

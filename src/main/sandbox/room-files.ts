@@ -1,7 +1,7 @@
 // What the file tools of a model do in its chat's room. Reading and searching run confined, as commands do; what is
 // written goes through the main process, which judges each path first.
 import { lstat, realpath } from 'node:fs/promises'
-import { resolve, sep } from 'node:path'
+import { resolve } from 'node:path'
 import { editText } from '../../shared/files/edit-text'
 import type { FsReply, ReadLines } from '../../shared/files/tool-requests'
 import type {
@@ -23,12 +23,13 @@ import {
   runRipgrepSearch,
   type SearchResult,
 } from '../commands/search/ripgrep'
-import { formatTooLargeFileRead, readRegularFileBytesBounded } from '../files/bounded-read'
+import { formatTooLargeFileRead, readOpenFileBounded } from '../files/bounded-read'
 import { decodeText } from '../files/utf8-text'
 import { execCode } from './execute-code'
+import { withFileOfRoom } from './read-from-room'
 import { buildSandboxReadScript } from './read-page-script'
 import type { Sandbox } from './sandbox'
-import { normalizeWindowsShellPath } from './write-grants'
+import { isInside, normalizeWindowsShellPath } from './write-grants'
 import { writeIntoRoom } from './write-into-room'
 import { validateSessionWritePath } from './write-paths'
 
@@ -127,7 +128,11 @@ export async function editFile(sandbox: Sandbox, request: EditFileRequest): Prom
   const wanted = edits?.length ? edits : single
   if (wanted.length === 0) return { success: false, error: 'No edits provided' }
   return changeFile(sandbox, request, async target => {
-    const read = await readRegularFileBytesBounded(target)
+    const read = await withFileOfRoom(
+      target,
+      place => place === target,
+      file => readOpenFileBounded(file),
+    )
     if (!read.success) throw new Error('Path is not a file')
     return editText(decodeText(read.bytes), wanted)
   })
@@ -156,9 +161,10 @@ export async function readSandboxFileBytes(
 ): Promise<FsReply<{ bytes: Uint8Array }>> {
   if ((await lstat(filePath)).isSymbolicLink()) return refuse('symlinks not allowed')
   const place = await realpath(filePath)
-  const isInside = sandbox.getSandboxAllowedRoots().some(root => place === root || place.startsWith(root + sep))
-  if (!isInside) return refuse('path outside sandbox directory')
-  const read = await readRegularFileBytesBounded(place, maxBytes)
+  const roots = sandbox.getSandboxAllowedRoots()
+  const mayRead = (path: string) => roots.some(root => isInside(root, path))
+  if (!mayRead(place)) return refuse('path outside sandbox directory')
+  const read = await withFileOfRoom(place, mayRead, file => readOpenFileBounded(file, maxBytes))
   if (read.success) return read
   return read.reason === 'too-large'
     ? { success: false, error: formatTooLargeFileRead(read, 'File') }

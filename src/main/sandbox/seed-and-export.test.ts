@@ -171,12 +171,13 @@ test('a page sees the files of its own chat only', async () => {
   const otherRoom = openRoom(`${sessionId}-other`)
   const [own, other] = [room, otherRoom].map(folder => write(join(folder, 'index.html'), folder))
   write(join(otherRoom, 'secret.txt'), 'secret')
-  const address = await open(other ?? '')
-  expect(await get(address)).toBe(otherRoom)
-  expect(await open(own ?? '')).toBe(address)
-  expect(await get(address)).toBe(room)
+  const otherAddress = await open(other ?? '')
+  const address = await open(own ?? '')
   const { origin } = new URL(address)
-  expect(await get(`${origin}/sandbox/secret.txt`, address)).toBe(404)
+  expect(origin).not.toBe(new URL(otherAddress).origin) // browsers then keep them apart
+  expect([await get(otherAddress), await get(address)]).toEqual([otherRoom, room])
+  for (const referer of [address, otherAddress, `${origin}${new URL(otherAddress).pathname}`])
+    expect(await get(`${origin}/sandbox/secret.txt`, referer)).toBe(404)
   expect(await get(`${origin}/sandbox/..%2F${sessionId}-other%2Fsecret.txt`, address)).toBe(404)
 })
 

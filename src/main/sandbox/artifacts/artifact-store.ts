@@ -1,9 +1,10 @@
 // Files that a model hands over outlive its working folder: each chat keeps its own, until it is deleted.
 import { createHash } from 'node:crypto'
 import { existsSync, mkdirSync, readdirSync, statSync } from 'node:fs'
-import { copyFile, rm } from 'node:fs/promises'
+import { rm } from 'node:fs/promises'
 import { basename, dirname, isAbsolute, join, resolve } from 'node:path'
 import type { PersistArtifactRequest } from '../../../shared/sandbox/requests'
+import { copyFromRoom } from '../read-from-room'
 import type { Sandbox } from '../sandbox'
 import { getExtraWriteRoots, isInside, normalizeWindowsShellPath, safeRealpathSync } from '../write-grants'
 
@@ -14,7 +15,7 @@ export async function persistSandboxArtifact(
   sandbox: Sandbox,
   { sandboxPath, sessionId }: PersistArtifactRequest,
 ): Promise<PersistReply> {
-  const { temporary, artifacts } = sandbox.folders
+  const { temporary, artifacts, userData } = sandbox.folders
   const folder = sandbox.resolveSandboxWorkingDir(sessionId)
   if (!folder) return refuse('Invalid session ID')
   const given = normalizeWindowsShellPath(sandboxPath)
@@ -24,11 +25,12 @@ export async function persistSandboxArtifact(
 
   const source = safeRealpathSync(path)
   const [room, kept] = [folder, join(artifacts, sessionId)].map(safeRealpathSync)
-  const isOwn = isInside(room ?? folder, source) || isInside(kept ?? artifacts, source)
-  const isOfSystem =
-    getExtraWriteRoots().some(root => isInside(root, source)) &&
-    ![temporary, safeRealpathSync(artifacts)].some(root => isInside(root, source))
-  if (!isOwn && !isOfSystem) return refuse('Access denied: path is outside the sandbox')
+  const isOwn = (place: string) => isInside(room ?? folder, place) || isInside(kept ?? artifacts, place)
+  const isOfSystem = (place: string) =>
+    getExtraWriteRoots().some(root => isInside(root, place)) &&
+    ![temporary, userData, safeRealpathSync(artifacts)].some(root => isInside(root, place))
+  const mayKeep = (place: string) => isOwn(place) || isOfSystem(place)
+  if (!mayKeep(source)) return refuse('Access denied: path is outside the sandbox')
   const found = statSync(source, { throwIfNoEntry: false })
   if (!found) return refuse(`File not found: ${path}`)
   if (!found.isFile()) return refuse(`Not a file: ${path}`)
@@ -39,7 +41,7 @@ export async function persistSandboxArtifact(
   }
   const target = join(artifacts, sessionId, artifactSourceKey(source), basename(source))
   mkdirSync(dirname(target), { recursive: true })
-  await copyFile(source, target)
+  await copyFromRoom(source, mayKeep, target)
   return { success: true, artifactPath: safeRealpathSync(target) }
 }
 
@@ -52,7 +54,8 @@ const artifactSourceKey = (source: string) => createHash('sha1').update(source).
 async function refreshPersistedArtifact(artifact: string, room: string): Promise<void> {
   const copy = safeRealpathSync(join(room, basename(artifact)))
   const isCopy = isInside(room, copy) && artifactSourceKey(copy) === basename(dirname(artifact))
-  if (isCopy && statSync(copy, { throwIfNoEntry: false })?.isFile()) await copyFile(copy, artifact)
+  if (isCopy && statSync(copy, { throwIfNoEntry: false })?.isFile())
+    await copyFromRoom(copy, place => isInside(room, place), artifact)
 }
 
 export function hasSessionArtifacts(sandbox: Sandbox, sessionId: string): boolean {

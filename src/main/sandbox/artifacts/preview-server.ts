@@ -1,11 +1,11 @@
 // Shows pages that a model has written, with their scripts, styles and pictures, from an address on this machine.
 import { once } from 'node:events'
-import { createReadStream } from 'node:fs'
-import { lstat, readFile, realpath, stat } from 'node:fs/promises'
+import { lstat, realpath, stat } from 'node:fs/promises'
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { dirname, extname, join, relative, sep } from 'node:path'
 import { pipeline } from 'node:stream/promises'
+import { withFileOfRoom } from '../read-from-room'
 import type { Sandbox } from '../sandbox'
 
 const HOST = '127.0.0.1'
@@ -15,10 +15,8 @@ const isPage = (path: string) => /\.html?$/i.test(path)
 type PreviewReply = { success: true; url: string } | { success: false; error: string }
 
 export class PreviewServer {
-  private server: Promise<Server> | undefined
-  /** The folder from which each page was shown last: two chats may have pages of the same name. */
-  private readonly roots = new Map<string, string>()
-  private latestRoot: string | undefined
+  /** By the folder of the chat. Each has an address of its own, as pages of one address can read each other's files. */
+  private readonly servers = new Map<string, Promise<Server>>()
 
   constructor(private readonly sandbox: Sandbox) {}
 
@@ -29,31 +27,32 @@ export class PreviewServer {
     if (!root) return refuse('Access denied: path outside sandbox directory')
     if (!isPage(page)) return refuse('Preview only supports HTML files')
     if (!(await stat(page)).isFile()) return refuse('File not found')
-    const path = relative(root, page)
-    const { port } = (await this.start()).address() as AddressInfo
-    this.roots.set(path, root)
-    this.latestRoot = root
-    return { success: true, url: `http://${HOST}:${port}${PREFIX}${encodeRelativePath(path)}` }
+    const { port } = (await this.start(root)).address() as AddressInfo
+    return { success: true, url: `http://${HOST}:${port}${PREFIX}${encodeRelativePath(relative(root, page))}` }
   }
 
   async stop(): Promise<void> {
-    const server = await this.server?.catch(() => undefined)
-    server?.closeAllConnections()
-    server?.close()
-    this.server = undefined
+    const servers = await Promise.allSettled(this.servers.values())
+    this.servers.clear()
+    for (const started of servers) {
+      if (started.status === 'rejected') continue
+      started.value.closeAllConnections()
+      started.value.close()
+    }
   }
 
-  private start(): Promise<Server> {
-    this.server ??= this.listen().catch(error => {
-      this.server = undefined
-      throw error
-    })
-    return this.server
+  private start(root: string): Promise<Server> {
+    const known = this.servers.get(root)
+    if (known) return known
+    const server = this.listen(root)
+    this.servers.set(root, server)
+    server.catch(() => this.servers.delete(root))
+    return server
   }
 
-  private async listen(): Promise<Server> {
+  private async listen(root: string): Promise<Server> {
     const server = createServer((request, response) => {
-      this.answer(request, response).catch(() => {
+      this.answer(root, request, response).catch(() => {
         if (!response.headersSent) response.writeHead(404, { 'content-type': 'text/plain' })
         response.end('Not found')
       })
@@ -64,47 +63,35 @@ export class PreviewServer {
     return server
   }
 
-  private async answer(request: IncomingMessage, response: ServerResponse): Promise<void> {
+  private async answer(root: string, request: IncomingMessage, response: ServerResponse): Promise<void> {
     const { port } = request.socket.address() as AddressInfo
     // Another name for this address would let any website read what is shown here.
     if (request.headers.host !== `${HOST}:${port}`) throw new Error('Another host')
-    const { path, place } = await this.resolveRequest(request)
-    response.setHeader('cache-control', 'no-store')
-    response.setHeader('content-type', getMimeType(place))
-    if (isPage(place)) response.end(rewriteRootRelativeRefs(await readFile(place, 'utf8'), dirname(path)))
-    else await pipeline(createReadStream(place), response)
-  }
-
-  /** The file that is asked for, and its path below the folder of its page. */
-  private async resolveRequest({ url = '/', headers }: IncomingMessage): Promise<{ path: string; place: string }> {
-    const asked = new URL(url, `http://${HOST}`).pathname
-    const from = headers.referer ? new URL(headers.referer).pathname : ''
-    const referrer = from.startsWith(PREFIX) ? decodeUrlPath(from.slice(PREFIX.length)) : undefined
-    if (asked.startsWith(PREFIX)) {
-      const path = decodeUrlPath(asked.slice(PREFIX.length))
-      return this.find([path], path, referrer)
-    }
-    if (referrer === undefined) throw new Error('Nobody knows where this belongs')
-    // A picture that a style sheet names comes with the style sheet's address, which may lie below the page.
-    const folders = [dirname(referrer)]
-    while (folders.at(-1) !== '.') folders.push(dirname(folders.at(-1) ?? '.'))
-    return this.find(
-      folders.map(folder => join(folder, decodeUrlPath(asked))),
-      undefined,
-      referrer,
-    )
-  }
-
-  private async find(paths: readonly string[], page: string | undefined, referrer: string | undefined) {
-    const root = this.roots.get(page ?? '') ?? this.roots.get(referrer ?? '') ?? this.latestRoot
-    if (!root) throw new Error('Nothing is shown')
-    for (const path of paths) {
+    const isShown = (place: string) => this.sandbox.findChatFolder(place) === root
+    for (const path of getPossiblePaths(request)) {
       const place = await realpath(join(root, path)).catch(() => undefined)
-      const isShown = place && this.sandbox.findChatFolder(place) === root && (await stat(place)).isFile()
-      if (isShown) return { path, place }
+      if (!place || !isShown(place) || !(await stat(place)).isFile()) continue
+      return withFileOfRoom(place, isShown, async file => {
+        response.setHeader('cache-control', 'no-store')
+        response.setHeader('content-type', getMimeType(place))
+        if (isPage(place)) response.end(rewriteRootRelativeRefs(await file.readFile('utf8'), dirname(path)))
+        else await pipeline(file.createReadStream({ autoClose: false }), response)
+      })
     }
     throw new Error('Not found')
   }
+}
+
+/** Where the file that is asked for may lie, below the folder of the chat. */
+function getPossiblePaths({ url = '/', headers }: IncomingMessage): string[] {
+  const asked = new URL(url, `http://${HOST}`).pathname
+  if (asked.startsWith(PREFIX)) return [decodeUrlPath(asked.slice(PREFIX.length))]
+  const from = headers.referer ? new URL(headers.referer).pathname : ''
+  if (!from.startsWith(PREFIX)) throw new Error('Nobody knows where this belongs')
+  // A picture that a style sheet names comes with the style sheet's address, which may lie below the page.
+  const folders = [dirname(decodeUrlPath(from.slice(PREFIX.length)))]
+  while (folders.at(-1) !== '.') folders.push(dirname(folders.at(-1) ?? '.'))
+  return folders.map(folder => join(folder, decodeUrlPath(asked)))
 }
 
 const refuse = (error: string) => ({ success: false, error }) as const
