@@ -16,7 +16,7 @@ import { buildAgentMemoryTools } from '../tools/memory/memory-tools'
 import type { ToolGroup } from '../tools/tool-group'
 import { ChatTexts } from '../tools/uploads/chat-texts'
 import { buildUploadedFileTools } from '../tools/uploads/uploaded-file-tools'
-import { buildWorkTools } from './work-tools'
+import { buildWorkTools, type WorkTools } from './work-tools'
 
 /** What decides on the tools of one reply. */
 export interface ToolSituation {
@@ -27,6 +27,8 @@ export interface ToolSituation {
   /** Those before the reply. */
   messages: readonly Message[]
   attachments: AttachmentResolver
+  /** As far as it is written. */
+  reply: Message
   /** Work mode is on, and the model can work. */
   isAgent: boolean
   /** An agent's closed room, where the machine can make one. */
@@ -42,6 +44,7 @@ export interface ToolSituation {
 export interface SessionTools {
   tools: ToolSet
   instructions: string
+  prepareStepMessages?: WorkTools['prepareStepMessages']
 }
 
 /** A group that has nothing to offer in this situation is undefined. */
@@ -52,11 +55,11 @@ export async function buildToolsForSession(situation: ToolSituation): Promise<Se
   // A room has the files as files, and reads the rest itself.
   const canReadTexts = !situation.sandbox && !texts.isEmpty && situation.model.isSupportToolUse('read-file')
   const uploads = canReadTexts ? buildUploadedFileTools(texts) : undefined
-  const work = situation.isAgent ? await buildWorkTools(situation, texts) : []
+  const work = situation.isAgent ? await buildWorkTools(situation, texts) : { groups: [] }
   const memory = offerMemory(situation)
 
   // In the order in which the model sees them. It stays the same, or the service's cache would be lost.
-  const groups = [web, uploads, ...work, memory]
+  const groups = [web, uploads, ...work.groups, memory]
   const tools: ToolSet = Object.assign({}, servers, ...groups.map(group => group?.tools))
   const hasTools = Object.keys(tools).length > 0
   const instructions = [
@@ -64,7 +67,11 @@ export async function buildToolsForSession(situation: ToolSituation): Promise<Se
     situation.isAgent && describeWork(situation),
     ...groups.map(group => group?.description),
   ]
-  return { tools, instructions: instructions.filter(Boolean).join('') }
+  return {
+    tools,
+    instructions: instructions.filter(Boolean).join(''),
+    prepareStepMessages: work.prepareStepMessages,
+  }
 }
 
 function offerMemory({ model, memory, globalSettings }: ToolSituation): ToolGroup | undefined {

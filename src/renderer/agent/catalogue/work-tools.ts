@@ -1,17 +1,31 @@
 // What only an agent works with: its chat's closed room, and the files of the user.
 import { toSandboxSeedAttachment } from '../../../shared/sandbox-attachment-paths'
+import type { Message } from '../../../shared/session/message'
 import { resolveCommandApprovalMode } from '../../../shared/settings/session-settings'
+import { supportsToolResultImages } from '../../core/agent-texts/view-image'
+import { getMessageText } from '../../core/session/message-text'
 import { platform } from '../../platform/desktop/platform'
+import { generateCommandExplanation } from '../approval/assess-command'
+import { requestUserExecApproval } from '../approval/request-approval'
 import { buildRunCommandFileProcessingInstruction, buildWorkingDirectoryInstruction } from '../instructions/tool-use'
 import { buildCodeExecutionTools } from '../tools/code/code-execution-tools'
+import { buildRunCommandTool } from '../tools/command/run-command-tool'
+import { withUniqueCallIds } from '../tools/command/unique-calls'
 import { buildFilesystemTools } from '../tools/files/filesystem-tools'
 import type { ToolGroup } from '../tools/tool-group'
 import type { ChatTexts } from '../tools/uploads/chat-texts'
+import { buildViewImageToolSet, type ViewImageTools } from '../tools/view-image/view-image-tool'
 import type { ToolSituation } from './build-tools'
 
-/** In the order in which the model sees them. */
-export async function buildWorkTools(situation: ToolSituation, texts: ChatTexts): Promise<ToolGroup[]> {
-  const { sessionId, settings, messages, sandbox, contractVersion } = situation
+export interface WorkTools {
+  /** In the order in which the model sees them. */
+  groups: ToolGroup[]
+  /** Puts the pictures into each request that the model has looked at. */
+  prepareStepMessages?: ViewImageTools['injectImagesIntoStepMessages']
+}
+
+export async function buildWorkTools(situation: ToolSituation, texts: ChatTexts): Promise<WorkTools> {
+  const { sessionId, settings, messages, sandbox, model } = situation
   const system = await platform.getPlatform()
   const workingDirectories = settings.workingDirectories?.filter(directory => directory.trim()) ?? []
   const hasFullAccess = resolveCommandApprovalMode(settings) === 'full_access'
@@ -25,6 +39,13 @@ export async function buildWorkTools(situation: ToolSituation, texts: ChatTexts)
       files: messages.flatMap(({ files = [] }) => files).map(toSandboxSeedAttachment),
       asksFirst: system === 'win32' && !hasFullAccess, // nothing confines programs there
     })
+  const images = model.isSupportVision()
+    ? buildViewImageToolSet({
+        sessionId,
+        provider: sandbox,
+        toolResultImages: supportsToolResultImages(model.apiStyle),
+      })
+    : undefined
   const files = buildFilesystemTools({
     sessionId,
     provider: sandbox,
@@ -32,14 +53,64 @@ export async function buildWorkTools(situation: ToolSituation, texts: ChatTexts)
     userWorkingDirectories: workingDirectories,
     hasFullAccess,
   })
-  if (!code) return [files]
-
-  const room = await sandbox.resolveWorkingDirectory(sessionId).catch(() => undefined)
-  if (contractVersion === 1) {
-    const description = buildWorkingDirectoryInstruction(room, workingDirectories) + code.description
-    return [{ tools: code.tools, description }, files]
+  const running = await buildRunningTools(situation, { code, system, workingDirectories })
+  return {
+    groups: [...running, images, files].filter(group => group !== undefined),
+    prepareStepMessages: images?.injectImagesIntoStepMessages,
   }
-  const { code_execution, ...tools } = code.tools
-  const description = buildRunCommandFileProcessingInstruction(system, room, workingDirectories)
-  return [{ tools, description }, files]
 }
+
+interface Machine {
+  code: ReturnType<typeof buildCodeExecutionTools> | undefined
+  system: string
+  workingDirectories: readonly string[]
+}
+
+/** What runs code and commands. Both are known by their calls, so that each call gets an id of its own. */
+async function buildRunningTools(
+  { sessionId, sandbox, contractVersion, settings, messages, reply }: ToolSituation,
+  { code, system, workingDirectories }: Machine,
+): Promise<ToolGroup[]> {
+  const room = await sandbox?.resolveWorkingDirectory(sessionId).catch(() => undefined)
+  if (contractVersion === 1) {
+    const description = buildWorkingDirectoryInstruction(room, workingDirectories) + (code?.description ?? '')
+    return code ? [{ tools: withUniqueCallIds(code.tools, reply), description }] : []
+  }
+  const { code_execution, ...tools } = code?.tools ?? {}
+  const commands = buildRunCommandTool({
+    sessionId,
+    system,
+    provider: sandbox,
+    ensureSandbox: code?.ensureSandbox,
+    workingDirectories,
+    approvalMode: resolveCommandApprovalMode(settings),
+    requestSmartApproval: (toolCallId, command, workdir, signal) =>
+      requestUserExecApproval({
+        toolCallId,
+        command,
+        workdir,
+        signal,
+        shell: system === 'win32' ? 'powershell' : 'bash',
+        assessor: {
+          userContext: describeWishes(messages),
+          generateExplanation: (...question) => generateCommandExplanation(settings, sessionId, ...question),
+        },
+      }),
+  })
+  const description = buildRunCommandFileProcessingInstruction(system, room, workingDirectories)
+  return [
+    { tools, description: code ? description : '' },
+    { ...commands, tools: withUniqueCallIds(commands.tools, reply) },
+  ]
+}
+
+const MOST_WISHES = 3
+const LONGEST_WISH = 500
+
+/** What the user asked for lately: a model that judges a command compares it with this. */
+const describeWishes = (messages: readonly Message[]) =>
+  messages
+    .filter(({ role }) => role === 'user')
+    .slice(-MOST_WISHES)
+    .map(message => getMessageText(message).slice(0, LONGEST_WISH))
+    .join('\n---\n')

@@ -174,7 +174,15 @@ test('an agent is given files by their place in its room, and the tools of the r
   expect(sent[0]).toContain('Sandbox working directory: /rooms/chat')
   expect(sent[1]).toMatch(/<SANDBOX_PATH>attachments\/\w+\/tides.csv</)
   const files = ['list_files', 'search_files', 'write_file', 'edit_file']
-  expect(Object.keys(tools)).toEqual(['read_file', 'create_download', ...files, 'save_memory', 'delete_memory'])
+  expect(Object.keys(tools)).toEqual([
+    'read_file',
+    'create_download',
+    'run_command',
+    'view_image',
+    ...files,
+    'save_memory',
+    'delete_memory',
+  ])
 
   vi.spyOn(platform, 'sandboxCheckAvailability').mockResolvedValue({ available: false, reason: 'bwrap: not found' })
   const open = await ask()

@@ -6,7 +6,7 @@ import {
   resolveReasoningReplayPolicy,
   shouldDisableClaudeThinkingForUnsignedResume,
 } from '../../../shared/models/reasoning/replay'
-import type { Message, MessageContentPart } from '../../../shared/session/message'
+import { createMessage, type Message, type MessageContentPart } from '../../../shared/session/message'
 import type { AgentModeLockReason, SessionPromptContextSnapshot } from '../../../shared/settings/session-settings'
 import { supportsToolResultImages } from '../../core/agent-texts/view-image'
 import { asUserMessage, sequenceMessages } from '../../core/session/sequence-messages'
@@ -59,7 +59,9 @@ export async function prepareAgentGenerationHarness(
     webBrowsing: request.webBrowsing,
     signal,
   })
-  const { tools, instructions } = await buildTools(request, situation)
+  const { messages, targetMessageIndex, preserveLastPromptMessageToolCalls: goesOn } = request
+  const reply = messages[goesOn ? targetMessageIndex - 1 : targetMessageIndex]
+  const { tools, instructions, prepareStepMessages } = await buildTools(request, situation, reply)
   const hasTools = Object.keys(tools).length > 0
   // Without tools a model would not know what to make of earlier calls.
   const conversation = hasTools ? context : flattenToolCallPartsToText(context)
@@ -95,6 +97,12 @@ export async function prepareAgentGenerationHarness(
       ? { ...providerOptions, claude: { ...providerOptions?.claude, thinking: { type: 'disabled' } } }
       : providerOptions,
     ...(thresholdTokens !== undefined && { contextPressure: { thresholdTokens } }),
+    ...(prepareStepMessages && {
+      prepareStep: ({ messages: sent }) => {
+        const prepared = prepareStepMessages(sent)
+        return prepared === sent ? undefined : { messages: prepared }
+      },
+    }),
   }
   return { coreMessages, tools, chatOptions, infoParts, fallbackToolCallPart }
 }
@@ -106,8 +114,8 @@ export async function buildToolsForPausedToolCall(request: PreparationRequest): 
   const memory = await readMemoryState(session.copilotId, globalSettings)
   const scope = await getPausedCallMemoryScope(snapshot, session.copilotId)
   const sandbox = await findSandbox(request)
-  return (await buildTools(request, { isAgent: isAgent(request), snapshot, memory: { ...memory, scope }, sandbox }))
-    .tools
+  const situation = { isAgent: isAgent(request), snapshot, memory: { ...memory, scope }, sandbox }
+  return (await buildTools(request, situation, request.messages[request.targetMessageIndex])).tools
 }
 
 /** What the chat is: an agent's or a plain one, and what it remembers. */
@@ -146,7 +154,11 @@ async function findSandbox(request: PreparationRequest): Promise<SandboxProvider
   return canExecuteCode ? sandboxProvider : undefined
 }
 
-async function buildTools(request: PreparationRequest, situation: Situation): Promise<SessionTools> {
+async function buildTools(
+  request: PreparationRequest,
+  situation: Situation,
+  reply = createMessage('assistant'),
+): Promise<SessionTools> {
   const { snapshot } = situation
   const { buildToolsForSession } = await import('../catalogue/build-tools') // brings packages that the start does without
   return buildToolsForSession({
@@ -155,6 +167,7 @@ async function buildTools(request: PreparationRequest, situation: Situation): Pr
     settings: request.settings,
     messages: request.messages.slice(0, request.targetMessageIndex),
     attachments: request.attachments,
+    reply,
     contractVersion: snapshot?.agentToolContractVersion ?? 1,
     model: request.model,
     globalSettings: request.globalSettings,

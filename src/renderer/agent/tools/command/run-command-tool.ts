@@ -31,7 +31,6 @@ export interface RunCommandOptions {
     workdir: string,
     signal?: AbortSignal,
   ): Promise<'whitelist' | 'ai'>
-  onUsed?(): void
 }
 
 export interface RunCommandInput {
@@ -167,7 +166,7 @@ class CommandRunner {
     { baseCwd }: Place,
     timeout: number,
   ) {
-    const { provider, sessionId, onUsed } = this.options
+    const { provider, sessionId } = this.options
     const directory = workdir ?? provider?.getAcceptedExtraWritableDirs()[0] ?? baseCwd
     if (!provider || !directory) throw new Error('No sandbox working directory is available')
     const call = { command, shell: this.shell, workdir: directory, timeout, toolCallId }
@@ -176,7 +175,6 @@ class CommandRunner {
       () => platform.sandboxKill({ sessionId, toolCallId }),
       () => provider.runCommand(call),
     )
-    onUsed?.()
     return {
       success: result.exitCode === 0,
       exitCode: result.exitCode,
@@ -212,7 +210,7 @@ class CommandRunner {
     { toolCallId, abortSignal }: ToolCallContext,
     run: Place & Pick<UserExecRequest, 'timeout' | 'approvalSource' | 'retryOf'>,
   ) {
-    const { sessionId, onUsed } = this.options
+    const { sessionId } = this.options
     const { cwd, baseCwd, timeout, approvalSource, retryOf } = run
     const call = { sessionId, toolCallId }
     const result = await withStop(
@@ -232,7 +230,6 @@ class CommandRunner {
     )
     // Something in the folder makes more of the command than its text tells.
     if (result.needsApproval) throw new UserExecApprovalPausedError({ toolCallId, command, workdir: cwd })
-    onUsed?.()
     return {
       success: result.success,
       exitCode: result.exitCode,
