@@ -24,7 +24,7 @@ test('a wrong argument is refused by its place and never reaches the service', (
   expect(written).toEqual([['a/b', 'text']])
 })
 
-const answers: Answers = Object.assign({}, ...services.map(create => create({} as any).answers))
+const answers: Answers = Object.assign({}, ...services.map(create => create({ userData: '' } as any).answers))
 
 test('every channel has a service that answers it', () => {
   const ofTheWindow = ['window:close', 'window:flushed', 'window:working', 'storage:made-anew', 'storage:mended']

@@ -10,6 +10,7 @@ import { createMemoryImportService } from '../memory-import/memory-import-servic
 import { createDirectRequestService } from '../network/direct-requests'
 import { createOAuthService } from '../oauth/oauth-service'
 import { createSandboxService } from '../sandbox/sandbox-service'
+import { createSkillsService } from '../skills/skills-service'
 import { createKnowledgeBaseService } from './legacy-knowledge-base'
 import type { CreateService } from './services'
 
@@ -26,5 +27,6 @@ export const services: readonly CreateService[] = [
   createMcpService,
   createOAuthService,
   createSandboxService,
+  createSkillsService,
   createMemoryImportService,
 ]

@@ -1,8 +1,13 @@
 import type { UserExecRequest, UserExecResult } from '../commands/user-exec'
+import type { DiscoveredSkill, LoadedSkill } from '../skills/skills'
 import { channel } from './channel'
 
-/** Commands on the user's own machine. */
+/** Skills, and commands on the user's own machine. */
 export const skillsChannels = {
+  'skills:discover': channel<() => DiscoveredSkill[]>(),
+  /** Null when there is no such skill, or none that can be read. */
+  'skills:load': channel<(name: string) => LoadedSkill | null>(),
+
   'skills:user-exec': channel<(request: UserExecRequest) => UserExecResult>(),
   'skills:user-exec-cancel': channel<(call: { sessionId?: string; toolCallId: string }) => { killed: boolean }>(),
   'skills:resolve-user-exec-cwd': channel<(folders: { cwd?: string; baseCwd?: string }) => string>(),

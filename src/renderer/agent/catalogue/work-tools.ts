@@ -12,6 +12,7 @@ import { buildCodeExecutionTools } from '../tools/code/code-execution-tools'
 import { buildRunCommandTool } from '../tools/command/run-command-tool'
 import { withUniqueCallIds } from '../tools/command/unique-calls'
 import { buildFilesystemTools } from '../tools/files/filesystem-tools'
+import { buildSkillTools } from '../tools/skills/skill-tools'
 import type { ToolGroup } from '../tools/tool-group'
 import type { ChatTexts } from '../tools/uploads/chat-texts'
 import { buildViewImageToolSet, type ViewImageTools } from '../tools/view-image/view-image-tool'
@@ -25,7 +26,7 @@ export interface WorkTools {
 }
 
 export async function buildWorkTools(situation: ToolSituation, texts: ChatTexts): Promise<WorkTools> {
-  const { sessionId, settings, messages, sandbox, model } = situation
+  const { sessionId, settings, messages, sandbox, model, contractVersion, globalSettings } = situation
   const system = await platform.getPlatform()
   const workingDirectories = settings.workingDirectories?.filter(directory => directory.trim()) ?? []
   const hasFullAccess = resolveCommandApprovalMode(settings) === 'full_access'
@@ -53,25 +54,33 @@ export async function buildWorkTools(situation: ToolSituation, texts: ChatTexts)
     userWorkingDirectories: workingDirectories,
     hasFullAccess,
   })
-  const running = await buildRunningTools(situation, { code, system, workingDirectories })
+  const room = await sandbox?.resolveWorkingDirectory(sessionId).catch(() => undefined)
+  const running = buildRunningTools(situation, { code, room, system, workingDirectories })
+  const skills = await buildSkillTools(globalSettings.skills.enabledSkillNames, {
+    runs: contractVersion === 1 ? 'sandbox' : 'host',
+    hasFullAccess,
+    workingDirectory: workingDirectories[0],
+    sandboxDirectory: room,
+  })
   return {
-    groups: [...running, images, files].filter(group => group !== undefined),
+    groups: [...running, images, files, skills].filter(group => group !== undefined),
     prepareStepMessages: images?.injectImagesIntoStepMessages,
   }
 }
 
 interface Machine {
   code: ReturnType<typeof buildCodeExecutionTools> | undefined
+  /** Where the chat's room is or will be. */
+  room: string | undefined
   system: string
   workingDirectories: readonly string[]
 }
 
 /** What runs code and commands. Both are known by their calls, so that each call gets an id of its own. */
-async function buildRunningTools(
+function buildRunningTools(
   { sessionId, sandbox, contractVersion, settings, messages, reply }: ToolSituation,
-  { code, system, workingDirectories }: Machine,
-): Promise<ToolGroup[]> {
-  const room = await sandbox?.resolveWorkingDirectory(sessionId).catch(() => undefined)
+  { code, room, system, workingDirectories }: Machine,
+): ToolGroup[] {
   if (contractVersion === 1) {
     const description = buildWorkingDirectoryInstruction(room, workingDirectories) + (code?.description ?? '')
     return code ? [{ tools: withUniqueCallIds(code.tools, reply), description }] : []

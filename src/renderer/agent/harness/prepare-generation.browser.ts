@@ -180,6 +180,7 @@ test('an agent is given files by their place in its room, and the tools of the r
     'run_command',
     'view_image',
     ...files,
+    'load_skill',
     'save_memory',
     'delete_memory',
   ])

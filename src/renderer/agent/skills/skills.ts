@@ -1,0 +1,42 @@
+// What the page knows of the skills of this machine.
+import { platform } from '../../platform/desktop/platform'
+import type { SkillSummary } from '../instructions/skills'
+
+const SKILLS_CACHE_TTL = 30_000
+
+const skillsChangeListeners = new Set<() => void>()
+
+/** Runs whenever skills have come, gone or changed. Gives the way to stop it. */
+export function subscribeSkillsChanged(listener: () => void): () => void {
+  const run = () => listener()
+  skillsChangeListeners.add(run)
+  return () => void skillsChangeListeners.delete(run)
+}
+
+export function notifySkillsChanged(): void {
+  for (const run of skillsChangeListeners) run()
+}
+
+platform.onSkillsBuiltinUpdated(notifySkillsChanged)
+
+let discovered: { skills: Promise<SkillSummary[]>; at: number } | undefined
+subscribeSkillsChanged(() => {
+  discovered = undefined
+})
+
+/** Each name once: a skill of the user stands in the place of a built-in one with its name, as it is the one that loads. */
+export function getDiscoveredSkills(): Promise<SkillSummary[]> {
+  if (!discovered || Date.now() - discovered.at >= SKILLS_CACHE_TTL) {
+    const asked = { skills: discoverSkills(), at: Date.now() }
+    discovered = asked
+    asked.skills.catch(() => {
+      if (discovered === asked) discovered = undefined
+    })
+  }
+  return discovered.skills
+}
+
+async function discoverSkills(): Promise<SkillSummary[]> {
+  const skills = await platform.discoverSkills()
+  return [...new Map(skills.map(({ name, description }) => [name, { name, description }])).values()]
+}

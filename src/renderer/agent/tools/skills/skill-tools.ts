@@ -1,0 +1,48 @@
+// Lets a model read the instructions of a skill when it needs them.
+import { rendererApplication } from '../../../platform/application'
+import { platform } from '../../../platform/desktop/platform'
+import { getLogger } from '../../../platform/logging/logger'
+import { buildSkillToolsInstruction, formatLoadSkillOutput, type SkillToolsSituation } from '../../instructions/skills'
+import { getDiscoveredSkills } from '../../skills/skills'
+import { toTextModelOutput } from '../output/model-output'
+import type { ToolGroup } from '../tool-group'
+import { toolInput } from '../tool-input'
+
+const log = getLogger('skills')
+
+export async function buildSkillTools(
+  enabledNames: readonly string[],
+  situation: Omit<SkillToolsSituation, 'skills'>,
+): Promise<ToolGroup> {
+  const discovered = await getDiscoveredSkills().catch(error => {
+    log.error('Skills could not be listed, and the model hears of none:', error)
+    return []
+  })
+  const skills = discovered.filter(({ name }) => enabledNames.includes(name))
+  return {
+    description: buildSkillToolsInstruction({ ...situation, skills }),
+    tools: {
+      load_skill: {
+        description:
+          "Load a skill by name to get its full instructions. Call this when the user's request matches an available skill. Available skills are listed in the system instructions.",
+        inputSchema: toolInput<{ name: string }>(
+          { name: { type: 'string', description: 'The name of the skill to load' } },
+          ['name'],
+        ),
+        execute: loadSkill,
+        toModelOutput: toTextModelOutput(formatLoadSkillOutput, { emptyFallback: 'Skill instructions are empty.' }),
+      },
+    },
+  }
+}
+
+/** People may have switched it off since the reply began. */
+async function loadSkill({ name }: { name: string }) {
+  if (!getEnabledNames().includes(name))
+    return { error: `Skill "${name}" is not enabled. Check available skills in the system instructions.` }
+  const skill = await platform.loadSkill(name)
+  if (!skill) return { error: `Skill "${name}" not found or could not be loaded.` }
+  return { instructions: skill.body, skillRoot: skill.skillRoot, files: skill.files }
+}
+
+const getEnabledNames = () => rendererApplication.settings.getSettings().skills.enabledSkillNames
