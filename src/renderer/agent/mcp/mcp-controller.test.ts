@@ -5,10 +5,12 @@ import { join } from 'node:path'
 import { afterAll, afterEach, expect, test } from 'vitest'
 import { joinMainProcess } from '../../../../tests/services/main-process'
 import { startMcpService } from '../../../../tests/services/mcp-server'
+import type { ModelObject } from '../../../shared/models/providers/model-object'
 import type { MCPServerConfig } from '../../../shared/settings/settings'
 
 afterAll(joinMainProcess())
 const { mcpController } = await import('./mcp-controller')
+const { offerServerTools } = await import('./offer-server-tools')
 
 const service = await startMcpService()
 afterAll(() => service.close())
@@ -79,4 +81,17 @@ test('a tool that fails tells the model why', async () => {
     isError: true,
     content: [{ type: 'text', text: 'Stopped' }],
   })
+})
+
+test.each([
+  ['anthropic', true, 'image-data'],
+  ['anthropic', false, 'text'],
+  ['openai', true, 'text'],
+])('a picture for %s, seen: %s, goes out as %s', async (apiStyle, seesPictures, type) => {
+  await mcpController.startServer(server('a'))
+  const model = { apiStyle, isSupportVision: () => seesPictures } as ModelObject
+  const tool = offerServerTools(model).mcp__server_a__picture
+  const output: unknown = await tool?.execute?.({}, { toolCallId: '1', messages: [] })
+  const read = await tool?.toModelOutput?.({ toolCallId: '1', input: {}, output })
+  expect(read).toMatchObject({ type: 'content', value: [{ type }] })
 })
