@@ -14,11 +14,12 @@ import {
   WriteRequestSchema,
 } from '../../shared/files/tool-requests'
 import { runRipgrepSearch } from '../commands/search/ripgrep'
-import { belongsToOtherChat, listClosedFolders } from '../sandbox/other-chats'
+import { listClosedFolders } from '../sandbox/other-chats'
 import { checked } from '../startup/door'
 import type { Service, ServiceParts } from '../startup/services'
 import { formatTooLargeFileRead, readOpenFileBounded } from './bounded-read'
-import { ProgramSecrets } from './program-secrets'
+import { createChatSecrets } from './chat-secrets'
+import type { ProgramSecrets } from './program-secrets'
 import { readLines } from './read-lines'
 import { replaceText } from './replace-text'
 import { decodeText } from './utf8-text'
@@ -56,7 +57,7 @@ export class FileTools {
 
   read({ filePath, sessionId, ...window }: z.output<typeof ReadRequestSchema>): Promise<FsReply<ReadLines>> {
     return answer(() =>
-      this.open(filePath, this.findSecrets(sessionId), async file => {
+      this.open(filePath, createChatSecrets(this.userData, sessionId), async file => {
         if (!(await file.stat()).isFile()) throw new Error(NOT_A_FILE)
         return readLines(file, window, AbortSignal.timeout(READ_TIME_LIMIT))
       }),
@@ -65,7 +66,12 @@ export class FileTools {
 
   readImage({ filePath, sessionId }: z.output<typeof ReadImageRequestSchema>): Promise<FsReply<{ bytes: Uint8Array }>> {
     return answer(async () => ({
-      bytes: await this.readBytes(filePath, this.findSecrets(sessionId), VIEW_IMAGE_MAX_READ_BYTES, 'Image file'),
+      bytes: await this.readBytes(
+        filePath,
+        createChatSecrets(this.userData, sessionId),
+        VIEW_IMAGE_MAX_READ_BYTES,
+        'Image file',
+      ),
     }))
   }
 
@@ -75,7 +81,7 @@ export class FileTools {
     ...wanted
   }: z.output<typeof SearchRequestSchema>): Promise<FsReply<{ content: string }>> {
     return answer(async () => {
-      const root = await this.findSecrets(sessionId).resolve(dirPath)
+      const root = await createChatSecrets(this.userData, sessionId).resolve(dirPath)
       const found = await runRipgrepSearch({ ...wanted, root, closed: listClosedFolders(this.userData) })
       if (!found.success) throw new Error(found.error)
       return { content: found.content }
@@ -84,7 +90,7 @@ export class FileTools {
 
   list({ dirPath, sessionId }: z.output<typeof ListRequestSchema>): Promise<FsReply<{ content: string }>> {
     return answer(async () => {
-      const folder = await this.findSecrets(sessionId).resolve(dirPath)
+      const folder = await createChatSecrets(this.userData, sessionId).resolve(dirPath)
       const entries = await readdir(folder, { withFileTypes: true })
       const lines = entries.slice(0, FS_LIST_MAX_ENTRIES).map(async entry => {
         const kind = entry.isDirectory() ? 'dir' : entry.isFile() ? 'file' : 'other'
@@ -100,12 +106,12 @@ export class FileTools {
   }
 
   write({ filePath, content, sessionId }: z.output<typeof WriteRequestSchema>): Promise<FsReply> {
-    const secrets = this.findSecrets(sessionId)
+    const secrets = createChatSecrets(this.userData, sessionId)
     return answer(() => this.change(filePath, secrets, path => replaceText(path, content, secrets.check)))
   }
 
   edit({ filePath, edits, search, replace, sessionId }: z.output<typeof EditRequestSchema>): Promise<FsReply> {
-    const secrets = this.findSecrets(sessionId)
+    const secrets = createChatSecrets(this.userData, sessionId)
     const single = typeof search === 'string' && typeof replace === 'string' ? [{ search, replace }] : []
     const wanted = edits?.length ? edits : single
     return answer(async () => {
@@ -115,11 +121,6 @@ export class FileTools {
         await replaceText(path, editText(text, wanted), secrets.check)
       })
     })
-  }
-
-  /** What the chat must not reach. */
-  private findSecrets(sessionId: string | undefined): ProgramSecrets {
-    return new ProgramSecrets(this.userData, place => belongsToOtherChat(this.userData, place, sessionId))
   }
 
   private async readBytes(

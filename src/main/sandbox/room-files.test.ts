@@ -9,7 +9,7 @@ import {
   writeFileSync,
 } from 'node:fs'
 import { tmpdir } from 'node:os'
-import { join } from 'node:path'
+import { dirname, join } from 'node:path'
 import { afterAll, describe, expect, test, vi } from 'vitest'
 import { checkAvailability } from './confine'
 import { editFile, findFiles, listDir, readFile, readSandboxFileBytes, searchFiles, writeFile } from './room-files'
@@ -26,7 +26,7 @@ vi.stubEnv('TMPDIR', base)
 for (const level of ['info', 'warn', 'error'] as const) vi.spyOn(console, level).mockReturnValue()
 
 const project = join(base, 'project')
-mkdirSync(project)
+for (const folder of [project, join(base, 'data')]) mkdirSync(folder)
 const sandbox = new Sandbox(join(base, 'data'))
 const opened = sandbox.initSandboxWithTempDir('chat', [project])
 const room = opened.success ? opened.workingDirectory : ''
@@ -82,6 +82,18 @@ test('pictures and previews come from rooms only, whatever links say', async () 
   expect(await read(room)).toMatchObject({ error: 'Access denied: path is not a regular file' })
 })
 
+test('reading and searching find nothing of another chat or of the program, also where nothing confines them', async () => {
+  sandbox.initSandboxWithTempDir('other')
+  await writeFile(sandbox, { filePath: 'tides.txt', content: 'high', sessionId: 'other' })
+  for (const path of ['../other/tides.txt', join(room, '../other/tides.txt'), join(base, 'data/config.json')]) {
+    await expect(readFile(sandbox, { filePath: path, ...chat })).rejects.toThrow('Access denied')
+    await expect(listDir(sandbox, { dirPath: dirname(path), ...chat })).rejects.toThrow('Access denied')
+    await expect(searchFiles(sandbox, { dirPath: dirname(path), pattern: 'high', ...chat })).rejects.toThrow(
+      'Access denied',
+    )
+  }
+})
+
 describe.runIf(available)('confined', () => {
   const read = async (text: string, offset?: number, limit?: number) => {
     await write('page.txt', text)
@@ -133,9 +145,10 @@ describe.runIf(available)('confined', () => {
       success: true,
       content: 'find/me.txt',
     })
-    mkdirSync(join(base, 'data'), { recursive: true })
     writeFileSync(join(base, 'data/settings.json'), 'needle')
-    const secret = await searchFiles(sandbox, { pattern: 'needle', dirPath: join(base, 'data'), ...chat })
-    expect(secret.success && secret.content).toBeFalsy()
+    expect(await searchFiles(sandbox, { pattern: 'needle', dirPath: base, ...chat })).toEqual({
+      success: true,
+      content: '',
+    })
   })
 })

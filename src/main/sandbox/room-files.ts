@@ -24,8 +24,10 @@ import {
   type SearchResult,
 } from '../commands/search/ripgrep'
 import { formatTooLargeFileRead, readOpenFileBounded } from '../files/bounded-read'
+import { createChatSecrets } from '../files/chat-secrets'
 import { decodeText } from '../files/utf8-text'
 import { execCode } from './execute-code'
+import { listClosedFolders } from './other-chats'
 import { withFileOfRoom } from './read-from-room'
 import { buildSandboxReadScript } from './read-page-script'
 import type { Sandbox } from './sandbox'
@@ -47,6 +49,7 @@ export async function readFile(sandbox: Sandbox, request: ReadPageRequest): Prom
   const { filePath, sessionId } = request
   const startLine = Math.max(1, Math.floor(request.offset ?? 1))
   const limit = Math.min(Math.max(1, Math.floor(request.limit ?? READ_DEFAULT_LINES)), READ_MAX_LINES)
+  await checkPlace(sandbox, filePath, sessionId)
   const code = buildSandboxReadScript({ filePath, startLine, limit, maxLineLength: MAX_LINE_LENGTH })
   const result = await execCode(sandbox, { code, language: 'node', sessionId, timeout: SCRIPT_TIMEOUT_MS })
   return result.exitCode === 0
@@ -56,9 +59,16 @@ export async function readFile(sandbox: Sandbox, request: ReadPageRequest): Prom
 
 export async function listDir(sandbox: Sandbox, request: ListFolderRequest): Promise<Reply<{ content: string }>> {
   const { dirPath, sessionId } = request
+  await checkPlace(sandbox, dirPath, sessionId)
   const code = buildListScript(dirPath)
   const result = await execCode(sandbox, { code, language: 'node', sessionId, timeout: SCRIPT_TIMEOUT_MS })
   return result.exitCode === 0 ? { success: true, content: headTruncate(result.stdout) } : describeFailure(result)
+}
+
+/** Fails for what belongs to the program or to another chat. On Windows nothing else holds a script back. */
+async function checkPlace(sandbox: Sandbox, path: string, sessionId: string | undefined): Promise<void> {
+  const place = resolve(sandbox.requireSession(sessionId).workingDirectory, normalizeWindowsShellPath(path))
+  await createChatSecrets(sandbox.folders.userData, sessionId).resolve(place)
 }
 
 const buildListScript = (dirPath: string) => `const fs = require('node:fs')
@@ -85,10 +95,12 @@ function describeFailure({ stderr, stdout, exitCode, errorCode }: ExecCodeResult
 
 // Searching
 
-export function searchFiles(sandbox: Sandbox, request: SearchFilesRequest): Promise<SearchResult> {
+export async function searchFiles(sandbox: Sandbox, request: SearchFilesRequest): Promise<SearchResult> {
   const { dirPath = '.', sessionId, ...search } = request
+  await checkPlace(sandbox, dirPath, sessionId)
+  const closed = listClosedFolders(sandbox.folders.userData)
   return searchConfined(sandbox, sessionId, (room, options) =>
-    runRipgrepSearch({ ...search, root: resolve(room, dirPath) }, options),
+    runRipgrepSearch({ ...search, closed, root: resolve(room, dirPath) }, options),
   )
 }
 
