@@ -5,6 +5,7 @@ import { join, relative, sep } from 'node:path'
 import { isDeepStrictEqual } from 'node:util'
 import type { InitSandboxReply, SandboxStatus } from '../../shared/sandbox/requests'
 import { clearFailedCommandRetries } from '../commands/failed-commands'
+import { getLoginShellPath } from '../commands/interpreters/login-path'
 import { getLogger } from '../logging/logger'
 import type { Room } from './confine'
 import { cleanupStaleSandboxDirs, getSandboxFolders, type SandboxFolders } from './sandbox-folders'
@@ -64,6 +65,7 @@ export class Sandbox {
     if (!isDeepStrictEqual(this.sessions.get(sessionId)?.room, room)) {
       this.resetSandbox(sessionId)
       this.sessions.set(sessionId, new SandboxSession(room))
+      void getLoginShellPath() // which the first command would wait for
       log.info(`Sandbox session ${sessionId} initialized in ${workingDirectory}`)
     }
     return room.userWriteGrants.map(({ root }) => root)
