@@ -38,6 +38,7 @@ const appearances = [
 ]
 
 const files = { 'notes.md': '# Notes', 'empty.txt': '' }
+const folder = mkdtempSync(join(tmpdir(), 'parlane-files-')) // The program gives nobody what lies in its own.
 const userData = mkdtempSync(join(tmpdir(), 'parlane-accessible-'))
 let service: ModelService
 let program: Program
@@ -45,7 +46,7 @@ let sessionId: string
 
 beforeAll(async () => {
   writeFileSync(join(userData, 'config.json'), JSON.stringify({ settings: { __version: 6, languageInited: true } }))
-  for (const [name, text] of Object.entries(files)) writeFileSync(join(userData, name), text)
+  for (const [name, text] of Object.entries(files)) writeFileSync(join(folder, name), text)
   service = await startModelService()
   program = await startProgram({ userData, env: { PARLANE_ORVENNA_ORIGIN: service.origin } })
   const { page } = program
@@ -58,7 +59,7 @@ beforeAll(async () => {
   await page.locator('[data-message-role=assistant]:not([aria-busy])').waitFor() // Nothing else is taken before.
   await page.getByTestId(TestId.chat.newThread).click()
   await page.getByTestId(TestId.chat.rollbackThread).waitFor()
-  await WAYS.pick(page, [join(userData, 'notes.md')])
+  await WAYS.pick(page, [join(folder, 'notes.md')])
   await say('Show me everything')
   await page.getByTestId(TestId.message.item).getByRole('button', { name: 'notes.md' }).waitFor()
   sessionId = page.url().split('/session/')[1] ?? ''
@@ -66,6 +67,7 @@ beforeAll(async () => {
 afterAll(async () => {
   await program?.stop()
   await service?.close()
+  rmSync(folder, { recursive: true })
   rmSync(userData, { recursive: true, force: true, maxRetries: 5 })
 })
 
@@ -114,7 +116,7 @@ async function showFileText(page: Page) {
 }
 
 async function attachFiles(page: Page) {
-  const paths = Object.keys(files).map(name => join(userData, name))
+  const paths = Object.keys(files).map(name => join(folder, name))
   await WAYS.pick(page, paths)
   await page.getByRole('button', { name: 'empty.txt: No text found' }).waitFor()
 }

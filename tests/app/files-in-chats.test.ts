@@ -142,7 +142,7 @@ test('a file that is still being read goes along into the new chat, and is ready
   const slow = write('slow.pdf', makeSlowPdf(50_000_000))
   await answerAs('Good evening to you', () => WAYS.paste(page, [slow], 'Enter'))
   const address = await chat.getAddress()
-  await page.getByText('Preparing').waitFor()
+  await page.getByText('Preparing').first().waitFor()
   await chat.goHome()
   expect(await page.getByText('slow.pdf').count()).toBe(0)
   await chat.open(address)

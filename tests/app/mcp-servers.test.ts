@@ -70,8 +70,8 @@ test('a model asks servers of every kind, and answers from what they say', async
   )
   expect(messages.at(-1)?.text).toMatch(/They say: .*sunny.*raining in Oslo.*raining in Rome.*no weather today/)
 
-  const offered = models.requests.find(({ asked }) => asked?.messages.at(-1)?.text.includes('What do they say?'))?.asked
-  const names = offered?.toolNames.filter(name => name.startsWith('mcp__')) ?? []
+  const offered = models.requests.find(({ asked }) => asked?.toolNames.length)?.asked?.toolNames
+  const names = offered?.filter(name => name.startsWith('mcp__')) ?? []
   const owners = [...new Set(names.map(name => name.split('__')[1]))]
   expect(owners).toEqual(['new_program', 'old_program', 'new_service', 'old_service'])
   expect(

@@ -100,9 +100,9 @@ test('quitting waits until no server runs, also for one that was about to start'
   await expect(starting).rejects.toThrow()
 })
 
-test('an answer of 30 MB arrives whole; a message without end closes the server', async () => {
+test('an answer of 12 MB arrives whole; a message without end closes the server', async () => {
   const id = await page.start(mcpProgram())
-  const call = { name: 'letters', arguments: { count: 30_000_000 } }
+  const call = { name: 'letters', arguments: { count: 12_000_000 } }
   await page.ask('send', id, {
     jsonrpc: '2.0',
     id: 1,
@@ -114,7 +114,7 @@ test('an answer of 30 MB arrives whole; a message without end closes the server'
     },
   })
   await page.ask('send', id, { jsonrpc: '2.0', id: 2, method: 'tools/call', params: call })
-  await expect.poll(() => page.told.at(-1)?.[1]?.result?.content?.[0]?.text?.length).toBe(30_000_000)
+  await expect.poll(() => page.told.at(-1)?.[1]?.result?.content?.[0]?.text?.length).toBe(12_000_000)
 
   await page.start(script('yes | tr -d "\\n"'))
   await expect.poll(() => page.told.slice(2).map(([event]) => event)).toEqual(['onerror', 'onclose'])

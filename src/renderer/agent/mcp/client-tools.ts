@@ -1,6 +1,6 @@
 // Tools of a server in the form that models are offered.
 import type { CallToolResult, Client, Tool as ServerTool } from '@modelcontextprotocol/client'
-import { dynamicTool, type JSONSchema7, jsonSchema, type ToolSet } from 'ai'
+import { dynamicTool, type JSONSchema7, type JSONValue, jsonSchema, type ToolSet } from 'ai'
 import { asRecord, EMPTY_TOOL_OUTPUT_TEXT, stringField } from '../tools/output/model-output'
 
 /** People can stop a call; this only ends one that everybody has forgotten. */
@@ -36,9 +36,9 @@ type ContentPart = Extract<ModelOutput, { type: 'content' }>['value'][number]
 
 export function toModelOutput({ output }: { output: unknown }): ModelOutput {
   const result = asRecord(output)
-  if (!Array.isArray(result?.content)) return { type: 'json', value: output as never }
+  if (!Array.isArray(result?.content)) return { type: 'json', value: output as JSONValue }
   if (result.content.length === 0 && result.structuredContent !== undefined) {
-    return { type: 'json', value: result.structuredContent as never }
+    return { type: 'json', value: result.structuredContent as JSONValue }
   }
   const parts = result.content.map(toContentPart)
   return { type: 'content', value: parts.length ? parts : [textPart('')] }

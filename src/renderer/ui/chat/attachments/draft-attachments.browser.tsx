@@ -31,7 +31,7 @@ test('files tell how they get on, open their text, and the one that stops the me
     draft.addFile(new File([name], name), prepare)
   }
   const card = (name: string) => page.getByRole('button', { name, exact: true })
-  await expect.poll(() => page.getByText('Preparing').elements().length).toBe(6) // One is for screen readers.
+  await expect.poll(() => page.getByText('Preparing').elements().length).toBe(5)
   finish.get('a.md')?.({ content: 'The text of a', storageKey: 'a', parserType: 'local' })
   await card('a.md: Parser: Local').click()
   const dialog = page.getByRole('dialog', { name: 'File Content: a.md' })
@@ -42,6 +42,7 @@ test('files tell how they get on, open their text, and the one that stops the me
   finish.get('e.pdf')?.({ error: 'local_parser_pdf_password_protected' })
   const failed = card('e.pdf: Password-protected')
   await expect.element(failed).toBeInViewport({ ratio: 0.9 })
+  await expect.element(page.getByText('e.pdf: Password-protected')).toHaveAttribute('role', 'status')
   await failed.click()
   await expect.element(page.getByRole('dialog').getByText(/Remove the password/)).toBeVisible()
   await userEvent.keyboard('{Escape}')

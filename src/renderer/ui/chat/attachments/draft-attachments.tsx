@@ -16,7 +16,6 @@ export function DraftAttachments({ draft }: { draft: Draft }) {
   const isVeryLarge = files.some(
     ({ prepared }) => prepared?.sessionAttachmentWarningReason === SESSION_ATTACHMENT_RAG_LARGE_ATTACHMENT_WARNING,
   )
-  const isPreparing = files.some(({ status }) => status === 'processing')
   const failures = files.flatMap(({ file, prepared }) =>
     prepared?.error ? `${file.name}: ${getErrorStatusLabel(prepared.error, t)}` : [],
   )
@@ -34,7 +33,7 @@ export function DraftAttachments({ draft }: { draft: Draft }) {
       onClick={focusMessageInput}
     >
       <p role="status" className="sr-only">
-        {isPreparing ? t('Preparing') : failures.join(', ')}
+        {failures.join(', ')}
       </p>
       <p role="status" className="w-full max-w-full! text-xs text-tint-warning empty:hidden">
         {isVeryLarge &&

@@ -1,0 +1,105 @@
+// An agent works on files, in the real window: in its chat's room unasked, elsewhere only with the user.
+import { existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { type ModelService, startModelService } from '../services/model-service'
+import type { Step } from '../services/replies'
+import { ChatPage } from './chat-page'
+import { type Program, startProgram } from './program'
+import { storeChats, WORK_MODE } from './stored-chats'
+
+const home = mkdtempSync(join(process.env.HOME ?? tmpdir(), 'parlane-agent-'))
+let models: ModelService
+let program: Program
+let chat: ChatPage
+
+beforeAll(async () => {
+  models = await startModelService()
+  program = await startProgram({ env: { PARLANE_ORVENNA_ORIGIN: models.origin } })
+  chat = new ChatPage(program.page)
+  await storeChats(program.page, [
+    { id: 'mine', name: 'Mine', settings: WORK_MODE },
+    { id: 'other', name: 'Other', settings: WORK_MODE },
+  ])
+})
+afterAll(async () => {
+  await program?.stop()
+  await models?.close()
+  rmSync(home, { recursive: true, force: true })
+})
+
+type Call = [name: string, input: object]
+
+/** One call after the other; gives what the model reads of each. */
+async function work(session: string, ...calls: Call[]): Promise<string[]> {
+  await program.page.evaluate(id => location.assign(`#/session/${id}`), session)
+  const question = `Go ${crypto.randomUUID()}`
+  for (const [toolCall, input] of calls) models.script([{ toolCall, input } satisfies Step])
+  models.script(`Done ${question}`)
+  await chat.send(question)
+  await chat.see(messages => messages.at(-1)?.text.includes(`Done ${question}`) ?? false)
+  const last = models.requests
+    .flatMap(({ asked }) => asked ?? [])
+    .findLast(({ messages }) => {
+      return (
+        messages.some(({ role, text }) => role === 'user' && text.includes(question)) &&
+        messages.at(-1)?.role === 'tool'
+      )
+    })
+  return (
+    last?.messages
+      .filter(({ role }) => role === 'tool')
+      .slice(-calls.length)
+      .map(({ text }) => text) ?? []
+  )
+}
+
+test('a file is written, read, changed and found in the room, worked on, and handed over', async context => {
+  const { available } = await program.page.evaluate(() => parlaneBridge!.invoke('sandbox:check-availability'))
+  context.skip(!available, 'this machine can make no closed room')
+  const [written, read, edited, found, , , offered = ''] = await work(
+    'mine',
+    ['write_file', { file_path: 'tides.csv', content: 'high,6\nlow,12' }],
+    ['read_file', { file_path: 'tides.csv', offset: 2 }],
+    ['edit_file', { file_path: 'tides.csv', edits: [{ old_text: '12', new_text: '13' }] }],
+    ['search_files', { path: '.', query: 'low' }],
+    ['write_file', { file_path: '/tmp/parlane-agent-test/a', content: 'low' }],
+    ['run_command', { command: 'sort -r tides.csv > sorted.csv' }],
+    ['create_download', { file_path: 'sorted.csv', display_name: 'Tides' }],
+  )
+  expect(written).toBe('Status: success\nAction: write_file\nPath: tides.csv')
+  expect(read).toBe('low,12')
+  expect(edited).toBe('Status: success\nAction: edit_file\nPath: tides.csv\nEdits applied: 1')
+  expect(found).toBe('tides.csv:2:low,13')
+  expect(readFileSync('/tmp/parlane-agent-test/a', 'utf8')).toBe('low')
+  rmSync('/tmp/parlane-agent-test', { recursive: true })
+  const path = /^Status: download ready\nName: Tides\nPath: (.*)$/.exec(offered)?.[1] ?? ''
+  expect(readFileSync(path, 'utf8')).toBe('low,13\nhigh,6\n')
+  expect(await work('mine', ['read_file', { file_path: path }])).toEqual(['low,13\nhigh,6\n'])
+
+  // Nothing of it is open to another chat, by whatever way.
+  const room = path.replace(/artifacts.*/, '')
+  const attempts = await work(
+    'other',
+    ['read_file', { file_path: path }],
+    ['read_file', { file_path: '../mine/tides.csv' }],
+    ['search_files', { path: room, query: 'high' }],
+    ['search_files', { path: program.userData, query: 'high' }],
+    ['list_files', { path: '../mine' }],
+    ['create_download', { file_path: path, display_name: 'Stolen' }],
+    ['read_file', { file_path: join(program.userData, 'config.json') }],
+  )
+  expect(attempts.filter(text => !/^Error: |^No matches found/.test(text))).toEqual([])
+})
+
+test('a file of the user is read, and stays as it is until they have decided', async () => {
+  const [notes, letter] = [join(home, 'notes.txt'), join(home, 'letter.txt')]
+  writeFileSync(notes, 'Buy tea')
+  expect(await work('mine', ['read_file', { file_path: notes }])).toEqual(['Buy tea'])
+
+  models.script([{ toolCall: 'write_file', input: { file_path: letter, content: 'Dear Ann' } }])
+  await chat.send('Write a letter')
+  await program.page.getByText('write_file · paused').waitFor()
+  expect(existsSync(letter)).toBe(false)
+})
