@@ -94,8 +94,9 @@ describe.each(appearances)('$theme, $language, $width wide', ({ theme, language,
     await then?.(page)
     // What still fades in has other colours.
     await until(() => page.evaluate(() => document.getAnimations().every(({ playState }) => playState !== 'running')))
-    expect(await findFaults(page)).toEqual([])
-    await page.keyboard.press('Escape')
+    const faults = await findFaults(page)
+    await page.keyboard.press('Escape') // Whatever was found: the next screen must not have this one's dialog over it.
+    expect(faults).toEqual([])
   })
 })
 
@@ -147,8 +148,11 @@ function findFaults(page: Page): Promise<string[]> {
       ['is slow to draw', element => getComputedStyle(element).backdropFilter !== 'none'],
     ]
     const further = others.flatMap(([fault, has]) => seen.filter(has).map(({ outerHTML }) => `${fault}: ${outerHTML}`))
-    return [...faults, ...further]
-      .filter(fault => !/^region: <div[^>]* data-position=/.test(fault)) // An open list belongs to its field.
-      .map(fault => fault.slice(0, 250))
+    return (
+      [...faults, ...further]
+        // An open list belongs to its field, a tooltip to what lies under the pointer.
+        .filter(fault => !/^region: <div[^>]* (data-position=|role="tooltip")/.test(fault))
+        .map(fault => fault.slice(0, 250))
+    )
   })
 }
