@@ -7,6 +7,7 @@ import {
   mkdtempSync,
   readdirSync,
   readFileSync,
+  renameSync,
   rmSync,
   statSync,
   symlinkSync,
@@ -16,9 +17,14 @@ import {
 import { open } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
-import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
+import { setTimeout as wait } from 'node:timers/promises'
+import { afterAll, afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { readFileHandleBytesBounded, readRegularFileBytesBounded } from './bounded-read'
 import { FileTools } from './file-tools'
+
+const started = process.cwd()
+process.chdir('/') // a confined program leaves empty files in the folder of this one
+afterAll(() => process.chdir(started))
 
 let folder: string
 let tools: FileTools
@@ -289,6 +295,33 @@ describe('the program’s own data', () => {
     const search = (dirPath: string) => tools.search({ dirPath, pattern: 'needle' })
     expect(await search(folder)).toEqual({ success: true, content: 'home/notes.md:1:a needle' })
     expect(await search(secrets)).toEqual({ success: false, error: expect.stringContaining('Access denied') })
+  })
+
+  test('is not found by a search that a command leads astray, with links in the place of folders', async () => {
+    mkdirSync(secret('web-view/store'))
+    writeFileSync(secret('web-view/store/key'), 'top secret')
+    for (let count = 0; count < 300; count++) file(`project/${count}`, 'much to read'.repeat(1000))
+    file('project/store/key', 'harmless')
+    symlinkSync(secret('web-view'), file('link'))
+    const [project, link, aside] = [file('project'), file('link'), file('aside')]
+    const swap = async (...moves: [string, string][]) => {
+      for (const move of moves) renameSync(...move)
+      await wait(7)
+    }
+    let isAttacking = true
+    const attack = async () => {
+      while (isAttacking) {
+        await swap([project, aside], [link, project])
+        await swap([project, link], [aside, project])
+      }
+    }
+    const attacked = attack()
+    const found = new Set<string>()
+    for (let count = 0; count < 30; count++)
+      found.add(JSON.stringify(await tools.search({ dirPath: folder, pattern: 'secret' })))
+    isAttacking = false
+    await attacked
+    expect([...found].filter(text => text.includes('top'))).toEqual([])
   })
 })
 

@@ -15,6 +15,9 @@ import {
 } from '../../shared/files/tool-requests'
 import { runRipgrepSearch } from '../commands/search/ripgrep'
 import { listClosedFolders } from '../sandbox/other-chats'
+import { getSandboxFolders } from '../sandbox/sandbox-folders'
+import { withoutFolders } from '../sandbox/without-folders'
+import { isInside } from '../sandbox/write-grants'
 import { checked } from '../startup/door'
 import type { Service, ServiceParts } from '../startup/services'
 import { formatTooLargeFileRead, readOpenFileBounded } from './bounded-read'
@@ -82,7 +85,16 @@ export class FileTools {
   }: z.output<typeof SearchRequestSchema>): Promise<FsReply<{ content: string }>> {
     return answer(async () => {
       const root = await createChatSecrets(this.userData, sessionId).resolve(dirPath)
-      const found = await runRipgrepSearch({ ...wanted, root, closed: listClosedFolders(this.userData) })
+      const closed = listClosedFolders(this.userData)
+      const hidden = closed.filter(folder => !isInside(folder, root)) // it may begin in the chat's own folder
+      const found = await runRipgrepSearch(
+        { ...wanted, root, closed },
+        {
+          prepareCommand: async command => ({
+            command: await withoutFolders(command, hidden, getSandboxFolders(this.userData)),
+          }),
+        },
+      )
       if (!found.success) throw new Error(found.error)
       return { content: found.content }
     })
