@@ -55,6 +55,7 @@ export async function startWorkChat(messages: Message[] = []): Promise<WorkChat>
   vi.spyOn(platform, 'getConfig').mockResolvedValue({ uuid: '' } as never)
   vi.spyOn(platform, 'getPlatform').mockResolvedValue('linux')
   vi.spyOn(platform, 'getVersion').mockResolvedValue('1')
+  vi.spyOn(platform, 'sandboxCheckAvailability').mockResolvedValue({ available: false, reason: 'no main process' })
 
   const session = await application.sessions.createSession({ ...WORK, messages })
   const chat: WorkChat = {

@@ -1,0 +1,82 @@
+// How a command line is read. Nothing here reaches the machine: the words only choose among functions of the program.
+
+/** What the caller got wrong, as opposed to what went wrong. */
+export class ParlaneCliUsageError extends Error {
+  override name = 'ParlaneCliUsageError'
+}
+
+export interface ParlaneCliInput {
+  /** Words as they are; they win over `command`. */
+  argv?: readonly string[]
+  command?: string
+}
+
+export interface ParsedArguments {
+  positionals: string[]
+  flags: Map<string, string | true>
+}
+
+export function parseParlaneCliInput({ argv, command = '' }: ParlaneCliInput) {
+  const words = argv ? [...argv] : tokenizeVirtualCommand(command)
+  if (/^parlane(?:_cli)?$/i.test(words[0] ?? '')) words.shift()
+  return { argv: words, displayCommand: ['parlane', ...words].join(' ') }
+}
+
+/** Splits at blanks outside quotes. A backslash takes the next character as it is, except in single quotes. */
+export function tokenizeVirtualCommand(text: string): string[] {
+  const words: string[] = []
+  let word = ''
+  let quote = ''
+  let isEscaped = false
+  for (const character of text.trim()) {
+    if (isEscaped) {
+      word += character
+      isEscaped = false
+    } else if (character === '\\' && quote !== "'") isEscaped = true
+    else if (character === quote) quote = ''
+    else if (!quote && (character === '"' || character === "'")) quote = character
+    else if (!quote && /\s/.test(character)) {
+      if (word) words.push(word)
+      word = ''
+    } else word += character
+  }
+  if (quote) throw new ParlaneCliUsageError('Unterminated quoted argument.')
+  if (isEscaped) word += '\\'
+  return word ? [...words, word] : words
+}
+
+/** `--name=value`, `--name value` and `--name` are flags; every other word stands for itself. */
+export function parseArguments(words: readonly string[]): ParsedArguments {
+  const parsed: ParsedArguments = { positionals: [], flags: new Map() }
+  for (let index = 0; index < words.length; index++) {
+    const word = words[index] ?? ''
+    const next = words[index + 1]
+    const [, name, value] = /^--([^=]+)=(.*)$/s.exec(word) ?? []
+    if (name !== undefined && value !== undefined) parsed.flags.set(name, value)
+    else if (!word.startsWith('--')) parsed.positionals.push(word)
+    else if (next === undefined || next.startsWith('--')) parsed.flags.set(word.slice(2), true)
+    else {
+      parsed.flags.set(word.slice(2), next)
+      index++
+    }
+  }
+  return parsed
+}
+
+/** True only for a bare flag: `--archived 2` has a value, and is none. */
+export const booleanFlag = ({ flags }: ParsedArguments, name: string) => flags.get(name) === true
+
+interface IntegerRange {
+  defaultValue: number
+  min: number
+  max: number
+}
+
+export function integerFlag({ flags }: ParsedArguments, name: string, { defaultValue, min, max }: IntegerRange): number {
+  const value = flags.get(name)
+  if (value === undefined) return defaultValue
+  if (value === true || !/^\d+$/.test(value)) throw new ParlaneCliUsageError(`--${name} must be an integer.`)
+  const number = Number(value)
+  if (number < min || number > max) throw new ParlaneCliUsageError(`--${name} must be between ${min} and ${max}.`)
+  return number
+}
