@@ -8,6 +8,8 @@ import { platform } from '../../platform/desktop/platform'
 import { generateCommandExplanation } from '../approval/assess-command'
 import { requestUserExecApproval } from '../approval/request-approval'
 import { buildRunCommandFileProcessingInstruction, buildWorkingDirectoryInstruction } from '../instructions/tool-use'
+import { getEnabledSkills } from '../skills/skills'
+import { buildParlaneCliToolSet } from '../tools/cli/parlane-cli'
 import { buildCodeExecutionTools } from '../tools/code/code-execution-tools'
 import { buildRunCommandTool } from '../tools/command/run-command-tool'
 import { withUniqueCallIds } from '../tools/command/unique-calls'
@@ -17,6 +19,9 @@ import type { ToolGroup } from '../tools/tool-group'
 import type { ChatTexts } from '../tools/uploads/chat-texts'
 import { buildViewImageToolSet, type ViewImageTools } from '../tools/view-image/view-image-tool'
 import type { ToolSituation } from './build-tools'
+
+/** It tells the model of Parlane, and how to use the program's own command line. */
+const PRODUCT_SKILL = 'parlane-product-info'
 
 export interface WorkTools {
   /** In the order in which the model sees them. */
@@ -56,14 +61,17 @@ export async function buildWorkTools(situation: ToolSituation, texts: ChatTexts)
   })
   const room = await sandbox?.resolveWorkingDirectory(sessionId).catch(() => undefined)
   const running = buildRunningTools(situation, { code, room, system, workingDirectories })
-  const skills = await buildSkillTools(globalSettings.skills.enabledSkillNames, {
+  const skills = await getEnabledSkills(globalSettings.skills.enabledSkillNames)
+  const loading = buildSkillTools({
+    skills,
     runs: contractVersion === 1 ? 'sandbox' : 'host',
     hasFullAccess,
     workingDirectory: workingDirectories[0],
     sandboxDirectory: room,
   })
+  const commandLine = skills.some(({ name }) => name === PRODUCT_SKILL) ? buildParlaneCliToolSet() : undefined
   return {
-    groups: [...running, images, files, skills].filter(group => group !== undefined),
+    groups: [...running, images, files, loading, commandLine].filter(group => group !== undefined),
     prepareStepMessages: images?.injectImagesIntoStepMessages,
   }
 }

@@ -1,6 +1,9 @@
 // What the page knows of the skills of this machine.
 import { platform } from '../../platform/desktop/platform'
+import { getLogger } from '../../platform/logging/logger'
 import type { SkillSummary } from '../instructions/skills'
+
+const log = getLogger('skills')
 
 const SKILLS_CACHE_TTL = 30_000
 
@@ -34,6 +37,15 @@ export function getDiscoveredSkills(): Promise<SkillSummary[]> {
     })
   }
   return discovered.skills
+}
+
+/** Those that the user has switched on. */
+export async function getEnabledSkills(enabledNames: readonly string[]): Promise<SkillSummary[]> {
+  const skills = await getDiscoveredSkills().catch(error => {
+    log.error('Skills could not be listed, and the model hears of none:', error)
+    return []
+  })
+  return skills.filter(({ name }) => enabledNames.includes(name))
 }
 
 async function discoverSkills(): Promise<SkillSummary[]> {

@@ -1,5 +1,5 @@
 import { platform } from '../../../platform/desktop/platform'
-import type { DomainCommands } from './catalog'
+import type { DomainCommands } from './command-line'
 
 const orUnknown = (answer: Promise<string>) => answer.catch(() => 'unknown')
 

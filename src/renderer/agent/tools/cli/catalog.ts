@@ -1,13 +1,8 @@
 // The commands that a model can give, with what it reads of them. Each domain's functions load with its first command.
-import { type ParsedArguments, ParlaneCliUsageError } from './command-line'
+import type { DomainCommands, ParsedArguments } from './command-line'
 
 /** Goes with every answer, so that a model can tell what it is talking to. */
 export const PARLANE_CLI_API_VERSION = 1
-
-/** What a command answers: its fields stand beside `ok`, `command` and `apiVersion`, so it has none of these names. */
-export type CommandResult = Record<string, unknown>
-/** By the command's words, as in the catalogue. */
-export type DomainCommands = Record<string, (parsed: ParsedArguments) => CommandResult | Promise<CommandResult>>
 
 const domainLoaders = {
   account: async (): Promise<DomainCommands> => (await import('./account-commands')).accountCommands,
@@ -92,10 +87,4 @@ export function commandHelp(word?: string) {
       'Settings access is read-only. Guide users to Parlane Settings for changes.',
     ],
   }
-}
-
-/** A command's first word that stands for itself. */
-export function requirePositional({ positionals: [first] }: ParsedArguments, problem: string): string {
-  if (!first) throw new ParlaneCliUsageError(problem)
-  return first
 }

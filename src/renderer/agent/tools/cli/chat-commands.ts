@@ -3,8 +3,14 @@ import type { Session } from '../../../../shared/session/session'
 import { getMessageText } from '../../../core/session/message-text'
 import { searchSessions } from '../../../engine/sessions/search-sessions'
 import { rendererApplication } from '../../../platform/application'
-import { type DomainCommands, requirePositional } from './catalog'
-import { booleanFlag, integerFlag, ParlaneCliUsageError, type ParsedArguments } from './command-line'
+import {
+  booleanFlag,
+  type DomainCommands,
+  integerFlag,
+  ParlaneCliUsageError,
+  type ParsedArguments,
+  requirePositional,
+} from './command-line'
 
 const LONGEST_TEXT = 400
 const MOST_FILE_NAMES = 10

@@ -16,6 +16,11 @@ export interface ParsedArguments {
   flags: Map<string, string | true>
 }
 
+/** What a command answers: its fields stand beside `ok`, `command` and `apiVersion`, so it has none of these names. */
+export type CommandResult = Record<string, unknown>
+/** By the command's words, as in the catalogue. */
+export type DomainCommands = Record<string, (parsed: ParsedArguments) => CommandResult | Promise<CommandResult>>
+
 export function parseParlaneCliInput({ argv, command = '' }: ParlaneCliInput) {
   const words = argv ? [...argv] : tokenizeVirtualCommand(command)
   if (/^parlane(?:_cli)?$/i.test(words[0] ?? '')) words.shift()
@@ -63,6 +68,12 @@ export function parseArguments(words: readonly string[]): ParsedArguments {
   return parsed
 }
 
+/** The first word that stands for itself. */
+export function requirePositional({ positionals: [first] }: ParsedArguments, problem: string): string {
+  if (!first) throw new ParlaneCliUsageError(problem)
+  return first
+}
+
 /** True only for a bare flag: `--archived 2` has a value, and is none. */
 export const booleanFlag = ({ flags }: ParsedArguments, name: string) => flags.get(name) === true
 
@@ -72,7 +83,11 @@ interface IntegerRange {
   max: number
 }
 
-export function integerFlag({ flags }: ParsedArguments, name: string, { defaultValue, min, max }: IntegerRange): number {
+export function integerFlag(
+  { flags }: ParsedArguments,
+  name: string,
+  { defaultValue, min, max }: IntegerRange,
+): number {
   const value = flags.get(name)
   if (value === undefined) return defaultValue
   if (value === true || !/^\d+$/.test(value)) throw new ParlaneCliUsageError(`--${name} must be an integer.`)

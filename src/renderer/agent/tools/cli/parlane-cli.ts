@@ -16,7 +16,8 @@ export async function executeParlaneCli(input: ParlaneCliInput): Promise<Record<
     if (first === undefined || HELP_WORDS.has(first)) return { ok: true, command: 'help', ...commandHelp(second) }
     if (first === 'capabilities') return { ok: true, command: 'capabilities', ...commandHelp() }
     const entry = findCommand(argv)
-    if (!entry) return { ok: false, command, error: `Unsupported parlane_cli command: ${command}`, ...commandHelp(first) }
+    if (!entry)
+      return { ok: false, command, error: `Unsupported parlane_cli command: ${command}`, ...commandHelp(first) }
     const result = await executeCatalogCommand(entry, parseArguments(argv.slice(entry.path.length)))
     return { ok: true, command: entry.path.join(' '), apiVersion: PARLANE_CLI_API_VERSION, ...result }
   } catch (error) {

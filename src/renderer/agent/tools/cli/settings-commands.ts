@@ -1,7 +1,6 @@
 import { type Settings, Theme } from '../../../../shared/settings/settings'
 import { rendererApplication } from '../../../platform/application'
-import { type DomainCommands, requirePositional } from './catalog'
-import { ParlaneCliUsageError } from './command-line'
+import { type DomainCommands, ParlaneCliUsageError, requirePositional } from './command-line'
 
 interface ReadableSetting {
   key: string
@@ -41,11 +40,7 @@ const readableSettings: readonly ReadableSetting[] = [
   chat('chat.show-token-count', 'Show estimated message token counts.', ({ showTokenCount }) => showTokenCount),
   chat('chat.show-token-used', 'Show model token usage.', ({ showTokenUsed }) => showTokenUsed),
   chat('chat.show-model-name', 'Show model names on messages.', ({ showModelName }) => showModelName),
-  chat(
-    'chat.show-message-timestamp',
-    'Show message timestamps.',
-    ({ showMessageTimestamp }) => showMessageTimestamp,
-  ),
+  chat('chat.show-message-timestamp', 'Show message timestamps.', ({ showMessageTimestamp }) => showMessageTimestamp),
   chat('chat.show-avatar', 'Show chat avatars.', ({ showAvatar }) => showAvatar),
   chat('chat.markdown', 'Render Markdown.', settings => settings.enableMarkdownRendering),
   chat('chat.latex', 'Render LaTeX.', settings => settings.enableLaTeXRendering),

@@ -1,26 +1,14 @@
 // Lets a model read the instructions of a skill when it needs them.
 import { rendererApplication } from '../../../platform/application'
 import { platform } from '../../../platform/desktop/platform'
-import { getLogger } from '../../../platform/logging/logger'
 import { buildSkillToolsInstruction, formatLoadSkillOutput, type SkillToolsSituation } from '../../instructions/skills'
-import { getDiscoveredSkills } from '../../skills/skills'
 import { toTextModelOutput } from '../output/model-output'
 import type { ToolGroup } from '../tool-group'
 import { toolInput } from '../tool-input'
 
-const log = getLogger('skills')
-
-export async function buildSkillTools(
-  enabledNames: readonly string[],
-  situation: Omit<SkillToolsSituation, 'skills'>,
-): Promise<ToolGroup> {
-  const discovered = await getDiscoveredSkills().catch(error => {
-    log.error('Skills could not be listed, and the model hears of none:', error)
-    return []
-  })
-  const skills = discovered.filter(({ name }) => enabledNames.includes(name))
+export function buildSkillTools(situation: SkillToolsSituation): ToolGroup {
   return {
-    description: buildSkillToolsInstruction({ ...situation, skills }),
+    description: buildSkillToolsInstruction(situation),
     tools: {
       load_skill: {
         description:
