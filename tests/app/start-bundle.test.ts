@@ -5,10 +5,12 @@ import { expect, test } from 'vitest'
 
 const page = resolve(process.env.PARLANE_PROGRAM ?? '', '../../renderer')
 
-test('the page starts without the packages that ask models', () => {
-  const packages = new Set([...listStartScripts()].flatMap(listPackages))
+test('the page starts without the packages that ask models and without the catalogue of all models', () => {
+  const sources = [...listStartScripts()].flatMap(listSources)
+  const packages = new Set(sources.map(source => /.*node_modules\/((?:@[^/]+\/)?[^/]+)/.exec(source)?.[1] ?? ''))
   expect([...packages]).toContain('react-dom')
   expect([...packages].filter(name => name === 'ai' || name.startsWith('@ai-sdk/'))).toEqual([])
+  expect(sources.filter(source => source.includes('/models-dev'))).toEqual([])
 })
 
 /** The scripts that the page names, and all that these import at once. */
@@ -25,8 +27,8 @@ function listStartScripts(): Set<string> {
 }
 
 /** A script's map names every file that it was made of; the bundler's own has none. */
-function listPackages(script: string): string[] {
+function listSources(script: string): string[] {
   if (script.startsWith('assets/rolldown-runtime')) return []
   const { sources }: { sources: string[] } = JSON.parse(readFileSync(join(page, `${script}.map`), 'utf8'))
-  return sources.flatMap(source => /.*node_modules\/((?:@[^/]+\/)?[^/]+)/.exec(source)?.[1] ?? [])
+  return sources
 }

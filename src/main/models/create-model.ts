@@ -1,5 +1,6 @@
 import { getModel } from '../../shared/models/get-model'
 import type { ModelObject } from '../../shared/models/providers/model-object'
+import { loadBuiltInRegistry } from '../../shared/models/registry/model-registry'
 import { type SessionSettings, SessionSettingsSchema } from '../../shared/settings/session-settings'
 import { sentry } from '../crash-reports/crash-reports'
 import { getLogger } from '../logging/logger'
@@ -11,6 +12,7 @@ const log = getLogger('models')
 
 /** A model object over the stored settings, which the page keeps up to date. */
 export async function createModel(settings: Partial<SessionSettings>): Promise<ModelObject> {
+  await loadBuiltInRegistry()
   return getModel(settings, getSettings(), getConfig(), await createModelDependencies())
 }
 

@@ -1,5 +1,6 @@
 import type { ModelDependencies } from '../../../shared/models/call/model-dependencies'
 import type { ModelObject } from '../../../shared/models/providers/model-object'
+import { loadBuiltInRegistry } from '../../../shared/models/registry/model-registry'
 import type { SessionSettings } from '../../../shared/settings/session-settings'
 import { ModelFactory } from '../../core/model-factory'
 import { rendererApplication } from '../../platform/application'
@@ -13,9 +14,13 @@ export const currentModelFactory = new ModelFactory({
   resolveModel: async (...choice): Promise<ModelObject> => (await loadModels()).getModel(...choice),
 })
 
-/** The SDK with all its providers is large, so the page starts without it and loads it when it has nothing else to do. */
-export function loadModels() {
-  return import('../../../shared/models/get-model')
+/**
+ * The SDK with all its providers is large, and so is the catalogue, by which the first message knows its window. The page
+ * starts without them and loads them when it has nothing else to do.
+ */
+export async function loadModels() {
+  const [models] = await Promise.all([import('../../../shared/models/get-model'), loadBuiltInRegistry()])
+  return models
 }
 
 /** The model object for what a session has chosen, with the settings of this moment. */

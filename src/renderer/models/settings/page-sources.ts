@@ -1,3 +1,4 @@
+import { loadBuiltInRegistry } from '../../../shared/models/registry/model-registry'
 import { rendererApplication } from '../../platform/application'
 import { createModelDependencies } from '../dependencies/page-model-dependencies'
 import type { ModelSources } from './base-config'
@@ -5,7 +6,7 @@ import type { ModelSources } from './base-config'
 export const pageSources: ModelSources = {
   getProviders: () => rendererApplication.settings.getSettings().providers ?? {},
   createModelDependencies: () => createModelDependencies(),
-  // These two stand in for the catalogue of models and for the hosted service, which the page doesn't fetch from yet.
-  loadRegistry: async () => {},
+  loadRegistry: loadBuiltInRegistry,
+  // Stands in for the hosted service, which the page doesn't ask yet.
   getModelManifest: async () => ({}),
 }

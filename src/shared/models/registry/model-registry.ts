@@ -1,5 +1,6 @@
 // Facts about models by provider: names, abilities, windows. What a user's settings leave out is read here.
 import type { ModelCapability, ModelType, ProviderModelInfo } from '../../providers/provider-records'
+import { applyRegistryOverlays } from './registry-overlays'
 
 export interface ModelMetadata {
   modelId: string
@@ -9,10 +10,11 @@ export interface ModelMetadata {
   /** Tokens, as is the next; 0 means unknown. */
   contextWindow: number
   maxOutput: number
+  /** US dollars for a million tokens, as is the next. */
   costInput?: number
   costOutput?: number
   family?: string
-  /** YYYY-MM-DD */
+  /** YYYY-MM-DD, or YYYY-MM */
   releaseDate?: string
   status?: string
 }
@@ -22,17 +24,25 @@ export type ProviderModels = Readonly<Record<string, ModelMetadata>>
 /** By provider id. */
 export type ModelRegistry = Readonly<Record<string, ProviderModels>>
 
-/** Stands in for the built-in catalogue, whose data the program doesn't ship yet. */
-const builtInRegistry: ModelRegistry = {}
+/** Empty until `loadBuiltInRegistry` has brought the catalogue that ships with the program. */
+let builtInRegistry: ModelRegistry = {}
 let runtimeRegistry: ModelRegistry | undefined
 
+/** The same object until another catalogue takes its place: what is read out of it can be kept by it. */
 export function getRegistry(): ModelRegistry {
   return runtimeRegistry ?? builtInRegistry
 }
 
-/** Puts a fetched catalogue in place of the built-in one; nothing brings that back. */
+/** The catalogue is a file of its own, since the first screens do without it. A fetched one makes it needless. */
+export async function loadBuiltInRegistry(): Promise<void> {
+  if (runtimeRegistry || Object.keys(builtInRegistry).length) return
+  const { MODELS_DEV_SNAPSHOT } = await import('./models-dev-snapshot')
+  builtInRegistry = applyRegistryOverlays(MODELS_DEV_SNAPSHOT)
+}
+
+/** Puts a fetched catalogue in place of the built-in one. */
 export function setRuntimeRegistry(registry: ModelRegistry | undefined): void {
-  runtimeRegistry = registry
+  runtimeRegistry = registry && applyRegistryOverlays(registry)
 }
 
 /** The record of the model's id, or of the longest id that it extends: "gpt-4o-2024-08-06" is a "gpt-4o". */
@@ -53,16 +63,21 @@ export function getRegistryModelMeta(providerId: string, modelId: string): Model
   return models && findModelInRegistry(modelId, models)
 }
 
-/** The registry knows abilities and sizes better than a stored record; the user's name and type for it stay. */
+/**
+ * The registry knows abilities and sizes better than a stored record; the user's name and type for it stay. A record of
+ * an older model, whose id this one extends, may be wrong about it: it names nothing and only fills gaps.
+ */
 export function enrichModelFromRegistry<T extends ProviderModelInfo>(model: T, providerId: string): T {
   const known = getRegistryModelMeta(providerId, model.modelId)
   if (!known) return model
+  const isSameModel = known.modelId.toLowerCase() === model.modelId.toLowerCase()
+  const choose = <V>(own: V | undefined, other: V | undefined) => (isSameModel ? (other ?? own) : (own ?? other))
   return {
     ...model,
-    capabilities: known.capabilities.length ? [...known.capabilities] : model.capabilities,
-    contextWindow: known.contextWindow > 0 ? known.contextWindow : model.contextWindow,
-    maxOutput: known.maxOutput > 0 ? known.maxOutput : model.maxOutput,
-    nickname: model.nickname || known.name,
+    capabilities: choose(model.capabilities, known.capabilities.length ? [...known.capabilities] : undefined),
+    contextWindow: choose(model.contextWindow, known.contextWindow > 0 ? known.contextWindow : undefined),
+    maxOutput: choose(model.maxOutput, known.maxOutput > 0 ? known.maxOutput : undefined),
+    nickname: model.nickname || (isSameModel ? known.name : undefined),
     type: model.type ?? known.type,
   }
 }
