@@ -58,13 +58,14 @@ async function work(session: string, ...calls: Call[]): Promise<string[]> {
 test('a file is written, read, changed and found in the room, worked on, and handed over', async context => {
   const { available } = await program.page.evaluate(() => parlaneBridge!.invoke('sandbox:check-availability'))
   context.skip(!available, 'this machine can make no closed room')
-  const [written, read, edited, found, , , offered = ''] = await work(
+  const [written, read, edited, found, , , , offered = ''] = await work(
     'mine',
     ['write_file', { file_path: 'tides.csv', content: 'high,6\nlow,12' }],
     ['read_file', { file_path: 'tides.csv', offset: 2 }],
     ['edit_file', { file_path: 'tides.csv', edits: [{ old_text: '12', new_text: '13' }] }],
     ['search_files', { path: '.', query: 'low' }],
-    ['write_file', { file_path: '/tmp/parlane-agent-test/a', content: 'low' }],
+    ['write_file', { file_path: '/tmp/parlane-agent-test/a', content: 'high \u2028' }],
+    ['edit_file', { file_path: '/tmp/parlane-agent-test/a', old_text: 'high', new_text: 'low' }],
     ['run_command', { command: 'sort -r tides.csv > sorted.csv' }],
     ['create_download', { file_path: 'sorted.csv', display_name: 'Tides' }],
   )
@@ -72,7 +73,7 @@ test('a file is written, read, changed and found in the room, worked on, and han
   expect(read).toBe('low,12')
   expect(edited).toBe('Status: success\nAction: edit_file\nPath: tides.csv\nEdits applied: 1')
   expect(found).toBe('tides.csv:2:low,13')
-  expect(readFileSync('/tmp/parlane-agent-test/a', 'utf8')).toBe('low')
+  expect(readFileSync('/tmp/parlane-agent-test/a', 'utf8')).toBe('low \u2028')
   rmSync('/tmp/parlane-agent-test', { recursive: true })
   const path = /^Status: download ready\nName: Tides\nPath: (.*)$/.exec(offered)?.[1] ?? ''
   expect(readFileSync(path, 'utf8')).toBe('low,13\nhigh,6\n')
@@ -89,6 +90,7 @@ test('a file is written, read, changed and found in the room, worked on, and han
     ['list_files', { path: '../mine' }],
     ['create_download', { file_path: path, display_name: 'Stolen' }],
     ['read_file', { file_path: join(program.userData, 'config.json') }],
+    ['write_file', { file_path: join(program.userData, 'config.json'), content: '{}' }],
   )
   expect(attempts.filter(text => !/^Error: |^No matches found/.test(text))).toEqual([])
 })

@@ -21,6 +21,7 @@ beforeEach(() => {
   on.room.mockReset().mockResolvedValue({ success: true })
   on.host.mockReset().mockResolvedValue({ success: true })
   on['a script'].mockReset().mockResolvedValue({ stdout: '', stderr: '', exitCode: 0 })
+  vi.spyOn(platform, 'fsRead').mockResolvedValue({ success: true } as never)
   vi.spyOn(platform, 'sandboxResolveWorkingDir').mockResolvedValue({ workingDirectory: '/rooms/chat' })
   vi.spyOn(platform, 'sandboxInitTemp').mockResolvedValue({
     success: true,

@@ -2,6 +2,7 @@
 // the file tools, confined like those commands.
 import { editText } from '../../../../shared/files/edit-text'
 import type { TextEdit } from '../../../../shared/files/tool-requests'
+import { platform } from '../../../platform/desktop/platform'
 import type { SandboxProvider } from '../../sandbox/sandbox-provider'
 
 const TIME_LIMIT_MS = 10_000
@@ -9,20 +10,21 @@ const TIME_LIMIT_MS = 10_000
 export const writeTemporaryFile = (provider: SandboxProvider, filePath: string, content: string) =>
   run(
     provider,
+    filePath,
     `fs.mkdirSync(require('node:path').dirname(filePath), { recursive: true })
-fs.writeFileSync(filePath, content)`,
-    { filePath, content },
+  fs.writeFileSync(filePath, ${JSON.stringify(content)})`,
   )
 
 export const editTemporaryFile = (provider: SandboxProvider, filePath: string, edits: readonly TextEdit[]) =>
-  run(provider, `fs.writeFileSync(filePath, (${editText})(fs.readFileSync(filePath, 'utf8'), edits))`, {
+  run(
+    provider,
     filePath,
-    edits,
-  })
+    `fs.writeFileSync(filePath, (${editText})(fs.readFileSync(filePath, 'utf8'), ${JSON.stringify(edits)}))`,
+  )
 
-async function run(provider: SandboxProvider, work: string, values: object) {
+async function run(provider: SandboxProvider, filePath: string, work: string) {
   const code = `const fs = require('node:fs')
-const { ${Object.keys(values).join(', ')} } = ${JSON.stringify(values)}
+const filePath = ${JSON.stringify(filePath)}
 try {
   ${work}
 } catch (error) {
@@ -34,6 +36,7 @@ try {
     language: 'node',
     timeout: TIME_LIMIT_MS,
   })
-  if (exitCode === 0) return { success: true as const }
-  return { success: false as const, error: stderr || stdout || `Exit code ${exitCode}`, errorCode }
+  if (exitCode !== 0) return { success: false as const, error: stderr || stdout || `Exit code ${exitCode}`, errorCode }
+  // In folders that are closed to it a script writes into nothing, and takes that for a success.
+  return platform.fsRead({ filePath, limit: 1, sessionId: provider.sessionId })
 }
