@@ -3,6 +3,7 @@ import { existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'no
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import type { Message } from '../../src/shared/session/message'
 import { type ModelService, startModelService } from '../services/model-service'
 import type { Step } from '../services/replies'
 import { ChatPage } from './chat-page'
@@ -10,6 +11,12 @@ import { type Program, startProgram } from './program'
 import { storeChats, WORK_MODE } from './stored-chats'
 
 const home = mkdtempSync(join(process.env.HOME ?? tmpdir(), 'parlane-agent-'))
+const withLongFile: Message = {
+  id: 'long',
+  role: 'user',
+  contentParts: [{ type: 'text', text: 'Read' }],
+  files: [{ id: 'f', name: 'log.txt', fileType: 'text/plain', storageKey: 'f', lineCount: 9, byteLength: 90_000 }],
+}
 let models: ModelService
 let program: Program
 let chat: ChatPage
@@ -21,6 +28,7 @@ beforeAll(async () => {
   await storeChats(program.page, [
     { id: 'mine', name: 'Mine', settings: WORK_MODE },
     { id: 'other', name: 'Other', settings: WORK_MODE },
+    { id: 'reader', name: 'Reader', settings: WORK_MODE, messages: [withLongFile] },
   ])
 })
 afterAll(async () => {
@@ -93,6 +101,13 @@ test('a file is written, read, changed and found in the room, worked on, and han
     ['write_file', { file_path: join(program.userData, 'config.json'), content: '{}' }],
   )
   expect(attempts.filter(text => !/^Error: |^No matches found/.test(text))).toEqual([])
+})
+
+test('the gauge counts no text of a file that only lies in the room', async context => {
+  const { available } = await program.page.evaluate(() => parlaneBridge!.invoke('sandbox:check-availability'))
+  context.skip(!available, 'this machine can make no closed room')
+  await program.page.evaluate(() => location.assign('#/session/reader'))
+  await program.page.getByRole('button', { name: 'Estimated Token Usage: 56' }).waitFor()
 })
 
 test('a file of the user is read, and stays as it is until they have decided', async () => {

@@ -5,7 +5,7 @@ import { isContextEligibleMessage } from '../../core/session/compaction-boundary
 import { useSessionPart } from '../../platform/session-cache/use-session-part'
 import { mergeDefaultSessionSettings } from '../sessions/session-settings'
 import { analyzeContextTokens, type CountingRules, type TokenTask } from '../tokens/analyze-tokens'
-import { getTokenCountForModel } from '../tokens/attachment-counts'
+import { findTokenCount, sumAttachmentTokens } from '../tokens/attachment-counts'
 import { ComputationQueue } from '../tokens/computation-queue'
 import { getDraftTokenizationText } from '../tokens/count-tasks'
 import { getTokenizerType, type TokenModel } from '../tokens/tokenizer-type'
@@ -40,13 +40,12 @@ export function useContextTokens(
   const context = useCountedContext(sessionId, model)
   if (!context) return undefined
   const { files = [] } = constructedMessage
-  const currentInputTokens = files.reduce(
-    (sum, file) => sum + getTokenCountForModel(file, model, context.rules),
-    input.tokens,
-  )
+  const { rules } = context
+  const currentInputTokens = input.tokens + sumAttachmentTokens(files, model, rules)
+  const isEstimated = !rules.sandboxMode && files.some(file => findTokenCount(file, model, rules) === undefined)
   return {
     currentInputTokens,
-    isCurrentInputApproximate: input.isApproximate || files.some(file => !file.tokenCountMap?.[tokenizerType]),
+    isCurrentInputApproximate: input.isApproximate || isEstimated,
     contextTokens: context.tokens,
     isContextApproximate: context.isApproximate,
     totalTokens: currentInputTokens + context.tokens,

@@ -5,11 +5,12 @@ import {
   type AttachmentRules,
   type ContentMode,
   getContentMode,
+  getSandboxAttachmentTokens,
   getTokenCacheKey,
   isOnlySearched,
 } from './attachment-counts'
 import { canRetryExactTokenization } from './exact-count-failures'
-import { getKnownTextTokens, getSandboxAttachmentTokens } from './message-tokens'
+import { getKnownTextTokens } from './message-tokens'
 import type { TokenizerType } from './tokenizer-type'
 
 /** A count that is missing. It holds what is to be counted: when that changes, it is another object. */

@@ -14,19 +14,42 @@ export type ContentMode = 'full' | 'preview'
 
 /** Of most languages that are written in letters. */
 export const CHARACTERS_PER_TOKEN = 4
+const SANDBOX_METADATA_BASE_TOKENS = 40
+const SANDBOX_METADATA_PER_ITEM_TOKENS = 15
 
-/** From the count that is stored, or from its size. */
-export function getTokenCountForModel(
-  attachment: MessageFile | MessageLink,
-  model?: TokenModel,
+/** Of one message. */
+export function sumAttachmentTokens(
+  attachments: readonly (MessageFile | MessageLink)[],
+  model: TokenModel | undefined,
   rules: AttachmentRules = {},
 ): number {
+  if (rules.sandboxMode) return getSandboxAttachmentTokens(attachments.length)
+  return attachments.reduce((sum, attachment) => sum + getTokenCountForModel(attachment, model, rules), 0)
+}
+
+export function getSandboxAttachmentTokens(count: number): number {
+  return count > 0 ? SANDBOX_METADATA_BASE_TOKENS + SANDBOX_METADATA_PER_ITEM_TOKENS * count : 0
+}
+
+/** From the count that is stored, or from its size. */
+function getTokenCountForModel(
+  attachment: MessageFile | MessageLink,
+  model: TokenModel | undefined,
+  rules: AttachmentRules,
+): number {
   if (isOnlySearched(attachment)) return 0
-  const { tokenCountMap, byteLength = 0, lineCount = 0 } = attachment
-  const mode = getContentMode(attachment, rules)
-  const share = mode === 'preview' ? PREVIEW_LINES / lineCount : 1
-  const counted = tokenCountMap?.[getTokenCacheKey(getTokenizerType(model), mode)]
-  return counted ?? Math.ceil((byteLength * share) / CHARACTERS_PER_TOKEN)
+  const { byteLength = 0, lineCount = 0 } = attachment
+  const share = getContentMode(attachment, rules) === 'preview' ? PREVIEW_LINES / lineCount : 1
+  return findTokenCount(attachment, model, rules) ?? Math.ceil((byteLength * share) / CHARACTERS_PER_TOKEN)
+}
+
+/** Undefined for one that could only be estimated. */
+export function findTokenCount(
+  attachment: MessageFile | MessageLink,
+  model: TokenModel | undefined,
+  rules: AttachmentRules,
+): number | undefined {
+  return attachment.tokenCountMap?.[getTokenCacheKey(getTokenizerType(model), getContentMode(attachment, rules))]
 }
 
 export function getContentMode(

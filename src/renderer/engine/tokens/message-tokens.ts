@@ -3,14 +3,12 @@ import type { Message, MessageFile, MessageLink } from '../../../shared/session/
 import { getMessageText, isEmptyMessage } from '../../core/session/message-text'
 import { estimateMessageToolCallTokens } from '../../core/session/tool-call-tokens'
 import { reportError } from '../../platform/crash-reports/report-error'
-import { type AttachmentRules, CHARACTERS_PER_TOKEN, getTokenCountForModel } from './attachment-counts'
+import { type AttachmentRules, CHARACTERS_PER_TOKEN, sumAttachmentTokens } from './attachment-counts'
 import { estimateTokens } from './estimate-tokens'
 import { getTokenizerType, type TokenizerType, type TokenModel } from './tokenizer-type'
 
 /** What frames each message in a request. */
 const MESSAGE_TOKENS = 3
-const SANDBOX_METADATA_BASE_TOKENS = 40
-const SANDBOX_METADATA_PER_ITEM_TOKENS = 15
 
 /** Counts nothing anew, so that it can be asked before every message. */
 export function sumCachedTokensFromMessages(
@@ -22,10 +20,7 @@ export function sumCachedTokensFromMessages(
   return sumOf(messages, message => {
     const toolCallTokens = estimateMessageToolCallTokens(message)
     if (toolCallTokens === 0 && isEmptyMessage(message)) return 0
-    const attachments = listAttachments(message)
-    const attachmentTokens = rules.sandboxMode
-      ? getSandboxAttachmentTokens(attachments.length)
-      : sumOf(attachments, attachment => getTokenCountForModel(attachment, model, rules))
+    const attachmentTokens = sumAttachmentTokens(listAttachments(message), model, rules)
     return (
       getFrameTokens(message, model) + getKnownTextTokens(message, tokenizerType) + toolCallTokens + attachmentTokens
     )
@@ -51,7 +46,7 @@ export function estimateTokensFromMessages(
   try {
     return sumOf(messages, message => {
       if (isEmptyMessage(message)) return 0
-      const attachmentTokens = sumOf(listAttachments(message), attachment => getTokenCountForModel(attachment, model))
+      const attachmentTokens = sumAttachmentTokens(listAttachments(message), model)
       return getFrameTokens(message, model) + estimateMessageTextTokens(message, mode, model) + attachmentTokens
     })
   } catch (error) {
@@ -63,10 +58,6 @@ export function estimateTokensFromMessages(
 export function estimateMessageTextTokens(message: Message, mode: 'output' | 'input', model?: TokenModel): number {
   const counted = message.tokenCountMap?.[getTokenizerType(model)]
   return counted || estimateTokens(getMessageText(message, false, mode === 'output'), model)
-}
-
-export function getSandboxAttachmentTokens(count: number): number {
-  return count > 0 ? SANDBOX_METADATA_BASE_TOKENS + SANDBOX_METADATA_PER_ITEM_TOKENS * count : 0
 }
 
 const listAttachments = ({ files = [], links = [] }: Message): (MessageFile | MessageLink)[] => [...files, ...links]
