@@ -1,10 +1,15 @@
 // What the tools of one chat must not reach of the others: their rooms, the files that they keep, what their commands printed.
 import { relative, sep } from 'node:path'
+import { ProgramSecrets } from '../files/program-secrets'
 import { getSandboxFolders } from './sandbox-folders'
 import { isInside, safeRealpathSync } from './write-grants'
 
+/** With what is closed to all of them: the program's own data. Without an id only that, and the rooms of every chat. */
+export const createChatSecrets = (userData: string, sessionId: string | undefined) =>
+  new ProgramSecrets(userData, place => belongsToOtherChat(userData, place, sessionId))
+
 /** The place must be free of links. */
-export function belongsToOtherChat(userData: string, place: string, sessionId: string | undefined): boolean {
+function belongsToOtherChat(userData: string, place: string, sessionId: string | undefined): boolean {
   const { rooms, captures } = listFolders(userData)
   // An output is read by its name, which only its own chat was told.
   if (place === captures) return true

@@ -24,10 +24,9 @@ import {
   type SearchResult,
 } from '../commands/search/ripgrep'
 import { formatTooLargeFileRead, readOpenFileBounded } from '../files/bounded-read'
-import { createChatSecrets } from '../files/chat-secrets'
 import { decodeText } from '../files/utf8-text'
 import { execCode } from './execute-code'
-import { listClosedFolders } from './other-chats'
+import { createChatSecrets, listClosedFolders } from './other-chats'
 import { withFileOfRoom } from './read-from-room'
 import { buildSandboxReadScript } from './read-page-script'
 import type { Sandbox } from './sandbox'

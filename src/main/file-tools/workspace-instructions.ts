@@ -8,8 +8,8 @@ import {
   WORKSPACE_INSTRUCTIONS_MAX_DIRECTORIES,
   type WorkspaceInstructions,
 } from '../../shared/files/workspace-instructions'
+import { withOpenFile } from '../files/with-open-file'
 import { createExistingDirectoryGrant, isInside, isUnsafeResolvedPath, type WriteGrant } from '../sandbox/write-grants'
-import { withOpenFile } from './with-open-file'
 
 /** For all files together. */
 export const WORKSPACE_INSTRUCTIONS_MAX_CHARS = 80_000

@@ -19,7 +19,7 @@ import { tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import { afterAll, afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
-import { readFileHandleBytesBounded, readRegularFileBytesBounded } from './bounded-read'
+import { readFileHandleBytesBounded, readRegularFileBytesBounded } from '../files/bounded-read'
 import { FileTools } from './file-tools'
 
 const started = process.cwd()
