@@ -64,10 +64,10 @@ export async function listDir(sandbox: Sandbox, request: ListFolderRequest): Pro
   return result.exitCode === 0 ? { success: true, content: headTruncate(result.stdout) } : describeFailure(result)
 }
 
-/** Fails for what belongs to the program or to another chat. On Windows nothing else holds a script back. */
-async function checkPlace(sandbox: Sandbox, path: string, sessionId: string | undefined): Promise<void> {
+/** Where a path leads. Fails for what belongs to the program or to another chat: on Windows nothing else holds scripts back. */
+async function checkPlace(sandbox: Sandbox, path: string, sessionId: string | undefined): Promise<string> {
   const place = resolve(sandbox.requireSession(sessionId).workingDirectory, normalizeWindowsShellPath(path))
-  await createChatSecrets(sandbox.folders.userData, sessionId).resolve(place)
+  return createChatSecrets(sandbox.folders.userData, sessionId).resolve(place)
 }
 
 const buildListScript = (dirPath: string) => `const fs = require('node:fs')
@@ -96,11 +96,9 @@ function describeFailure({ stderr, stdout, exitCode, errorCode }: ExecCodeResult
 
 export async function searchFiles(sandbox: Sandbox, request: SearchFilesRequest): Promise<SearchResult> {
   const { dirPath = '.', sessionId, ...search } = request
-  await checkPlace(sandbox, dirPath, sessionId)
+  const root = await checkPlace(sandbox, dirPath, sessionId)
   const closed = listClosedFolders(sandbox.folders.userData)
-  return searchConfined(sandbox, sessionId, (room, options) =>
-    runRipgrepSearch({ ...search, closed, root: resolve(room, dirPath) }, options),
-  )
+  return searchConfined(sandbox, sessionId, (_, options) => runRipgrepSearch({ ...search, closed, root }, options))
 }
 
 export function findFiles(sandbox: Sandbox, request: FindFilesRequest): Promise<SearchResult> {

@@ -32,10 +32,12 @@ test.each([
   expect(await runRipgrepSearch({ root, ...request })).toEqual({ success: true, content }),
 )
 
-test('a broken pattern and a missing folder are told', async () => {
+test('a broken pattern, a missing folder and a file in place of one are told', async () => {
   const broken = { success: false, error: expect.stringContaining('unclosed group') }
   expect(await runRipgrepSearch({ root, pattern: '(', regex: true })).toEqual(broken)
-  expect(await runRipgrepSearch({ root: join(root, 'none'), pattern: 'x' })).toMatchObject({ success: false })
+  const search = (name: string) => runRipgrepSearch({ root: join(root, name), pattern: 'x' })
+  expect(await search('none')).toEqual({ success: false, error: expect.stringMatching(/no such file.*none'/) })
+  expect(await search('one.txt')).toEqual({ success: false, error: `Not a folder: ${root}/one.txt` })
 })
 
 test('a hundred results are enough, and the rest is not waited for', async () => {

@@ -1,5 +1,6 @@
 // Searches folders with ripgrep, within limits that keep a search cheap and its result small.
 import { once } from 'node:events'
+import { stat } from 'node:fs/promises'
 import { isAbsolute, relative, resolve, sep } from 'node:path'
 import { StringDecoder } from 'node:string_decoder'
 import { startProcessTree } from '../end-process-tree'
@@ -101,6 +102,7 @@ const exclusions = SEARCH_EXCLUDE_DIRS.flatMap(name => ['--glob', `!**/${name}/*
 
 async function runRipgrepLines(root: string, args: string[], options: RipgrepRunOptions = {}): Promise<SearchResult> {
   try {
+    if (!(await stat(root)).isDirectory()) throw new Error(`Not a folder: ${root}`)
     const { rgPath } = await import('@vscode/ripgrep')
     const command = [rgPath, ...args]
     const prepared = (await options.prepareCommand?.(command)) ?? { command }
