@@ -63,7 +63,7 @@ async function work(session: string, ...calls: Call[]): Promise<string[]> {
   )
 }
 
-test('a file is written, read, changed and found in the room, worked on, and handed over', async context => {
+test('a file is written, read, changed and found in the room, worked on and handed over, and no other chat gets it', async context => {
   const { available } = await program.page.evaluate(() => parlaneBridge!.invoke('sandbox:check-availability'))
   context.skip(!available, 'this machine can make no closed room')
   const [written, read, edited, found, , , , offered = ''] = await work(
@@ -89,8 +89,15 @@ test('a file is written, read, changed and found in the room, worked on, and han
 
   // Nothing of it is open to another chat, by whatever way.
   const room = path.replace(/artifacts.*/, '')
+  const link = (target: string, name: string) => `ln -s '${target}' ${name}`
+  await work('other', ['run_command', { command: `${link(path, 'file')}; ${link(program.userData, 'data')}` }])
   const attempts = await work(
     'other',
+    ['read_file', { file_path: 'file' }],
+    ['create_download', { file_path: 'file', display_name: 'Stolen' }],
+    ['read_file', { file_path: 'data/config.json' }],
+    ['search_files', { path: 'data', query: 'uuid' }],
+    ['edit_file', { file_path: 'data/config.json', old_text: '"configVersion"', new_text: '"x"' }],
     ['read_file', { file_path: path }],
     ['read_file', { file_path: '../mine/tides.csv' }],
     ['search_files', { path: room, query: 'high' }],

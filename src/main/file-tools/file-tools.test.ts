@@ -328,6 +328,7 @@ describe('the program’s own data', () => {
 describe('another chat', () => {
   const asChat = (sessionId?: string) => ({
     read: (filePath: string) => tools.read({ filePath, sessionId }),
+    look: (filePath: string) => tools.readImage({ filePath, sessionId }),
     list: (dirPath: string) => tools.list({ dirPath, sessionId }),
     search: (dirPath: string) => tools.search({ dirPath, pattern: 'tide', sessionId }),
     write: (filePath: string) => tools.write({ filePath, content: 'tide', sessionId }),
@@ -351,6 +352,7 @@ describe('another chat', () => {
     for (const chat of [asChat('other'), asChat('..'), asChat('')]) {
       for (const path of [own, file('link'), file('folder/mine/notes'), `${findFolder()}/other/../mine/notes`]) {
         expect(await chat.read(path)).toEqual(refused)
+        expect(await chat.look(path)).toEqual(refused)
         expect(await chat.write(path)).toEqual(refused)
       }
       expect(await chat.list(findFolder())).toEqual(refused)
