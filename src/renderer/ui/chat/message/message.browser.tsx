@@ -140,6 +140,14 @@ test('pictures that follow each other stand side by side', async () => {
   expect(third).toBeGreaterThan(second ?? 0)
 })
 
+test('files that were sent without a word stand there without an empty bubble', async () => {
+  const files = [{ id: 'notes', name: 'notes.md', fileType: 'text/markdown' }]
+  showMessages([reply({ role: 'user', files }), reply({ role: 'user', files, contentParts: [text('Read this')] })])
+  await expect.element(page.getByText('notes.md').nth(1)).toBeVisible()
+  const bubbles = [...document.querySelectorAll<HTMLElement>('.message-body')]
+  expect(bubbles.filter(bubble => bubble.offsetHeight > 0).map(bubble => bubble.textContent)).toEqual(['Read this'])
+})
+
 test('the buttons of a message come with the pointer or the keyboard, and wait for running replies', async () => {
   const sessionLocks = { ...IDLE_SESSION_LOCK_STATE, generatingReplyCount: 1 }
   showMessages([reply({ contentParts: [text('One')] }), reply({ contentParts: [text('Two')] })], { sessionLocks })

@@ -5,6 +5,7 @@ import type { Message as MessageRecord, MessageRole } from '../../../../shared/s
 import type { SessionType } from '../../../../shared/session/session'
 import type { Settings } from '../../../../shared/settings/settings'
 import { IDLE_SESSION_LOCK_STATE, type SessionLockState } from '../../../core/session/lock-state'
+import { getMessageText } from '../../../core/session/message-text'
 import type { SessionMode } from '../../../engine/actions/session-mode'
 import { useTranslate } from '../../../locales/translate'
 import { useSettingsStore } from '../../../platform/settings/current-settings'
@@ -94,7 +95,7 @@ function SpokenMessage({
     >
       {showAvatar && <MessageAvatar role={msg.role} generating={msg.generating} />}
       <div className="message-column">
-        <div className="message-body">
+        <div className="message-body" hidden={hasOnlyAttachments(msg)}>
           {isCollapsed ? (
             <p className="flex gap-2">
               <span className="truncate">{getMessagePreviewText(msg, COLLAPSED_PREVIEW_MAX_LENGTH)}</span>
@@ -141,6 +142,12 @@ function SpokenMessage({
 
 function shouldRightAlignMessage(layout: Settings['messageLayout'], role: MessageRole): boolean {
   return layout === 'bubble' && role === 'user'
+}
+
+/** An empty bubble above them would say nothing. */
+function hasOnlyAttachments(msg: MessageRecord): boolean {
+  const hasAttachments = Boolean(msg.files?.length || msg.links?.length)
+  return hasAttachments && msg.role === 'user' && !msg.error && !/\S/.test(getMessageText(msg))
 }
 
 /** Why a reply ended early. */
