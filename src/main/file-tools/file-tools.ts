@@ -2,7 +2,7 @@
 import { type FileHandle, readdir, stat } from 'node:fs/promises'
 import { join } from 'node:path'
 import { z } from 'zod'
-import { editText } from '../../shared/files/edit-text'
+import { editText, listEdits } from '../../shared/files/edit-text'
 import {
   EditRequestSchema,
   type FsReply,
@@ -17,7 +17,7 @@ import { runRipgrepSearch } from '../commands/search/ripgrep'
 import { formatTooLargeFileRead, readOpenFileBounded } from '../files/bounded-read'
 import type { ProgramSecrets } from '../files/program-secrets'
 import { replaceText } from '../files/replace-text'
-import { decodeText } from '../files/utf8-text'
+import { decodeUtf8Text } from '../files/utf8-text'
 import { NOT_A_FILE, withOpenFile } from '../files/with-open-file'
 import { createChatSecrets, listClosedFolders } from '../sandbox/other-chats'
 import { getSandboxFolders } from '../sandbox/sandbox-folders'
@@ -121,14 +121,13 @@ export class FileTools {
     return answer(() => this.change(filePath, secrets, path => replaceText(path, content, secrets.check)))
   }
 
-  edit({ filePath, edits, search, replace, sessionId }: z.output<typeof EditRequestSchema>): Promise<FsReply> {
+  edit({ filePath, sessionId, ...request }: z.output<typeof EditRequestSchema>): Promise<FsReply> {
     const secrets = createChatSecrets(this.userData, sessionId)
-    const single = typeof search === 'string' && typeof replace === 'string' ? [{ search, replace }] : []
-    const wanted = edits?.length ? edits : single
+    const wanted = listEdits(request)
     return answer(async () => {
       if (wanted.length === 0) throw new Error('No edits provided')
       await this.change(filePath, secrets, async path => {
-        const text = decodeText(await this.readBytes(path, secrets, FS_EDIT_MAX_BYTES, 'File'))
+        const text = decodeUtf8Text(await this.readBytes(path, secrets, FS_EDIT_MAX_BYTES, 'File'))
         await replaceText(path, editText(text, wanted), secrets.check)
       })
     })

@@ -1,5 +1,5 @@
 /** Fails for bytes that are no UTF-8: written back, they would be others. */
-export function decodeText(bytes: Uint8Array): string {
+export function decodeUtf8Text(bytes: Uint8Array): string {
   try {
     return new TextDecoder('utf-8', { fatal: true, ignoreBOM: true }).decode(bytes)
   } catch {

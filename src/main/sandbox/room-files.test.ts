@@ -91,6 +91,7 @@ test('reading and searching find nothing of another chat or of the program, also
     await expect(searchFiles(sandbox, { dirPath: dirname(path), pattern: 'high', ...chat })).rejects.toThrow(
       'Access denied',
     )
+    await expect(findFiles(sandbox, { dirPath: dirname(path), ...chat })).rejects.toThrow('Access denied')
   }
 })
 

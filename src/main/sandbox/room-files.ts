@@ -2,7 +2,7 @@
 // written goes through the main process, which judges each path first.
 import { lstat, realpath } from 'node:fs/promises'
 import { resolve } from 'node:path'
-import { editText } from '../../shared/files/edit-text'
+import { editText, listEdits } from '../../shared/files/edit-text'
 import type { FsReply, ReadLines } from '../../shared/files/tool-requests'
 import type {
   EditFileRequest,
@@ -24,7 +24,7 @@ import {
   type SearchResult,
 } from '../commands/search/ripgrep'
 import { formatTooLargeFileRead, readOpenFileBounded } from '../files/bounded-read'
-import { decodeText } from '../files/utf8-text'
+import { decodeUtf8Text } from '../files/utf8-text'
 import { execCode } from './execute-code'
 import { createChatSecrets, listClosedFolders } from './other-chats'
 import { withFileOfRoom } from './read-from-room'
@@ -94,16 +94,17 @@ function describeFailure({ stderr, stdout, exitCode, errorCode }: ExecCodeResult
 
 // Searching
 
-export async function searchFiles(sandbox: Sandbox, request: SearchFilesRequest): Promise<SearchResult> {
-  const { dirPath = '.', sessionId, ...search } = request
-  const root = await checkPlace(sandbox, dirPath, sessionId)
+export function searchFiles(sandbox: Sandbox, request: SearchFilesRequest): Promise<SearchResult> {
+  const { dirPath, sessionId, ...search } = request
   const closed = listClosedFolders(sandbox.folders.userData)
-  return searchConfined(sandbox, sessionId, (_, options) => runRipgrepSearch({ ...search, closed, root }, options))
+  return searchConfined(sandbox, sessionId, dirPath, (place, options) =>
+    runRipgrepSearch({ ...search, closed, root: place }, options),
+  )
 }
 
 export function findFiles(sandbox: Sandbox, request: FindFilesRequest): Promise<SearchResult> {
   const { dirPath, pattern, sessionId } = request
-  return searchConfined(sandbox, sessionId, (room, options) =>
+  return searchConfined(sandbox, sessionId, dirPath, (_, options, room) =>
     runRipgrepFileList({ root: room, path: dirPath, pattern }, options),
   )
 }
@@ -111,15 +112,17 @@ export function findFiles(sandbox: Sandbox, request: FindFilesRequest): Promise<
 async function searchConfined(
   sandbox: Sandbox,
   sessionId: string | undefined,
-  search: (room: string, options: RipgrepRunOptions) => Promise<SearchResult>,
+  dirPath: string | undefined,
+  search: (place: string, options: RipgrepRunOptions, room: string) => Promise<SearchResult>,
 ): Promise<SearchResult> {
   const session = sandbox.getSession(sessionId)
   if (!session) return NOT_INITIALIZED
+  const place = await checkPlace(sandbox, dirPath ?? '.', sessionId)
   const prepareCommand = async (command: string[]) =>
     process.platform === 'win32'
       ? { command }
       : { command: await session.shell.getCommand(), input: `exec ${command.map(shellQuote).join(' ')}\n` }
-  return session.run(undefined, signal => search(session.workingDirectory, { prepareCommand, signal }))
+  return session.run(undefined, signal => search(place, { prepareCommand, signal }, session.workingDirectory))
 }
 
 const NOT_INITIALIZED = { success: false, error: 'Sandbox not initialized' } as const
@@ -132,9 +135,7 @@ export async function writeFile(sandbox: Sandbox, request: WriteFileRequest): Pr
 
 /** All edits are made, or none. */
 export async function editFile(sandbox: Sandbox, request: EditFileRequest): Promise<Reply> {
-  const { edits, search, replace } = request
-  const single = typeof search === 'string' && typeof replace === 'string' ? [{ search, replace }] : []
-  const wanted = edits?.length ? edits : single
+  const wanted = listEdits(request)
   if (wanted.length === 0) return { success: false, error: 'No edits provided' }
   return changeFile(sandbox, request, async target => {
     const read = await withFileOfRoom(
@@ -143,7 +144,7 @@ export async function editFile(sandbox: Sandbox, request: EditFileRequest): Prom
       file => readOpenFileBounded(file),
     )
     if (!read.success) throw new Error('Path is not a file')
-    return editText(decodeText(read.bytes), wanted)
+    return editText(decodeUtf8Text(read.bytes), wanted)
   })
 }
 

@@ -1,4 +1,10 @@
-import type { TextEdit } from './tool-requests'
+import type { EditRequest, TextEdit } from './tool-requests'
+
+/** Models ask for several edits, or for one in the form that they learned first. */
+export function listEdits({ edits, search, replace }: Pick<EditRequest, 'edits' | 'search' | 'replace'>): TextEdit[] {
+  if (edits?.length) return edits
+  return typeof search === 'string' && typeof replace === 'string' ? [{ search, replace }] : []
+}
 
 /** Makes all edits, each in what the earlier ones have left, or fails. It needs nothing around it, as scripts take it along. */
 export function editText(original: string, edits: readonly TextEdit[]): string {
