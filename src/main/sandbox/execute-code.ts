@@ -8,6 +8,7 @@ import { buildSandboxStdinScript, shellQuote } from '../commands/interpreters/sc
 import { windowsShells } from '../commands/interpreters/windows-shells'
 import {
   COMMAND_OUTPUT_CAPTURE_FAILED_MESSAGE,
+  COMMAND_PRINTED_TOO_MUCH_MESSAGE,
   createCommandOutputCapture,
   INLINE_STREAM_PREVIEW_BYTES,
 } from '../commands/output/capture'
@@ -106,7 +107,7 @@ async function runInterpreter(
     stderr.bytes > keep && shortened.stderr,
     capture?.isFailed && COMMAND_OUTPUT_CAPTURE_FAILED_MESSAGE,
     ended === 'timed out' && `[Process timed out after ${timeout}ms]`,
-    ended === 'printed too much' && '[Command terminated: output exceeded the 10MB capture limit]',
+    ended === 'printed too much' && COMMAND_PRINTED_TOO_MUCH_MESSAGE,
   ]
   return {
     result: {

@@ -11,8 +11,10 @@ import { buildPowerShellStdinScript, buildSandboxStdinScript } from '../interpre
 import { windowsShells } from '../interpreters/windows-shells'
 import {
   COMMAND_OUTPUT_CAPTURE_FAILED_MESSAGE,
+  COMMAND_PRINTED_TOO_MUCH_MESSAGE,
   createCommandOutputCapture,
   createCommandOutputCapturePath,
+  INLINE_STREAM_PREVIEW_BYTES,
 } from '../output/capture'
 import {
   buildOperationFinishLog,
@@ -24,8 +26,6 @@ import { type ProgramResult, runProgram } from '../run-program'
 import { mayRunUnasked } from './unasked-run'
 
 const DEFAULT_TIMEOUT_MS = 120_000
-/** Of each output. The rest is in the capture. */
-const INLINE_BYTES = 6000
 const log = getLogger('skills:user-exec')
 
 /** Where a command runs that names this folder. */
@@ -95,7 +95,7 @@ async function run(
     environment: { ...process.env, ...(path && { PATH: path }), ...environment },
     timeout,
     signal,
-    keep: INLINE_BYTES,
+    keep: INLINE_STREAM_PREVIEW_BYTES,
     capture,
   })
   const finished = () => capture.finish()
@@ -125,10 +125,8 @@ function describe({ ended, exitCode, ...output }: ProgramResult, timeout: number
   switch (ended) {
     case 'cancelled':
       return { success: false, stdout, stderr, exitCode: 130, cancelled: true }
-    case 'printed too much': {
-      const note = '[Command terminated: output exceeded the 10MB capture limit]'
-      return { success: false, stdout, stderr: joinLines(stderr, note), exitCode: 1 }
-    }
+    case 'printed too much':
+      return { success: false, stdout, stderr: joinLines(stderr, COMMAND_PRINTED_TOO_MUCH_MESSAGE), exitCode: 1 }
     case 'timed out':
       return { success: false, stdout, stderr: stderr || `Command timed out (${timeout / 1000}s)`, exitCode: null }
     case 'by itself':

@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto'
 import { z } from 'zod'
 import { KNOWN_LOCAL_PARSER_ERROR_CODES, type LocalParseResult } from '../../../shared/files/local-parser'
 import { LocalParseRequestSchema } from '../../../shared/files/requests'
+import { onPageGone } from '../../shell/page-gone'
 import type { ShellWindow } from '../../shell/shell'
 import { checked } from '../../startup/door'
 import type { Service, ServiceParts } from '../../startup/services'
@@ -17,7 +18,7 @@ export function createParsingService({ store, userData }: ServiceParts): Service
   async function parse(window: ShellWindow, filePath: string, parseId: string): Promise<LocalParseResult> {
     const stop = new AbortController()
     running.set(parseId, stop)
-    const forgetPage = whenPageIsGone(window, () => stop.abort())
+    const forgetPage = onPageGone(window, () => stop.abort()) // nobody waits for it any more
     try {
       await secrets.resolve(filePath) // A model may name any file.
       return { text: await threads.parse(filePath, stop), isSupported: true }
@@ -47,13 +48,5 @@ export function createParsingService({ store, userData }: ServiceParts): Service
     stop() {
       for (const stop of running.values()) stop.abort()
     },
-  }
-}
-
-/** Nobody waits any more once the page was loaded anew, has crashed or was closed. */
-function whenPageIsGone(window: ShellWindow, run: () => void): () => void {
-  const subscriptions = (['ready', 'crashed', 'closed'] as const).map(event => window.on(event, run))
-  return () => {
-    for (const unsubscribe of subscriptions) unsubscribe()
   }
 }
