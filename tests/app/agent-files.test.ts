@@ -124,6 +124,6 @@ test('a file of the user is read, and stays as it is until they have decided', a
 
   models.script([{ toolCall: 'write_file', input: { file_path: letter, content: 'Dear Ann' } }])
   await chat.send('Write a letter')
-  await program.page.getByText('write_file · paused').waitFor()
+  await program.page.getByRole('button', { name: 'Write File · Paused' }).waitFor()
   expect(existsSync(letter)).toBe(false)
 })

@@ -44,8 +44,12 @@ export async function deleteMessage(sessionId: string, message: Message): Promis
   await removeMessage(sessionId, message.id)
 }
 
-export async function copyMessage(message: Message): Promise<void> {
-  await navigator.clipboard.writeText(getCopiedText(message))
+export function copyMessage(message: Message): Promise<void> {
+  return copyText(getCopiedText(message))
+}
+
+export async function copyText(text: string): Promise<void> {
+  await navigator.clipboard.writeText(text)
   toastActions.add(translate('copied to clipboard'), 2000)
 }
 

@@ -5,6 +5,7 @@ import type { SessionType } from '../../../../shared/session/session'
 import { getMessageText } from '../../../core/session/message-text'
 import type { SessionMode } from '../../../engine/actions/session-mode'
 import { TestId } from '../../test-ids'
+import { StepTimelineUI } from '../timeline/step-timeline'
 import { PreparingToolCallStatus } from '../timeline-layout/message-status'
 import {
   createCollapsedDisplayGroups,
@@ -14,7 +15,6 @@ import {
 import { PictureRow } from './message-picture'
 import { MessageText } from './message-text'
 import { isProcessCollapsible, ProcessHeader, useProcessTimelineCollapse } from './process-timeline'
-import { ReasoningStep, StepTimelineUI } from './step-timeline'
 
 interface MessageContentProps {
   msg: Message
@@ -44,7 +44,14 @@ export function MessageContent({ msg, sessionId, sessionType, sessionMode }: Mes
           onToggle={() => setCollapsed(!isCollapsed)}
         />
       )}
-      {msg.reasoningContent && !isFolded && <ReasoningStep message={msg} />}
+      {/* Old messages keep their thoughts beside their parts. */}
+      {msg.reasoningContent && !isFolded && (
+        <StepTimelineUI
+          message={msg}
+          sessionId={sessionId}
+          parts={[{ type: 'reasoning', text: msg.reasoningContent }]}
+        />
+      )}
       {/* An empty message is as high as a line. */}
       {!msg.generating && !msg.error && getMessageText(msg, true, true) === '' && <p>&nbsp;</p>}
       {items.map((_, index) => (
@@ -72,17 +79,9 @@ function Item({ items, index, msg, sessionId, sessionType }: ItemProps) {
     case 'text':
       return <MessageText text={item.text} uniqueId={`${msg.id}-${index}`} {...text} />
     case 'reasoning':
-      return <ReasoningStep message={msg} part={item} />
+      return <StepTimelineUI message={msg} sessionId={sessionId} parts={[item]} />
     case 'step_group':
-      return (
-        <StepTimelineUI
-          message={msg}
-          parts={item.parts}
-          renderText={(step, stepIndex) => (
-            <MessageText key={stepIndex} text={step} uniqueId={`${msg.id}-step-${stepIndex}`} {...text} />
-          )}
-        />
-      )
+      return <StepTimelineUI message={msg} sessionId={sessionId} parts={item.parts} />
     case 'info':
       return (
         <p className="flex items-start gap-1.5 rounded-sm bg-wash-brand px-2 py-1.5 text-sm text-tint-secondary">

@@ -64,6 +64,14 @@ test('the steps of a finished reply can be folded, and an agent shows its answer
   await expect.element(page.getByText('Hidden thoughts')).toBeVisible()
 })
 
+test('calls that wait for the user stay in sight, also in a chat that folds its steps', async () => {
+  const wait = (toolCallId: string, toolName: string) =>
+    ({ type: 'tool-call', state: 'paused', toolCallId, toolName }) as const
+  showMessages([reply({ contentParts: [...steps, wait('2', 'first'), wait('3', 'second')] })], { sessionMode: 'work' })
+  await expect.element(page.getByText('first')).toBeVisible()
+  await expect.element(page.getByText('second')).toBeVisible()
+})
+
 test('a long system prompt is one line until it is unfolded', async () => {
   const prompt = (length: number) => reply({ role: 'system', contentParts: [text('a '.repeat(length / 2).trimEnd())] })
   showMessages([prompt(200), prompt(202)], { collapseThreshold: 150 })

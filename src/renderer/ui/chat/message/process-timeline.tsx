@@ -8,13 +8,17 @@ import { isThoughtOrToolCall, type MessageTimelineLayout } from '../timeline-lay
 import { FoldMark } from './fold-mark'
 import { formatElapsedTime } from './step-timing'
 
-/** One step is no process, and a lone last step would leave nothing to fold. */
+/**
+ * One step is no process, and a lone last step would leave nothing to fold. Calls that wait for the user have to be
+ * found where they are.
+ */
 export function isProcessCollapsible(
   msg: Message,
   { orderedContentParts, lastStepIndex }: MessageTimelineLayout,
 ): boolean {
   if (msg.role !== 'assistant' || msg.generating || lastStepIndex < 0) return false
-  return orderedContentParts.filter(isThoughtOrToolCall).length > 1
+  const steps = orderedContentParts.filter(isThoughtOrToolCall)
+  return steps.length > 1 && !steps.some(step => step.type === 'tool-call' && step.state === 'paused')
 }
 
 /** An agent's work starts folded, and folds again whenever the agent goes on; a plain chat shows all. */

@@ -8,6 +8,7 @@ import { RichText } from '../../../locales/rich-text'
 import { type Translate, useTranslate } from '../../../locales/translate'
 import { remoteConfigAtom } from '../../../platform/ui-state/remote-config'
 import { getHelpPage, type HelpPage } from '../../render/error-notices/help-pages'
+import { getToolName } from '../tool-calls/tool-name'
 
 type PreparingToolCall = Extract<MessageStatusEntry, { type: 'preparing_tool_call' }>
 
@@ -96,8 +97,7 @@ function RetryingIndicator({ attempt, maxAttempts }: { attempt: number; maxAttem
 /** The model is writing down what it wants a tool to do. */
 export function PreparingToolCallStatus({ status: { toolName, progress } }: { status: PreparingToolCall }) {
   const t = useTranslate()
-  // The tools' titles come with the tools; until then they are called by their names.
-  const label = toolName ? `${t('Preparing')} ${toolName}` : t('Preparing tool call')
+  const label = toolName ? `${t('Preparing')} ${getToolName(toolName, undefined, t)}` : t('Preparing tool call')
   const written = formatPreparingProgress(progress, t)
   return (
     <p className="flex items-center gap-2 text-sm text-tint-secondary">

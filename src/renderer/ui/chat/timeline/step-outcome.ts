@@ -1,0 +1,69 @@
+// How a tool call stands, and the one line that says so.
+
+import { cutText } from '../../../../shared/cut-text'
+import type { MessageToolCallPart } from '../../../../shared/session/message'
+import { asRecord, numberField } from '../../../agent/tools/output/model-output'
+import type { Translate } from '../../../locales/translate'
+import { parseCommandExecutionResult } from '../tool-calls/command-result'
+import { getFirstStringValue, isBashNotAvailableResult } from '../tool-calls/payload'
+
+/** "Stopped" is a call that people ended, or that nobody runs any more. */
+export type StepOutcome = 'running' | 'paused' | 'stopped' | 'failed' | 'succeeded'
+
+interface Step {
+  part: MessageToolCallPart
+  /** Of a command: all of what it gave back. */
+  commandResult?: Record<string, unknown>
+}
+
+export function getStepOutcome({ part, commandResult }: Step, isReplyGenerating: boolean): StepOutcome {
+  const { state, result } = part
+  if (state === 'paused') return 'paused'
+  if (state === 'call') return isReplyGenerating ? 'running' : 'stopped'
+  if ((commandResult ?? parseCommandExecutionResult(result))?.cancelled === true) return 'stopped'
+  if (state === 'error' || isBashNotAvailableResult(part)) return 'failed'
+  return hasFailed(commandResult ?? asRecord(result)) ? 'failed' : 'succeeded'
+}
+
+/** Many tools give their failures back as a result, so that the model can try something else. */
+function hasFailed(result: Record<string, unknown> | undefined): boolean {
+  if (!result || result.success === true) return false
+  const exitCode = numberField(result, 'exitCode')
+  const hasError = typeof result.error === 'string' && result.error.trim() !== ''
+  return result.success === false || result.isError === true || hasError || (exitCode !== undefined && exitCode !== 0)
+}
+
+export function getStepSummary(step: Step, outcome: StepOutcome, t: Translate): string {
+  const { part, commandResult } = step
+  if (outcome === 'stopped') return t('Stopped')
+  if (outcome === 'paused') return t('Paused')
+  if (outcome === 'running') return t('Running')
+  if (isBashNotAvailableResult(part)) return t('Bash is not available on this Windows device.')
+  const exitCode = numberField(commandResult, 'exitCode')
+  const exit = exitCode === undefined ? '' : ` · exit ${exitCode}`
+  if (outcome === 'failed') return t('Failed') + exit
+  return truncateSummary(getSubject(part) ?? getResultSummary(part) ?? t('Completed')) + exit
+}
+
+/** What the tool worked on. */
+function getSubject({ toolName, args, result }: MessageToolCallPart): string | undefined {
+  switch (toolName) {
+    case 'code_execution':
+      return getFirstStringValue(args, ['code'])
+    case 'user_exec':
+      return getFirstStringValue(args, ['command'])
+    case 'create_download':
+      return getFirstStringValue(result, ['file_path']) ?? getFirstStringValue(args, ['file_path'])
+    case 'parse_link':
+      return getFirstStringValue(args, ['url']) ?? getFirstStringValue(result, ['title', 'url'])
+    default:
+      return getFirstStringValue(args, ['path', 'file_path', 'query', 'pattern', 'command', 'skillName', 'name'])
+  }
+}
+
+const getResultSummary = ({ result }: MessageToolCallPart) =>
+  getFirstStringValue(result, ['summary', 'title', 'content', 'stdout', 'stderr'])
+
+export function truncateSummary(text: string, maxLength = 56): string {
+  return text.length > maxLength ? `${cutText(text, maxLength - 1)}…` : text
+}

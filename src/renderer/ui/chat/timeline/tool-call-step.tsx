@@ -1,0 +1,91 @@
+import { IconCheck, IconX } from '@tabler/icons-react'
+import { memo, useState } from 'react'
+import type { MessageToolCallPart } from '../../../../shared/session/message'
+import { useTranslate } from '../../../locales/translate'
+import { isCommandExecutionPart, useCommandExecutionResult } from '../tool-calls/command-result'
+import { hasKnownToolError, isBashNotAvailableResult } from '../tool-calls/payload'
+import { getToolIcon } from '../tool-calls/tool-icon'
+import { getToolName } from '../tool-calls/tool-name'
+import { ToolCallRunningDots } from './running-dots'
+import { getStepOutcome, getStepSummary, type StepOutcome } from './step-outcome'
+import { StepTime } from './step-time'
+import { StepRow, type StepTone, TimelineStep } from './timeline-step'
+import { TimelineToolCallDetail } from './tool-call-detail'
+
+interface ToolCallStepProps {
+  part: MessageToolCallPart
+  /** Of the reply: a call that is left in one that has ended runs no more. */
+  isGenerating: boolean
+}
+
+/** A call of a tool: how it went in one line, and below it, once opened, all of it. */
+export const TimelineToolCallStep = memo((props: ToolCallStepProps) =>
+  isCommandExecutionPart(props.part) ? <CommandStep {...props} /> : <ToolCallStep {...props} />,
+)
+TimelineToolCallStep.displayName = 'TimelineToolCallStep'
+
+function CommandStep(props: ToolCallStepProps) {
+  return <ToolCallStep {...props} commandResult={useCommandExecutionResult(props.part)} />
+}
+
+interface ToolCallStepContentProps extends ToolCallStepProps {
+  commandResult?: Record<string, unknown>
+}
+
+function ToolCallStep({ part, isGenerating, commandResult }: ToolCallStepContentProps) {
+  const t = useTranslate()
+  const outcome = getStepOutcome({ part, commandResult }, isGenerating)
+  const hasNotice = isBashNotAvailableResult(part) || hasKnownToolError(part)
+  const [isOpen, setOpen] = useOpenOnNotice(hasNotice)
+  // What an ordinary tool was given can be read once it has an answer; a command is worth reading while it runs.
+  const canOpen = outcome !== 'running' || isCommandExecutionPart(part)
+  return (
+    <TimelineStep icon={getToolIcon(part.toolName)} tone={tones[outcome]}>
+      <StepRow isOpen={isOpen} onToggle={canOpen ? () => setOpen(!isOpen) : undefined}>
+        <span className={`truncate font-medium ${outcome === 'failed' ? 'text-tint-error' : 'text-tint-secondary'}`}>
+          {getToolName(part.toolName, part.args, t)}
+        </span>
+        <span className="shrink-99 truncate">
+          · <bdi>{getStepSummary({ part, commandResult }, outcome, t)}</bdi>
+        </span>
+        <OutcomeMark outcome={outcome} />
+        <StepTime startTime={part.startTime} duration={part.duration} isRunning={outcome === 'running'} />
+      </StepRow>
+      {isOpen && canOpen && (
+        <div
+          className="timeline-panel"
+          data-bare={hasNotice || undefined}
+          data-paused={outcome === 'paused' || undefined}
+        >
+          <TimelineToolCallDetail part={part} />
+        </div>
+      )}
+    </TimelineStep>
+  )
+}
+
+const tones: Record<StepOutcome, StepTone> = {
+  running: 'brand',
+  paused: 'warning',
+  stopped: 'warning',
+  failed: 'error',
+  succeeded: 'success',
+}
+
+function OutcomeMark({ outcome }: { outcome: StepOutcome }) {
+  if (outcome === 'running') return <ToolCallRunningDots />
+  if (outcome === 'failed') return <IconX size={14} stroke={3} aria-hidden className="shrink-0 text-tint-error" />
+  if (outcome === 'succeeded') return <IconCheck size={14} aria-hidden className="shrink-0 text-tint-success" />
+  return null
+}
+
+/** A step opens by itself when people can do something about its failure. */
+function useOpenOnNotice(hasNotice: boolean) {
+  const [isOpen, setOpen] = useState(hasNotice)
+  const [hadNotice, setHadNotice] = useState(hasNotice)
+  if (hasNotice !== hadNotice) {
+    setHadNotice(hasNotice)
+    setOpen(hasNotice)
+  }
+  return [isOpen, setOpen] as const
+}

@@ -1,0 +1,30 @@
+import type { MessageToolCallPart } from '../../../../shared/session/message'
+import { stringField } from '../../../agent/tools/output/model-output'
+import { useTranslate } from '../../../locales/translate'
+import { getCommandExecutionCode, useCommandExecutionResult } from './command-result'
+import { TOOL_PAYLOAD_PREVIEW_LENGTH, truncatePreview } from './payload'
+import { Labelled, PayloadBlock } from './payload-block'
+
+/** What was run, and what it wrote. */
+export function CommandExecutionDetails({ part }: { part: MessageToolCallPart }) {
+  const t = useTranslate()
+  const result = useCommandExecutionResult(part)
+  const command = getCommandExecutionCode(part)
+  const isOver = part.state === 'result' || part.state === 'error'
+  const errors = stringField(result, 'stderr') ?? stringField(result, 'error')
+  return (
+    <>
+      {command && <Output label={t('Command')} text={command} />}
+      {isOver && <Output label="stdout" text={stringField(result, 'stdout') || '—'} />}
+      {isOver && errors && <Output label="stderr" text={errors} />}
+    </>
+  )
+}
+
+function Output({ label, text }: { label: string; text: string }) {
+  return (
+    <Labelled label={label}>
+      <PayloadBlock>{truncatePreview(text, TOOL_PAYLOAD_PREVIEW_LENGTH)}</PayloadBlock>
+    </Labelled>
+  )
+}

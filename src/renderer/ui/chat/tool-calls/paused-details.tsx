@@ -1,0 +1,78 @@
+import type { MessageToolCallPart, ToolCallPauseReason } from '../../../../shared/session/message'
+import { getFileMutationDisplayStats } from '../../../agent/tools/files/change-stats'
+import { type Translate, useTranslate } from '../../../locales/translate'
+import { stringifyToolPayload } from './payload'
+import { PayloadBlock } from './payload-block'
+
+/** Why a call waits for the user, and what it would do. */
+export function PausedToolCallDetails({ part: { pauseReason, args } }: { part: MessageToolCallPart }) {
+  const t = useTranslate()
+  const payload = describePayload(pauseReason, t) ?? stringifyToolPayload(args)
+  return (
+    <>
+      <div className="text-sm">
+        <p>{describePause(pauseReason, t)}</p>
+        <p className="text-tint-tertiary">{t('Respond in the action bar at the bottom.')}</p>
+      </div>
+      {payload && <PayloadBlock className="max-h-[min(240px,35vh)]">{payload}</PayloadBlock>}
+      {pauseReason?.type === 'user_exec_approval' && (
+        <>
+          {pauseReason.explanation && (
+            <p dir="auto" className="text-sm whitespace-pre-wrap wrap-anywhere text-tint-secondary select-text">
+              {pauseReason.explanation}
+            </p>
+          )}
+          {pauseReason.explanationError && <p className="text-sm text-tint-tertiary">{t('Explanation failed')}</p>}
+        </>
+      )}
+    </>
+  )
+}
+
+function describePause(reason: ToolCallPauseReason | undefined, t: Translate): string {
+  switch (reason?.type) {
+    case 'tool_call_limit':
+      return t('Paused after {{count}} steps. Check whether the task is on track, then continue or stop to adjust.', {
+        count: reason.maxToolCalls,
+      })
+    case 'user_exec_approval':
+      return t('Approval required before executing this command.')
+    case 'command_escalation_approval':
+      return t('Approval required before retrying this command with full access.')
+    case 'file_mutation_approval':
+      return t('Approval required before modifying files.')
+    case 'app_action_approval':
+      return reason.title
+    default:
+      return t('Tool execution is paused.')
+  }
+}
+
+function describePayload(reason: ToolCallPauseReason | undefined, t: Translate): string | undefined {
+  switch (reason?.type) {
+    case 'user_exec_approval':
+      return joinBlocks(reason.command, reason.workdir && `Working directory: ${reason.workdir}`)
+    case 'command_escalation_approval':
+      return joinBlocks(reason.command, reason.justification, `Working directory: ${reason.workdir}`)
+    case 'file_mutation_approval':
+      return joinBlocks(reason.title, describeChange(reason, t))
+    case 'app_action_approval':
+      return reason.preview
+    default:
+      return undefined
+  }
+}
+
+const joinBlocks = (...blocks: (string | undefined)[]) => blocks.filter(Boolean).join('\n\n')
+
+/** How many lines a change adds and removes: "Writing 10 lines" or "+3 -1". */
+export function describeChange(
+  reason: Extract<ToolCallPauseReason, { type: 'file_mutation_approval' }>,
+  t: Translate,
+): string | undefined {
+  const stats = getFileMutationDisplayStats(reason)
+  if (!stats) return undefined
+  const about = stats.approximate ? '~' : ''
+  if (stats.mode === 'edit') return `${about}+${stats.addedLines} ${about}-${stats.removedLines}`
+  return `${about && '~ '}${t('Writing {{count}} lines', { count: stats.addedLines })}`
+}

@@ -1,0 +1,54 @@
+// What tool calls were given and gave back, as texts short enough for the screen.
+
+import { cutText } from '../../../../shared/cut-text'
+import { ParlaneAIAPIError } from '../../../../shared/errors/hosted-service-errors'
+import { SANDBOX_EXEC_ERROR_CODES } from '../../../../shared/sandbox/requests'
+import type { MessageToolCallPart } from '../../../../shared/session/message'
+import { asRecord, numberField } from '../../../agent/tools/output/model-output'
+
+export const TOOL_PAYLOAD_PREVIEW_LENGTH = 8000
+export const TOOL_ERROR_PREVIEW_LENGTH = 1200
+
+export function truncatePreview(text: string, maxLength: number): string {
+  return text.length > maxLength ? `${cutText(text, maxLength)}\n\n...` : text
+}
+
+export function stringifyToolPayload(value: unknown, maxLength = TOOL_PAYLOAD_PREVIEW_LENGTH): string {
+  return truncatePreview(typeof value === 'string' ? value : toIndentedJson(value), maxLength)
+}
+
+function toIndentedJson(value: unknown): string {
+  try {
+    return JSON.stringify(value, null, 2) ?? String(value)
+  } catch {
+    return String(value) // It refers to itself.
+  }
+}
+
+/** Why a call failed. */
+export function extractToolError({ state, result }: MessageToolCallPart): { errorCode?: number; errorText?: string } {
+  const record = state === 'error' ? asRecord(result) : undefined
+  const error = record?.error
+  return {
+    errorCode: numberField(record, 'errorCode'),
+    errorText: error ? stringifyToolPayload(error, TOOL_ERROR_PREVIEW_LENGTH) : undefined,
+  }
+}
+
+/** The program can explain the failure better than the error does. */
+export function hasKnownToolError(part: MessageToolCallPart): boolean {
+  return ParlaneAIAPIError.getDetail(extractToolError(part).errorCode) !== null
+}
+
+export function isBashNotAvailableResult({ state, result }: MessageToolCallPart): boolean {
+  return state === 'result' && asRecord(result)?.errorCode === SANDBOX_EXEC_ERROR_CODES.BASH_NOT_AVAILABLE
+}
+
+/** The first of these fields that holds more than blanks. */
+export function getFirstStringValue(value: unknown, keys: readonly string[]): string | undefined {
+  const record = asRecord(value)
+  for (const key of keys) {
+    const text = record?.[key]
+    if (typeof text === 'string' && text.trim()) return text.trim()
+  }
+}
