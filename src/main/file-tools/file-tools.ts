@@ -2,6 +2,7 @@
 import { type FileHandle, readdir, stat } from 'node:fs/promises'
 import { join } from 'node:path'
 import { z } from 'zod'
+import { getErrorMessage } from '../../shared/errors/error-status'
 import { editText, listEdits } from '../../shared/files/edit-text'
 import {
   EditRequestSchema,
@@ -173,6 +174,6 @@ async function answer<Fields>(run: () => Promise<Fields>): Promise<FsReply<Field
   try {
     return { success: true, ...(await run()) }
   } catch (error) {
-    return { success: false, error: error instanceof Error ? error.message : String(error) }
+    return { success: false, error: getErrorMessage(error) }
   }
 }

@@ -2,6 +2,7 @@
 import { once } from 'node:events'
 import { setTimeout as wait } from 'node:timers/promises'
 import type { McpTransportEvents } from '../../shared/channels/mcp-channels'
+import { getErrorMessage } from '../../shared/errors/error-status'
 import type { MCPStdioTransportConfig } from '../../shared/settings/settings'
 import { type ProcessTree, startProcessTree } from '../commands/end-process-tree'
 import { getLoginShellEnvironment } from '../commands/login-shell'
@@ -73,7 +74,7 @@ export class StdioTransport {
       if (messages.length) this.tell('onmessage', ...messages)
     } catch (error) {
       logger.error('onerror', error)
-      this.tell('onerror', error instanceof Error ? error.message : String(error))
+      this.tell('onerror', getErrorMessage(error))
       void this.close()
     }
   }

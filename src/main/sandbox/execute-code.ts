@@ -2,6 +2,7 @@
 import { existsSync, mkdirSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
+import { getErrorMessage } from '../../shared/errors/error-status'
 import { type ExecCodeRequest, type ExecCodeResult, SANDBOX_EXEC_ERROR_CODES } from '../../shared/sandbox/requests'
 import { getLoginShellPath } from '../commands/interpreters/login-path'
 import { buildSandboxStdinScript, shellQuote } from '../commands/interpreters/scripts'
@@ -69,7 +70,7 @@ export async function runCode(
     finish({ ...result, ...printed })
     return result
   } catch (error) {
-    finish({ stdout: '', stderr: error instanceof Error ? error.message : String(error), exitCode: null })
+    finish({ stdout: '', stderr: getErrorMessage(error), exitCode: null })
     throw error
   }
 }

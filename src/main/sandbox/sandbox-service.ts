@@ -1,4 +1,5 @@
 import { z } from 'zod'
+import { getErrorMessage } from '../../shared/errors/error-status'
 import {
   EditFileRequestSchema,
   ExecCodeRequestSchema,
@@ -150,6 +151,6 @@ async function answer<Reply>(channel: string, work: () => Promise<Reply>, toRepl
     return await work()
   } catch (error) {
     log.error(`${channel} failed:`, error)
-    return toReply(error instanceof Error ? error.message : String(error))
+    return toReply(getErrorMessage(error))
   }
 }

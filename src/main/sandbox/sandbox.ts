@@ -3,6 +3,7 @@ import { existsSync, lstatSync, mkdirSync, utimesSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { join, relative, sep } from 'node:path'
 import { isDeepStrictEqual } from 'node:util'
+import { getErrorMessage } from '../../shared/errors/error-status'
 import type { InitSandboxReply, SandboxStatus } from '../../shared/sandbox/requests'
 import { clearFailedCommandRetries } from '../commands/failed-commands'
 import { getLoginShellPath } from '../commands/interpreters/login-path'
@@ -51,7 +52,7 @@ export class Sandbox {
       return { success: true, workingDirectory, acceptedWorkingDirectories: accepted }
     } catch (error) {
       log.error('Sandbox initialization failed:', error)
-      return { success: false, error: error instanceof Error ? error.message : String(error) }
+      return { success: false, error: getErrorMessage(error) }
     }
   }
 

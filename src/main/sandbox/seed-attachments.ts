@@ -1,6 +1,7 @@
 // Puts the files of a chat into its working folder. What people or the model have changed there stays as it is.
 import { readFile, stat } from 'node:fs/promises'
 import { basename, resolve } from 'node:path'
+import { getErrorMessage } from '../../shared/errors/error-status'
 import type { SeedBlobsReply, SeedBlobsRequest, SeedItemResult } from '../../shared/sandbox/requests'
 import { sandboxAttachmentRelPath } from '../../shared/sandbox-attachment-paths'
 import { getLogger } from '../logging/logger'
@@ -32,7 +33,7 @@ export async function seedBlobsToSandbox(
       })
     } catch (error) {
       log.error('seedBlobsToSandbox item failed:', error)
-      const message = error instanceof Error ? error.message : String(error)
+      const message = getErrorMessage(error)
       results.push({ targetFilename, success: false, skipped: false, error: message })
     }
   }

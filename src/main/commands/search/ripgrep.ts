@@ -3,6 +3,7 @@ import { once } from 'node:events'
 import { stat } from 'node:fs/promises'
 import { isAbsolute, relative, resolve, sep } from 'node:path'
 import { StringDecoder } from 'node:string_decoder'
+import { getErrorMessage } from '../../../shared/errors/error-status'
 import { startProcessTree } from '../end-process-tree'
 
 const SEARCH_MAX_RESULTS = 100
@@ -108,7 +109,7 @@ async function runRipgrepLines(root: string, args: string[], options: RipgrepRun
     const prepared = (await options.prepareCommand?.(command)) ?? { command }
     return await collectLines(root, prepared, options)
   } catch (error) {
-    return { success: false, error: error instanceof Error ? error.message : String(error) }
+    return { success: false, error: getErrorMessage(error) }
   }
 }
 

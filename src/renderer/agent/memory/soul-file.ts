@@ -1,4 +1,5 @@
 // The soul as a file of its own, so that a model reads and edits it with the tools that it has for files.
+import { getErrorMessage } from '../../../shared/errors/error-status'
 import { editText } from '../../../shared/files/edit-text'
 import type { TextEdit } from '../../../shared/files/tool-requests'
 import { SOUL_VIRTUAL_PATH } from '../../../shared/settings/session-settings'
@@ -23,7 +24,7 @@ export async function editSoulVirtualFile(edits: readonly TextEdit[]) {
     try {
       return editText(content, edits)
     } catch (error) {
-      return { error: error instanceof Error ? error.message : String(error) }
+      return { error: getErrorMessage(error) }
     }
   })
   return 'error' in outcome ? outcome : { success: true, file_path: SOUL_VIRTUAL_PATH, edits: edits.length, note }

@@ -1,4 +1,5 @@
 // A small command line over the program's own data. Every command is a function of the program, and only reads.
+import { getErrorMessage } from '../../../../shared/errors/error-status'
 import type { ToolGroup } from '../tool-group'
 import { toolInput } from '../tool-input'
 import { commandHelp, executeCatalogCommand, findCommand, PARLANE_CLI_API_VERSION } from './catalog'
@@ -25,7 +26,7 @@ export async function executeParlaneCli(input: ParlaneCliInput): Promise<Record<
       ok: false,
       command,
       apiVersion: PARLANE_CLI_API_VERSION,
-      error: error instanceof Error ? error.message : String(error),
+      error: getErrorMessage(error),
       ...(error instanceof ParlaneCliUsageError && { kind: 'usage' }),
     }
   }

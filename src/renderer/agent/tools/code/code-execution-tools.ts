@@ -1,4 +1,5 @@
 // Tools over the closed room of a chat: run a snippet, read a file, hand one over.
+import { getErrorMessage } from '../../../../shared/errors/error-status'
 import type { ExecCodeRequest } from '../../../../shared/sandbox/requests'
 import type { SandboxSeedAttachment } from '../../../../shared/sandbox-attachment-paths'
 import { platform } from '../../../platform/desktop/platform'
@@ -182,7 +183,7 @@ const NOT_OFFERED =
 
 const describeError = (error: unknown) => ({
   success: false as const,
-  error: error instanceof Error ? error.message : String(error),
+  error: getErrorMessage(error),
 })
 
 interface Page {
