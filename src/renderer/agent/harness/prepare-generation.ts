@@ -16,6 +16,7 @@ import type { PreparationRequest, PreparedGeneration } from '../../engine/genera
 import { resolveContextSandbox } from '../../models/messages/context-sandbox'
 import { convertToModelMessages } from '../../models/messages/model-messages'
 import type { SessionTools } from '../catalogue/build-tools'
+import { buildContext } from '../context/build-context'
 import { informModel } from '../context/inform-model'
 import { insertTimeGapReminders } from '../context/time-gap-reminders'
 import { getPausedCallMemoryScope } from '../copilots/copilot-memory'
@@ -27,7 +28,6 @@ import { applyLegacyToolFallback } from '../search/search-before-reply'
 import { type MemoryState, readMemoryState } from '../snapshot/memory-state'
 import { resolveSessionPromptContextSnapshot } from '../snapshot/prompt-context-snapshot'
 import { buildAgentSystemMessage } from './agent-system-prompt'
-import { genMessageContext } from './message-context'
 
 /** What a reply leaves in its chat before the model is asked. Nobody waits for it. */
 export interface HarnessEffects {
@@ -189,7 +189,8 @@ async function buildReadableContext(
   const last = before.at(-1)
   const messages =
     request.preserveLastPromptMessageToolCalls && last ? before.with(-1, { ...last, generating: false }) : before
-  const built = await genMessageContext(settings, messages, {
+  const built = await buildContext(messages, {
+    settings,
     globalSettings,
     attachmentResolver: attachments,
     compactionPoints,
