@@ -1,6 +1,5 @@
 // What the file tools of a model do on this machine. The page asks people before anything is written.
-import { type FileHandle, readdir, stat } from 'node:fs/promises'
-import { join } from 'node:path'
+import type { FileHandle } from 'node:fs/promises'
 import { z } from 'zod'
 import { getErrorMessage } from '../../shared/errors/error-status'
 import { editText, listEdits } from '../../shared/files/edit-text'
@@ -16,6 +15,7 @@ import {
 } from '../../shared/files/tool-requests'
 import { runRipgrepSearch } from '../commands/search/ripgrep'
 import { formatTooLargeFileRead, readOpenFileBounded } from '../files/bounded-read'
+import { listFolder } from '../files/list-folder'
 import type { ProgramSecrets } from '../files/program-secrets'
 import { replaceText } from '../files/replace-text'
 import { decodeUtf8Text } from '../files/utf8-text'
@@ -29,7 +29,6 @@ import type { Service, ServiceParts } from '../startup/services'
 import { readLines } from './read-lines'
 import { loadWorkspaceInstructions } from './workspace-instructions'
 
-export const FS_LIST_MAX_ENTRIES = 200
 export const VIEW_IMAGE_MAX_READ_BYTES = 20 * 1024 * 1024
 /** The whole text is in memory while it is edited. */
 export const FS_EDIT_MAX_BYTES = 64 * 1024 * 1024
@@ -102,18 +101,8 @@ export class FileTools {
 
   list({ dirPath, sessionId }: z.output<typeof ListRequestSchema>): Promise<FsReply<{ content: string }>> {
     return answer(async () => {
-      const folder = await createChatSecrets(this.userData, sessionId).resolve(dirPath)
-      const entries = await readdir(folder, { withFileTypes: true })
-      const lines = entries.slice(0, FS_LIST_MAX_ENTRIES).map(async entry => {
-        const kind = entry.isDirectory() ? 'dir' : entry.isFile() ? 'file' : 'other'
-        const size = await stat(join(folder, entry.name)).then(
-          stats => stats.size,
-          () => 0,
-        )
-        return `${kind}\t${size}\t${entry.name}`
-      })
-      const more = entries.length - lines.length
-      return { content: [...(await Promise.all(lines)), ...(more > 0 ? [`... ${more} more entries`] : [])].join('\n') }
+      const secrets = createChatSecrets(this.userData, sessionId)
+      return { content: await listFolder(await secrets.resolve(dirPath), secrets.check) }
     })
   }
 

@@ -27,7 +27,7 @@ export class ProgramSecrets {
   async resolve(path: string): Promise<string> {
     const place = await followLinks(resolve(path), MOST_LINKS)
     const stats = await stat(place).catch(() => null) // There may be nothing yet.
-    if ((await this.isSecretPlace(place)) || (stats?.isFile() && (await this.hasSecretName(stats)))) {
+    if ((await this.isSecretPlace(place)) || (stats && (await this.hasSecretName(stats)))) {
       throw new AccessDenied()
     }
     return place
@@ -41,12 +41,12 @@ export class ProgramSecrets {
   }
 
   /** A file may have several names in the file system, which only its number tells. */
-  private async hasSecretName({ nlink, dev, ino }: Stats): Promise<boolean> {
-    if (nlink < 2) return false
+  private async hasSecretName(file: Stats): Promise<boolean> {
+    if (!file.isFile() || file.nlink < 2) return false
     const rooms = (await readdir(this.userData)).filter(name => !OPEN_FOLDERS.includes(name))
     const files = (await Promise.all(rooms.map(room => listFiles(join(this.userData, room))))).flat()
     const secrets = await Promise.all(files.map(path => lstat(path).catch(() => null))) // Some go meanwhile.
-    return secrets.some(secret => secret?.ino === ino && secret.dev === dev)
+    return secrets.some(secret => secret?.ino === file.ino && secret.dev === file.dev)
   }
 }
 

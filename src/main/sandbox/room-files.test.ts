@@ -98,8 +98,8 @@ test('reading and searching find nothing of another chat or of the program, also
 describe.runIf(available)('confined', () => {
   const read = async (text: string, offset?: number, limit?: number) => {
     await write('page.txt', text)
-    const reply = await readFile(sandbox, { filePath: 'page.txt', offset, limit, ...chat })
-    return reply.success ? [reply.content, reply.startLine, reply.endLine, reply.totalLines] : reply.error
+    const reply = await readFile(sandbox, { filePath: 'page.txt', offset, limit, ...chat }).catch(error => error)
+    return reply.success ? [reply.content, reply.startLine, reply.endLine, reply.totalLines] : reply.message
   }
 
   test.each([
@@ -131,9 +131,7 @@ describe.runIf(available)('confined', () => {
     expect(rows).toHaveLength(201)
     expect(rows[0]).toMatch(/^file\t\d+\t/)
     expect(rows.at(-1)).toBe('... 6 more entries')
-    expect(await readFile(sandbox, { filePath: 'none', ...chat })).toMatchObject({
-      error: expect.stringContaining('ENOENT'),
-    })
+    await expect(readFile(sandbox, { filePath: 'none', ...chat })).rejects.toThrow('ENOENT')
   })
 
   test('texts and files are found, but none of the program itself', async () => {

@@ -1,12 +1,11 @@
-// What the file tools of a model do in its chat's room. Reading and searching run confined, as commands do; what is
-// written goes through the main process, which judges each path first.
+// What the file tools of a model do in its chat's room. Each path is judged first, as it leads at this moment. Only
+// searching runs confined, as commands do: it looks at many files, which a command may change meanwhile.
 import { lstat, realpath } from 'node:fs/promises'
 import { resolve } from 'node:path'
 import { editText, listEdits } from '../../shared/files/edit-text'
 import type { FsReply, ReadLines } from '../../shared/files/tool-requests'
 import type {
   EditFileRequest,
-  ExecCodeResult,
   FindFilesRequest,
   ListFolderRequest,
   ReadBytesRequest,
@@ -24,11 +23,12 @@ import {
   type SearchResult,
 } from '../commands/search/ripgrep'
 import { formatTooLargeFileRead, readOpenFileBounded } from '../files/bounded-read'
+import { listFolder } from '../files/list-folder'
 import { decodeUtf8Text } from '../files/utf8-text'
-import { execCode } from './execute-code'
+import { NOT_A_FILE, withOpenFile } from '../files/with-open-file'
 import { createChatSecrets, listClosedFolders } from './other-chats'
 import { withFileOfRoom } from './read-from-room'
-import { buildSandboxReadScript } from './read-page-script'
+import { readPage } from './read-page'
 import type { Sandbox } from './sandbox'
 import { isInside, normalizeWindowsShellPath } from './write-grants'
 import { writeIntoRoom } from './write-into-room'
@@ -36,9 +36,7 @@ import { validateSessionWritePath } from './write-paths'
 
 const READ_DEFAULT_LINES = 500
 const READ_MAX_LINES = 2000
-const MAX_LINE_LENGTH = 2000
-const LIST_MAX_ENTRIES = 200
-const SCRIPT_TIMEOUT_MS = 10_000
+const READ_TIME_LIMIT = 10_000
 
 type Reply<Fields = unknown> = ({ success: true } & Fields) | SandboxFileFailure
 
@@ -48,48 +46,26 @@ export async function readFile(sandbox: Sandbox, request: ReadPageRequest): Prom
   const { filePath, sessionId } = request
   const startLine = Math.max(1, Math.floor(request.offset ?? 1))
   const limit = Math.min(Math.max(1, Math.floor(request.limit ?? READ_DEFAULT_LINES)), READ_MAX_LINES)
-  await checkPlace(sandbox, filePath, sessionId)
-  const code = buildSandboxReadScript({ filePath, startLine, limit, maxLineLength: MAX_LINE_LENGTH })
-  const result = await execCode(sandbox, { code, language: 'node', sessionId, timeout: SCRIPT_TIMEOUT_MS })
-  return result.exitCode === 0
-    ? { success: true, ...(JSON.parse(result.stdout) as ReadLines) }
-    : describeFailure(result)
+  const place = await checkPlace(sandbox, filePath, sessionId)
+  return withOpenFile(place, async file => {
+    await createChatSecrets(sandbox.folders.userData, sessionId).check(file, place)
+    if (!(await file.stat()).isFile()) throw new Error(NOT_A_FILE)
+    const page = await readPage(file, { startLine, limit }, AbortSignal.timeout(READ_TIME_LIMIT))
+    return { success: true, ...page }
+  })
 }
 
 export async function listDir(sandbox: Sandbox, request: ListFolderRequest): Promise<Reply<{ content: string }>> {
   const { dirPath, sessionId } = request
-  await checkPlace(sandbox, dirPath, sessionId)
-  const code = buildListScript(dirPath)
-  const result = await execCode(sandbox, { code, language: 'node', sessionId, timeout: SCRIPT_TIMEOUT_MS })
-  return result.exitCode === 0 ? { success: true, content: headTruncate(result.stdout) } : describeFailure(result)
+  const place = await checkPlace(sandbox, dirPath, sessionId)
+  const { check } = createChatSecrets(sandbox.folders.userData, sessionId)
+  return { success: true, content: headTruncate(await listFolder(place, check)) }
 }
 
-/** Where a path leads. Fails for what belongs to the program or to another chat: on Windows nothing else holds scripts back. */
+/** Where a path leads. Fails for what belongs to the program or to another chat. */
 async function checkPlace(sandbox: Sandbox, path: string, sessionId: string | undefined): Promise<string> {
   const place = resolve(sandbox.requireSession(sessionId).workingDirectory, normalizeWindowsShellPath(path))
   return createChatSecrets(sandbox.folders.userData, sessionId).resolve(place)
-}
-
-const buildListScript = (dirPath: string) => `const fs = require('node:fs')
-const folder = ${JSON.stringify(dirPath)}
-try {
-  const entries = fs.readdirSync(folder, { withFileTypes: true })
-  const rows = entries.slice(0, ${LIST_MAX_ENTRIES}).map(entry => {
-    const kind = entry.isDirectory() ? 'dir' : entry.isFile() ? 'file' : 'other'
-    let size = 0
-    try { size = fs.statSync(require('node:path').join(folder, entry.name)).size } catch {}
-    return kind + '\\t' + size + '\\t' + entry.name
-  })
-  const more = entries.length - rows.length
-  process.stdout.write([...rows, ...(more > 0 ? ['... ' + more + ' more entries'] : [])].join('\\n'))
-} catch (error) {
-  process.stderr.write(error.message)
-  process.exitCode = 1
-}
-`
-
-function describeFailure({ stderr, stdout, exitCode, errorCode }: ExecCodeResult): SandboxFileFailure {
-  return { success: false, error: stderr || stdout || `Exit code ${exitCode}`, ...(errorCode && { errorCode }) }
 }
 
 // Searching

@@ -1,19 +1,17 @@
-import { execFileSync, spawnSync } from 'node:child_process'
 import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, expect, test } from 'vitest'
-import { buildSandboxReadScript } from './read-page-script'
+import { withOpenFile } from '../files/with-open-file'
+import { readPage } from './read-page'
 
 const folder = mkdtempSync(join(tmpdir(), 'parlane-read-'))
 afterAll(() => rmSync(folder, { recursive: true }))
 
-function read(text: string, window = {}) {
-  const filePath = join(folder, `it's a "file"`)
-  writeFileSync(filePath, text)
-  const input = buildSandboxReadScript({ filePath, startLine: 1, limit: 500, maxLineLength: 2000, ...window })
-  const { status, stdout, stderr } = spawnSync(process.execPath, ['-'], { input, encoding: 'utf8' })
-  return status === 0 ? JSON.parse(stdout) : stderr.trim()
+async function read(text: string, window = {}) {
+  const path = join(folder, 'text')
+  writeFileSync(path, text)
+  return withOpenFile(path, file => readPage(file, { startLine: 1, limit: 500, ...window }))
 }
 
 test.each([
@@ -43,16 +41,13 @@ test.each([
     {},
     { content: 'x'.repeat(2000), startLine: 1, endLine: 1, totalLines: 1 },
   ],
-  ['lines beyond the end', '1\n2\n3', { startLine: 5 }, 'Offset 5 is beyond end of file (3 lines total)'],
-])('reads %s', (_, text, window, expected) => expect(read(text, window)).toEqual(expected))
+])('reads %s', async (_, text, window, expected) => expect(await read(text, window)).toEqual(expected))
 
-test('gives no more than a model should get at once, and still counts all lines', () => {
-  const { content, totalLines } = read('"\n'.repeat(30_000), { limit: 30_000 })
+test('gives no more than a model should get at once, and still counts all lines', async () => {
+  const { content, totalLines } = await read('"\n'.repeat(30_000), { limit: 30_000 })
   expect(totalLines).toBe(30_000)
   expect(content.split('\n')).toHaveLength(11_250) // each takes four bytes as JSON, the first one two
 })
 
-test('a missing file is told', () => {
-  const input = buildSandboxReadScript({ filePath: join(folder, 'none'), startLine: 1, limit: 1, maxLineLength: 9 })
-  expect(() => execFileSync(process.execPath, ['-'], { input, stdio: 'pipe' })).toThrow('ENOENT')
-})
+test('lines beyond the end are told', () =>
+  expect(read('1\n2\n3', { startLine: 5 })).rejects.toThrow('Offset 5 is beyond end of file (3 lines total)'))
