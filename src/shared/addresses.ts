@@ -1,4 +1,5 @@
-// Every address outside this machine that the program itself names, and the environment variable that moves it.
+// Every address outside this machine that the program itself names, and the environment variable that moves it. Only the
+// pages of providers stand with their descriptions: people open them, the program never asks there.
 // New ones get a row here and are read as `addresses.NAME`.
 
 interface Address {
@@ -44,16 +45,33 @@ const ADDRESSES = {
   },
   azureOpenaiDomain: { variable: 'PARLANE_AZURE_OPENAI_DOMAIN', standard: 'openai.azure.com' },
 
+  /** The APIs of the other providers. */
+  deepseekApiOrigin: { variable: 'PARLANE_DEEPSEEK_API_ORIGIN', standard: 'https://api.deepseek.com' },
+  qwenApiOrigin: { variable: 'PARLANE_QWEN_API_ORIGIN', standard: 'https://dashscope.aliyuncs.com' },
+  qwenPortalApiOrigin: { variable: 'PARLANE_QWEN_PORTAL_API_ORIGIN', standard: 'https://portal.qwen.ai' },
+  minimaxApiOrigin: { variable: 'PARLANE_MINIMAX_API_ORIGIN', standard: 'https://api.minimax.io' },
+  minimaxCnApiOrigin: { variable: 'PARLANE_MINIMAX_CN_API_ORIGIN', standard: 'https://api.minimaxi.com' },
+  moonshotApiOrigin: { variable: 'PARLANE_MOONSHOT_API_ORIGIN', standard: 'https://api.moonshot.ai' },
+  moonshotCnApiOrigin: { variable: 'PARLANE_MOONSHOT_CN_API_ORIGIN', standard: 'https://api.moonshot.cn' },
+  siliconflowApiOrigin: { variable: 'PARLANE_SILICONFLOW_API_ORIGIN', standard: 'https://api.siliconflow.cn' },
+  groqApiOrigin: { variable: 'PARLANE_GROQ_API_ORIGIN', standard: 'https://api.groq.com' },
+  mistralApiOrigin: { variable: 'PARLANE_MISTRAL_API_ORIGIN', standard: 'https://api.mistral.ai' },
+  perplexityApiOrigin: { variable: 'PARLANE_PERPLEXITY_API_ORIGIN', standard: 'https://api.perplexity.ai' },
+  volcengineApiOrigin: { variable: 'PARLANE_VOLCENGINE_API_ORIGIN', standard: 'https://ark.cn-beijing.volces.com' },
+  zhipuApiOrigin: { variable: 'PARLANE_ZHIPU_API_ORIGIN', standard: 'https://open.bigmodel.cn' },
+  copilotApiOrigin: { variable: 'PARLANE_COPILOT_API_ORIGIN', standard: 'https://api.githubcopilot.com' },
+  opencodeOrigin: { variable: 'PARLANE_OPENCODE_ORIGIN', standard: 'https://opencode.ai' },
+  vercelAIGatewayOrigin: { variable: 'PARLANE_VERCEL_AI_GATEWAY_ORIGIN', standard: 'https://ai-gateway.vercel.sh' },
+  hunyuanApiOrigin: { variable: 'PARLANE_HUNYUAN_API_ORIGIN', standard: 'https://api.hunyuan.cloud.tencent.com' },
+  mimoApiOrigin: { variable: 'PARLANE_MIMO_API_ORIGIN', standard: 'https://api.xiaomimimo.com' },
+  longcatApiOrigin: { variable: 'PARLANE_LONGCAT_API_ORIGIN', standard: 'https://api.longcat.chat' },
+
   /** Search services. BoCha has two addresses. */
   bingOrigin: { variable: 'PARLANE_BING_ORIGIN', standard: 'https://www.bing.com' },
   tavilyOrigin: { variable: 'PARLANE_TAVILY_ORIGIN', standard: 'https://api.tavily.com' },
   bochaOrigin: { variable: 'PARLANE_BOCHA_ORIGIN', standard: 'https://api.bochaai.com' },
   alternateBochaOrigin: { variable: 'PARLANE_ALTERNATE_BOCHA_ORIGIN', standard: 'https://api.bocha.cn' },
   queritOrigin: { variable: 'PARLANE_QUERIT_ORIGIN', standard: 'https://api.querit.ai' },
-
-  /** Where people read about a provider and get their keys. */
-  anthropicSite: { variable: 'PARLANE_ANTHROPIC_SITE', standard: 'https://www.anthropic.com' },
-  geminiSite: { variable: 'PARLANE_GEMINI_SITE', standard: 'https://ai.google.dev' },
 
   /** What gives a Windows device a Bash. */
   gitForWindowsPage: { variable: 'PARLANE_GIT_FOR_WINDOWS_PAGE', standard: 'https://git-scm.com/download/win' },

@@ -1,4 +1,4 @@
-import type { ModelDependencies } from '../../src/shared/models/call/model-dependencies'
+import type { ApiRequest, ModelDependencies } from '../../src/shared/models/call/model-dependencies'
 import { openConnection } from '../../src/shared/models/connection'
 
 /** What a model object needs, over this process's own requests, with a record of what it stored and reported. */
@@ -29,4 +29,16 @@ export function createTestDependencies({ silenceLimitMs }: { silenceLimitMs?: nu
     platformType: 'desktop',
   }
   return { dependencies, images, reported }
+}
+
+/** Notes what is sent to a provider, at its own address, and lets the stand-in answer in its place. */
+export function createWatchedDependencies(standIn: string) {
+  const { dependencies } = createTestDependencies()
+  const sent: ApiRequest[] = []
+  const apiRequest = (request: ApiRequest) => {
+    sent.push(request)
+    const url = request.url.replace(new URL(request.url).origin, standIn)
+    return dependencies.request.apiRequest({ ...request, url })
+  }
+  return { dependencies: { ...dependencies, request: { ...dependencies.request, apiRequest } }, sent }
 }

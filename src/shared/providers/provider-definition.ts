@@ -8,17 +8,20 @@ export interface ProviderDefinition<Id extends string = string> extends Omit<Pro
   readonly id: Id
   /** Stands before the names of its models, as in "Claude API (Opus)"; its name does so without one. */
   label?: string
-  /** Names a model where that takes more than the label. */
+  /** Names a model where that takes more than the label, to which nothing leaves it. */
   getDisplayName?: (
     modelId: string,
     settings: ProviderSettings | undefined,
     sessionType: string | undefined,
-  ) => string | Promise<string>
+  ) => string | undefined | Promise<string | undefined>
   /** The provider's key in the public catalogue of models. */
   modelsDevProviderId?: string
   /** Models of that catalogue which the program offers when the provider lists none itself. */
   curatedModelIds?: readonly string[]
 }
 
-/** One that ships with the program. An id outside the enumeration would be taken for a provider of the user. */
-export type BuiltInProvider = ProviderDefinition<ModelProviderEnum>
+/**
+ * One that ships with the program. An id outside the enumeration is taken for a provider of the user, whose models tell
+ * their formats themselves: that is wanted for one of them alone.
+ */
+export type BuiltInProvider = ProviderDefinition<ModelProviderEnum | 'github-copilot'>

@@ -2,7 +2,6 @@
 import { ApiError, BaseError } from '../../../shared/errors/errors'
 import type { ApiRequest } from '../../../shared/models/call/model-dependencies'
 import { openConnection } from '../../../shared/models/connection'
-import { isLocalHost } from '../../../shared/requests/local-host'
 import { platform } from '../../platform/desktop/platform'
 import { desktopDirectRequest } from './desktop-direct-request'
 
@@ -31,7 +30,7 @@ export async function doRequest(
   { method = 'GET', headers, body, signal, retry = 3, useProxy = false }: Omit<ApiRequest, 'url'>,
 ): Promise<Response> {
   const request = { method, headers: buildHeaders(headers), body }
-  const isDirect = platform.isDesktopLike && useProxy && !isLocalHost(url)
+  const isDirect = platform.isDesktopLike && useProxy
   const response = await retryRequest(retry, signal, () =>
     openConnection({ url, signal, headers: request.headers }, init =>
       isDirect ? desktopDirectRequest(platform.ipc, { url, ...request, ...init }) : fetch(url, { ...request, ...init }),

@@ -10,8 +10,8 @@ export class RegistrySettingUtil extends BaseConfig {
     settings: ProviderSettings | undefined,
   ): Promise<string> {
     const definition = getProviderDefinition(this.provider)
-    if (definition?.getDisplayName) return definition.getDisplayName(modelId, settings, sessionType)
-    return `${definition?.label || definition?.name || this.provider} (${getModelName(modelId, settings)})`
+    const name = await definition?.getDisplayName?.(modelId, settings, sessionType)
+    return name ?? `${definition?.label || definition?.name || this.provider} (${getModelName(modelId, settings)})`
   }
 
   async listProviderModels(settings: ProviderSettings): Promise<ProviderModelInfo[]> {

@@ -42,6 +42,7 @@ export interface ApiRequest {
   signal?: AbortSignal
   /** Repeats after a failed connection; a status of failure is never repeated here. */
   retry?: number
+  /** Past the rules of the page, which otherwise asks by itself. */
   useProxy?: boolean
 }
 

@@ -1,13 +1,13 @@
 // What holds for every built-in provider: a new one is asked here without a line of its own.
 import { afterAll, beforeAll, describe, expect, test } from 'vitest'
-import { createTestDependencies } from '../../../../tests/services/model-dependencies'
+import { createWatchedDependencies } from '../../../../tests/services/model-dependencies'
 import { type ModelService, startModelService } from '../../../../tests/services/model-service'
 import { addresses } from '../../addresses'
-import { BUILT_IN_PROVIDERS } from '../../providers/built-in'
 import type { ProviderSettings } from '../../providers/provider-records'
 import { isLocalHost } from '../../requests/local-host'
 import { originOf } from '../connection'
 import { getModel } from '../get-model'
+import { MODEL_CREATORS } from './create-model'
 
 const SECRET = 'secret-0123456789'
 const credentials: ProviderSettings = { apiKey: SECRET, accessKey: SECRET, secretKey: SECRET, sessionToken: SECRET }
@@ -21,28 +21,19 @@ afterAll(() => service.close())
 
 /** The provider as somebody has it who gave nothing but a key. The stand-in answers in its place. */
 function createModel(provider: string) {
-  const { dependencies } = createTestDependencies()
-  const asked: string[] = []
-  const apiRequest: typeof dependencies.request.apiRequest = request => {
-    asked.push(request.url)
-    return dependencies.request.apiRequest({
-      ...request,
-      url: request.url.replace(originOf(request.url), service.origin),
-    })
-  }
-  const request = { ...dependencies.request, apiRequest }
+  const { dependencies, sent } = createWatchedDependencies(service.origin)
   const settings = { providers: { [provider]: credentials } }
-  const model = getModel({ provider, modelId: 'm' }, settings, { uuid: 'test' }, { ...dependencies, request })
-  return { model, asked }
+  return { model: getModel({ provider, modelId: 'm' }, settings, { uuid: 'test' }, dependencies), sent }
 }
 
-describe.each(BUILT_IN_PROVIDERS.map(({ id }) => id))('%s', id => {
+describe.each(Object.keys(MODEL_CREATORS))('%s', id => {
   test('answers, and is asked at an address that the program names', async () => {
-    const { model, asked } = createModel(id)
+    const { model, sent } = createModel(id)
     service.script('Yes.')
     expect((await model.chat(question, {})).contentParts).toEqual([{ type: 'text', text: 'Yes.' }])
     await model.listModels?.()
     const known = Object.values(addresses).map(originOf)
+    const asked = sent.map(({ url }) => url)
     expect(asked.filter(url => !known.includes(originOf(url)) && !isLocalHost(url))).toEqual([])
     expect(asked.filter(url => url.includes(SECRET))).toEqual([])
   })

@@ -1,13 +1,37 @@
+import { addresses } from '../../addresses'
+import { ApiError } from '../../errors/errors'
 import type { BuiltInProviderId } from '../../providers/built-in'
+import { getProviderDefinition } from '../../providers/registry'
+import { getOpenCodeGoApiStyle, getOpenCodeZenApiStyle } from '../reasoning/opencode-api-style'
 import { Claude } from './claude'
+import { DeepSeek } from './deepseek'
 import { Gemini } from './gemini'
+import { GitHubCopilotChat, GitHubCopilotResponses } from './github-copilot'
 import { type ModelCreationContext, type ModelObject, readSessionOptions } from './model-object'
+import { Ollama } from './ollama'
+import { OpenAI } from './openai'
+import { OpenAICompatible } from './openai-compatible'
+import type { OpenAIFormatOptions } from './openai-format-model'
+import { OpenAIResponses } from './openai-responses'
+import { defineOpenCodeModelClasses, type OpenCodeGateway } from './opencode'
+import { Perplexity } from './perplexity'
 
 /** Only builds the object: nothing is sent, and missing settings show when the first request fails. */
 type CreateModel = (context: ModelCreationContext) => ModelObject
 
+/**
+ * Older chats name them, so the program says what they are, but it can't ask them yet: the first is the hosted service,
+ * and each of the others needs an SDK package that is still missing.
+ */
+type NotAskedYet = 'parlane-ai' | 'azure' | 'openrouter' | 'mistral-ai' | 'bedrock' | 'vercel-ai-gateway'
+
 /** How each built-in provider is asked; `shared/providers/built-in` says what it is. */
 export const MODEL_CREATORS: Readonly<Record<string, CreateModel>> = {
+  openai: context => new OpenAI(readOpenAIOptions(context), context.dependencies),
+  'openai-responses': context => {
+    const { formattedApiPath: apiPath, dependencies } = context
+    return new OpenAIResponses({ ...readOpenAIOptions(context), apiPath }, dependencies)
+  },
   gemini: context => {
     const { effectiveApiKey: geminiAPIKey, formattedApiHost: geminiAPIHost, dependencies } = context
     return new Gemini({ ...readSessionOptions(context), geminiAPIKey, geminiAPIHost }, dependencies)
@@ -17,4 +41,87 @@ export const MODEL_CREATORS: Readonly<Record<string, CreateModel>> = {
     const promptCacheTTL = settings.claudePromptCacheTTL
     return new Claude({ ...readSessionOptions(context), claudeApiKey, claudeApiHost, promptCacheTTL }, dependencies)
   },
-} satisfies Record<BuiltInProviderId, CreateModel>
+  deepseek: compatible('DeepSeek', () => ({ apiHost: addresses.deepseekApiOrigin }), DeepSeek),
+  qwen: compatible('Qwen', readKnownModels),
+  'qwen-portal': compatible('Qwen Portal', context => ({
+    ...readKnownModels(context),
+    customFetch: context.effectiveApiKey ? undefined : refuseWithoutSignIn,
+  })),
+  minimax: compatible('MiniMax Global', readKnownModels),
+  'minimax-cn': compatible('MiniMax CN', readKnownModels),
+  moonshot: compatible('Moonshot AI', readKnownModels),
+  'moonshot-cn': compatible('Moonshot CN', readKnownModels),
+  siliconflow: compatible('SiliconFlow', () => ({ apiHost: `${addresses.siliconflowApiOrigin}/v1` })),
+  // People type the address of a local server without its version.
+  ollama: compatible('Ollama', () => ({ apiPath: '' }), Ollama),
+  'lm-studio': compatible('LM Studio', () => ({ apiPath: '' })),
+  groq: compatible('Groq', () => ({ apiHost: `${addresses.groqApiOrigin}/openai/v1` })),
+  xAI: context => {
+    const options = { ...readOpenAIOptions(context), name: 'xAI', apiHost: `${addresses.xaiApiOrigin}/v1` }
+    return new OpenAIResponses(options, context.dependencies)
+  },
+  perplexity: compatible('Perplexity', () => ({ ...WITHOUT_LIST, apiHost: addresses.perplexityApiOrigin }), Perplexity),
+  volcengine: compatible('VolcEngine', () => ({
+    ...WITHOUT_LIST,
+    apiHost: `${addresses.volcengineApiOrigin}/api/v3`,
+  })),
+  'chatglm-6b': compatible('GLM', () => ({ ...WITHOUT_LIST, apiHost: `${addresses.zhipuApiOrigin}/api/paas/v4` })),
+  'github-copilot': context => {
+    const options = {
+      ...readOpenAIOptions(context),
+      name: 'GitHub Copilot',
+      apiHost: addresses.copilotApiOrigin,
+      apiPath: CHAT_PATH, // which keeps the host as it is
+      extraHeaders: { 'Openai-Intent': 'conversation-edits' },
+    }
+    const Model = context.model.apiStyle === 'openai-responses' ? GitHubCopilotResponses : GitHubCopilotChat
+    return new Model(options, context.dependencies)
+  },
+  'opencode-go': createOpenCodeModel({ name: 'OpenCode Go', getApiStyle: getOpenCodeGoApiStyle }),
+  'opencode-zen': createOpenCodeModel({ name: 'OpenCode Zen', getApiStyle: getOpenCodeZenApiStyle }),
+  'tencent-hunyuan': compatible('Tencent Hunyuan'),
+  'xiaomi-mimo': compatible('Xiaomi MiMo'),
+  longcat: compatible('LongCat'),
+  'zhipu-glm-coding-plan': compatible('GLM Coding Plan', () => WITHOUT_LIST),
+} satisfies Record<Exclude<BuiltInProviderId, NotAskedYet>, CreateModel>
+
+const CHAT_PATH = '/chat/completions'
+
+/** For services without a list of their models. */
+const WITHOUT_LIST = { skipRemoteModelList: true, listModelsFallback: [] }
+
+/** A provider that speaks OpenAI's chat completions, at the user's address or its own unless `more` names the only one. */
+function compatible(
+  name: string,
+  more?: (context: ModelCreationContext) => Partial<OpenAIFormatOptions>,
+  Model = OpenAICompatible,
+): CreateModel {
+  return context => {
+    const options = { ...readOpenAIOptions(context), name, apiPath: CHAT_PATH, ...more?.(context) }
+    return new Model(options, context.dependencies)
+  }
+}
+
+function createOpenCodeModel(gateway: OpenCodeGateway): CreateModel {
+  const classes = defineOpenCodeModelClasses(gateway)
+  return context => {
+    const apiStyle = gateway.getApiStyle(context.model.modelId) // whatever the user's record of the model says
+    const options = { ...readOpenAIOptions(context), ...readKnownModels(context) }
+    return new classes[apiStyle]({ ...options, model: { ...context.model, apiStyle } }, context.dependencies)
+  }
+}
+
+/** The requests leave through the main process: many services refuse those of a page. */
+function readOpenAIOptions(context: ModelCreationContext): OpenAIFormatOptions {
+  const { effectiveApiKey: apiKey, formattedApiHost: apiHost } = context
+  return { ...readSessionOptions(context), apiKey, apiHost, apiPath: '', useProxy: true }
+}
+
+/** The list that the user has, for services that don't always give theirs. */
+function readKnownModels({ settings, providerSetting }: ModelCreationContext): Partial<OpenAIFormatOptions> {
+  const standard = getProviderDefinition(settings.provider ?? '')?.defaultSettings?.models
+  return { listModelsFallback: providerSetting.models ?? standard }
+}
+
+const refuseWithoutSignIn = () =>
+  Promise.reject(new ApiError('People sign in to Qwen Portal, which has no keys. This version offers no sign-in yet.'))

@@ -2,19 +2,18 @@ import { createOpenAI, type OpenAIProvider } from '@ai-sdk/openai'
 import type { LanguageModelV3 } from '@ai-sdk/provider'
 import type { CallSettings, ChatCallOptions } from '../call/model-call'
 import { normalizeOpenAIReasoningOptions } from '../reasoning/provider-options'
-import { normalizeOpenAIResponsesHostAndPath } from '../wire/api-hosts'
+import { type ApiEndpoint, normalizeOpenAIResponsesHostAndPath } from '../wire/api-hosts'
 import { withThinkExtraction } from '../wire/think-extraction'
 import { OpenAIFormatModel } from './openai-format-model'
-import { getHostHeaders } from './provider-headers'
 
 /** Responses. */
 export class CustomOpenAIResponses extends OpenAIFormatModel {
-  override readonly name = 'Custom OpenAI Responses'
-  protected readonly endpoint = normalizeOpenAIResponsesHostAndPath(this.options)
+  override readonly name: string = this.options.name ?? 'Custom OpenAI Responses'
+  protected readonly endpoint: ApiEndpoint = normalizeOpenAIResponsesHostAndPath(this.options)
 
-  protected getProvider(_options: ChatCallOptions, fetch = this.fetch): OpenAIProvider {
-    const { apiHost } = this.endpoint
-    return createOpenAI({ apiKey: this.options.apiKey, baseURL: apiHost, headers: getHostHeaders(apiHost), fetch })
+  protected getProvider(options: ChatCallOptions, fetch = this.fetch): OpenAIProvider {
+    const headers = this.getRequestHeaders(options)
+    return createOpenAI({ apiKey: this.options.apiKey, baseURL: this.endpoint.apiHost, headers, fetch })
   }
 
   protected getChatModel(options: ChatCallOptions): LanguageModelV3 {

@@ -1,29 +1,28 @@
 import { createOpenAICompatible, type OpenAICompatibleProvider } from '@ai-sdk/openai-compatible'
-import type { LanguageModelV3 } from '@ai-sdk/provider'
+import type { LanguageModelV3, SharedV3ProviderOptions } from '@ai-sdk/provider'
 import type { ProviderOptions } from '../../settings/session-settings'
 import type { CallSettings, ChatCallOptions } from '../call/model-call'
 import { isDeepSeekReasoningModel } from '../reasoning/model-families'
-import { normalizeDeepSeekReasoningEffort, pickOpenAICompatibleReasoningOptions } from '../reasoning/provider-options'
+import { pickDeepSeekReasoningOptions, pickOpenAICompatibleReasoningOptions } from '../reasoning/provider-options'
 import { normalizeOpenAIApiHostAndPath } from '../wire/api-hosts'
 import { createOpenAIChatCompletionSseFetch } from '../wire/chat-completions-stream'
 import { getOpenAICompatibleProviderOptionsKey } from '../wire/provider-options-key'
 import { withThinkExtraction } from '../wire/think-extraction'
 import { OpenAIFormatModel } from './openai-format-model'
-import { getHostHeaders } from './provider-headers'
 
 /** Chat completions. */
 export class CustomOpenAI extends OpenAIFormatModel {
-  override readonly name = 'Custom OpenAI'
+  override readonly name = this.options.name ?? 'Custom OpenAI'
+  protected readonly includeUsage: boolean = true
   protected readonly endpoint = normalizeOpenAIApiHostAndPath(this.options)
 
-  protected getProvider(_options: ChatCallOptions, fetch = this.fetch): OpenAICompatibleProvider {
-    const { apiHost } = this.endpoint
+  protected getProvider(options: ChatCallOptions, fetch = this.fetch): OpenAICompatibleProvider {
     return createOpenAICompatible({
       name: this.name,
       apiKey: this.options.apiKey,
-      baseURL: apiHost,
-      headers: getHostHeaders(apiHost),
-      includeUsage: true,
+      baseURL: this.endpoint.apiHost,
+      headers: this.getRequestHeaders(options),
+      includeUsage: this.includeUsage,
       fetch,
     })
   }
@@ -35,9 +34,7 @@ export class CustomOpenAI extends OpenAIFormatModel {
 
   protected override getCallSettings({ providerOptions }: ChatCallOptions): CallSettings {
     const { temperature, topP, maxOutputTokens } = this.options
-    const reasoning = isDeepSeekReasoningModel(this.modelId)
-      ? pickDeepSeekOptions(this.modelId, providerOptions)
-      : pickOpenAICompatibleReasoningOptions(this.modelId, providerOptions)
+    const reasoning = this.getReasoningOptions(providerOptions)
     return {
       temperature,
       topP,
@@ -49,11 +46,10 @@ export class CustomOpenAI extends OpenAIFormatModel {
       },
     }
   }
-}
 
-function pickDeepSeekOptions(modelId: string, options: ProviderOptions | undefined) {
-  const type = options?.deepseek?.thinking?.type
-  const reasoningEffort = normalizeDeepSeekReasoningEffort(modelId, options?.deepseek?.reasoningEffort)
-  if (!type && !reasoningEffort) return undefined
-  return { ...(type && { thinking: { type } }), ...(reasoningEffort && { reasoningEffort }) }
+  protected getReasoningOptions(options: ProviderOptions | undefined): SharedV3ProviderOptions[string] | undefined {
+    return isDeepSeekReasoningModel(this.modelId)
+      ? pickDeepSeekReasoningOptions(this.modelId, options)
+      : pickOpenAICompatibleReasoningOptions(this.modelId, options)
+  }
 }

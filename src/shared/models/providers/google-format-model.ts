@@ -26,11 +26,15 @@ export abstract class GoogleFormatModel<Options extends ModelOptions> extends Ab
     return !WITHOUT_SYSTEM_MESSAGE.has(this.modelId)
   }
 
+  protected getBaseUrl(): string {
+    return normalizeGeminiHost(this.getAccess().apiHost).apiHost
+  }
+
   protected getProvider(options: ChatCallOptions): GoogleGenerativeAIProvider {
-    const { apiHost, apiKey, useProxy } = this.getAccess()
+    const { apiKey, useProxy } = this.getAccess()
     return createGoogleGenerativeAI({
       apiKey,
-      baseURL: normalizeGeminiHost(apiHost).apiHost,
+      baseURL: this.getBaseUrl(),
       headers: this.getRequestHeaders(options),
       fetch: createFetchWithProxy(useProxy, this.dependencies),
     })
@@ -93,8 +97,8 @@ export abstract class GoogleFormatModel<Options extends ModelOptions> extends Ab
 
   /** The key goes into a header: addresses end up in logs. */
   async listModels(): Promise<ProviderModelInfo[]> {
-    const { apiHost, apiKey, useProxy } = this.getAccess()
-    const url = `${normalizeGeminiHost(apiHost).apiHost}/models`
+    const { apiKey, useProxy } = this.getAccess()
+    const url = `${this.getBaseUrl()}/models`
     const headers = { ...this.getRequestHeaders(), 'x-goog-api-key': apiKey }
     const list = await this.explainErrors(() => fetchModelList(this.dependencies, 'models', { url, headers, useProxy }))
     return list

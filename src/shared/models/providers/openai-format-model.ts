@@ -1,19 +1,30 @@
 import type { ProviderModelInfo } from '../../providers/provider-records'
 import { AbstractAISDKModel } from '../call/abstract-ai-sdk-model'
-import type { ModelOptions } from '../call/model-call'
+import type { ChatCallOptions, ModelOptions } from '../call/model-call'
 import { createFetchWithProxy } from '../fetch-with-proxy'
 import type { ApiEndpoint } from '../wire/api-hosts'
 import { fetchRemoteModels } from '../wire/remote-models'
+import { getHostHeaders } from './provider-headers'
 
-export interface CustomOpenAIOptions extends ModelOptions {
+export interface OpenAIFormatOptions extends ModelOptions {
+  /** Names the provider in errors. */
+  name?: string
   apiKey: string
   apiHost: string
   apiPath: string
   useProxy?: boolean
+  /** Takes the place of the process's own requests, for a credential that needs more than a header. */
+  customFetch?: typeof globalThis.fetch
+  /** Sent in place of those by which some hosts know the program. */
+  extraHeaders?: Record<string, string>
+  /** The models of a service that gives no list of them. */
+  listModelsFallback?: ProviderModelInfo[]
+  /** The service is not even asked for its list. */
+  skipRemoteModelList?: boolean
 }
 
-/** A service that the user named and that speaks one of OpenAI's formats. */
-export abstract class OpenAIFormatModel extends AbstractAISDKModel<CustomOpenAIOptions> {
+/** A service that speaks one of OpenAI's formats. */
+export abstract class OpenAIFormatModel extends AbstractAISDKModel<OpenAIFormatOptions> {
   protected abstract readonly endpoint: ApiEndpoint
 
   static override isSupportTextEmbedding(): boolean {
@@ -24,14 +35,26 @@ export abstract class OpenAIFormatModel extends AbstractAISDKModel<CustomOpenAIO
     return [this.options.apiKey]
   }
 
-  listModels(): Promise<ProviderModelInfo[]> {
-    const { apiKey, useProxy } = this.options
+  protected getRequestHeaders(_options?: ChatCallOptions): Record<string, string> {
+    return this.options.extraHeaders ?? getHostHeaders(this.endpoint.apiHost)
+  }
+
+  async listModels(): Promise<ProviderModelInfo[]> {
+    const { apiKey, useProxy, customFetch, extraHeaders, listModelsFallback, skipRemoteModelList } = this.options
+    if (skipRemoteModelList && listModelsFallback) return listModelsFallback
     const { apiHost } = this.endpoint
-    return this.explainErrors(() => fetchRemoteModels({ apiHost, apiKey, useProxy }, this.dependencies))
+    const service = { apiHost, apiKey, useProxy, customFetch, extraHeaders }
+    try {
+      return await this.explainErrors(() => fetchRemoteModels(service, this.dependencies))
+    } catch (error) {
+      if (!listModelsFallback) throw error
+      console.warn(`[${this.name}] Failed to fetch remote models for ${apiHost}, using fallback.`)
+      return listModelsFallback
+    }
   }
 
   protected get fetch(): typeof globalThis.fetch {
-    return createFetchWithProxy(this.options.useProxy, this.dependencies)
+    return this.options.customFetch ?? createFetchWithProxy(this.options.useProxy, this.dependencies)
   }
 
   /** Chats go to the path that the user gave. Embeddings have one of the SDK's own, so they take the plain `fetch`. */

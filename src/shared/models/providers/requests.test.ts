@@ -1,6 +1,6 @@
 // What exactly goes out, and to which address.
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { createTestDependencies } from '../../../../tests/services/model-dependencies'
+import { createTestDependencies, createWatchedDependencies } from '../../../../tests/services/model-dependencies'
 import { type ModelService, startModelService } from '../../../../tests/services/model-service'
 import type { BuiltInProviderId } from '../../providers/built-in'
 import { ORVENNA_PROVIDER_SETTINGS } from '../../providers/orvenna'
@@ -199,4 +199,141 @@ test('Gemini paints one picture after the other', async () => {
   expect(urls).toEqual(['data:image/png;base64,QQ==', 'data:image/png;base64,Qg==', 'data:image/jpeg;base64,Qw=='])
   expect(shown).toEqual(urls)
   expect(service.requests.at(-1)?.body).toMatchObject({ generationConfig: { imageConfig: { aspectRatio: '16:9' } } })
+})
+
+// Every built-in provider at its own address, with what sets its requests apart.
+const BEARER = { authorization: 'Bearer secret-key' }
+const SAMPLED = { temperature: 0.5, top_p: 0.9, max_tokens: 100 }
+const WITHOUT_SAMPLING = { temperature: undefined, top_p: undefined }
+const SESSION = { 'x-opencode-session': 'a-chat-7' }
+const THINKING: ProviderOptions = {
+  openai: { reasoningEffort: 'high' },
+  deepseek: { thinking: { type: 'enabled' }, reasoningEffort: 'high' },
+  openaiCompatible: { enable_thinking: true, thinking_budget: 2048 },
+}
+
+test.each<[provider: BuiltInProviderId, modelId: string, url: string, headers: object, body: object]>([
+  [
+    'openai',
+    'gpt-5.6-sol',
+    'https://api.openai.com/v1/chat/completions',
+    BEARER,
+    { max_completion_tokens: 100, reasoning_effort: 'high' },
+  ],
+  [
+    'openai-responses',
+    'gpt-5.6-sol',
+    'https://api.openai.com/v1/responses',
+    BEARER,
+    { max_output_tokens: 100, reasoning: { effort: 'high' }, store: false },
+  ],
+  [
+    'gemini',
+    'gemini-3.7-flash',
+    'https://generativelanguage.googleapis.com/v1beta/models/gemini-3.7-flash:streamGenerateContent?alt=sse',
+    { 'x-goog-api-key': 'secret-key' },
+    { generationConfig: { temperature: 0.5, topP: 0.9, maxOutputTokens: 100 } },
+  ],
+  [
+    'claude',
+    'claude-haiku-4-5',
+    'https://api.anthropic.com/v1/messages',
+    { 'x-api-key': 'secret-key' },
+    { temperature: 0.5, max_tokens: 100 },
+  ],
+  [
+    'deepseek',
+    'deepseek-v4-pro',
+    'https://api.deepseek.com/chat/completions',
+    BEARER,
+    { ...WITHOUT_SAMPLING, max_tokens: 100, thinking: { type: 'enabled' }, reasoning_effort: 'high' },
+  ],
+  [
+    'qwen',
+    'qwen3.7-plus',
+    'https://dashscope.aliyuncs.com/compatible-mode/v1/chat/completions',
+    BEARER,
+    { ...SAMPLED, enable_thinking: true, thinking_budget: 2048 },
+  ],
+  ['qwen-portal', 'coder-model', 'https://portal.qwen.ai/v1/chat/completions', BEARER, SAMPLED],
+  ['minimax', 'MiniMax-M3', 'https://api.minimax.io/v1/chat/completions', BEARER, SAMPLED],
+  ['minimax-cn', 'MiniMax-M3', 'https://api.minimaxi.com/v1/chat/completions', BEARER, SAMPLED],
+  ['moonshot', 'kimi-k3', 'https://api.moonshot.ai/v1/chat/completions', BEARER, WITHOUT_SAMPLING],
+  ['moonshot-cn', 'kimi-k3', 'https://api.moonshot.cn/v1/chat/completions', BEARER, WITHOUT_SAMPLING],
+  ['siliconflow', 'zai-org/GLM-5.2', 'https://api.siliconflow.cn/v1/chat/completions', BEARER, SAMPLED],
+  ['ollama', 'qwen3:8b', 'http://127.0.0.1:11434/v1/chat/completions', {}, SAMPLED],
+  ['lm-studio', 'qwen3-8b', 'http://127.0.0.1:1234/v1/chat/completions', {}, SAMPLED],
+  ['groq', 'llama-3.1-8b-instant', 'https://api.groq.com/openai/v1/chat/completions', BEARER, SAMPLED],
+  ['xAI', 'grok-4.3', 'https://api.x.ai/v1/responses', BEARER, { max_output_tokens: 100, store: false }],
+  [
+    'perplexity',
+    'sonar-pro',
+    'https://api.perplexity.ai/chat/completions',
+    BEARER,
+    { ...WITHOUT_SAMPLING, max_tokens: undefined, stream_options: undefined },
+  ],
+  ['volcengine', 'doubao-seed-evolving', 'https://ark.cn-beijing.volces.com/api/v3/chat/completions', BEARER, SAMPLED],
+  ['chatglm-6b', 'glm-5.2', 'https://open.bigmodel.cn/api/paas/v4/chat/completions', BEARER, SAMPLED],
+  [
+    'github-copilot',
+    'gemini-3.7-flash',
+    'https://api.githubcopilot.com/chat/completions',
+    { ...BEARER, 'openai-intent': 'conversation-edits' },
+    SAMPLED,
+  ],
+  [
+    'github-copilot',
+    'gpt-5.3-codex',
+    'https://api.githubcopilot.com/responses',
+    { ...BEARER, 'openai-intent': 'conversation-edits' },
+    { max_output_tokens: 100, store: false },
+  ],
+  [
+    'opencode-go',
+    'deepseek-v4-pro',
+    'https://opencode.ai/zen/go/v1/chat/completions',
+    { ...BEARER, ...SESSION },
+    { thinking: { type: 'enabled' }, reasoning_effort: 'high' },
+  ],
+  [
+    'opencode-zen',
+    'gpt-5.4',
+    'https://opencode.ai/zen/v1/responses',
+    { ...BEARER, ...SESSION },
+    { reasoning: { effort: 'high' }, store: false },
+  ],
+  [
+    'opencode-zen',
+    'claude-opus-5',
+    'https://opencode.ai/zen/v1/messages',
+    { 'x-api-key': 'secret-key', ...SESSION },
+    { max_tokens: 100 },
+  ],
+  [
+    'opencode-zen',
+    'gemini-3.1-pro',
+    'https://opencode.ai/zen/v1/models/gemini-3.1-pro:streamGenerateContent?alt=sse',
+    { 'x-goog-api-key': 'secret-key', ...SESSION },
+    { generationConfig: { maxOutputTokens: 100 } },
+  ],
+  ['tencent-hunyuan', 'hunyuan-lite', 'https://api.hunyuan.cloud.tencent.com/v1/chat/completions', BEARER, SAMPLED],
+  ['xiaomi-mimo', 'mimo-v2.5', 'https://api.xiaomimimo.com/v1/chat/completions', BEARER, SAMPLED],
+  ['longcat', 'LongCat-2.0', 'https://api.longcat.chat/openai/v1/chat/completions', BEARER, SAMPLED],
+  ['zhipu-glm-coding-plan', 'glm-5.3', 'https://open.bigmodel.cn/api/coding/paas/v4/chat/completions', BEARER, SAMPLED],
+])('%s is asked for %s at %s', async (provider, modelId, url, headers, body) => {
+  const { dependencies, sent } = createWatchedDependencies(service.origin)
+  const settings = { provider, modelId, temperature: 0.5, topP: 0.9, maxTokens: 100 }
+  const providers = { [provider]: { apiKey: 'secret-key' } }
+  const model = getModel(settings, { providers }, { uuid: 'test' }, dependencies)
+  await model.chat(question, { providerOptions: THINKING, sessionId: ' a chat/7 ' })
+  expect(sent.map(request => request.url)).toEqual([url])
+  const request = service.requests.at(-1)
+  expect(request?.headers).toMatchObject(headers)
+  expect({
+    temperature: undefined,
+    top_p: undefined,
+    max_tokens: undefined,
+    stream_options: undefined,
+    ...request?.body,
+  }).toMatchObject(body)
 })

@@ -74,6 +74,13 @@ export function pickOpenAICompatibleReasoningOptions(
   return { reasoningEffort }
 }
 
+export function pickDeepSeekReasoningOptions(modelId: string, options: ProviderOptions | undefined) {
+  const type = options?.deepseek?.thinking?.type
+  const reasoningEffort = normalizeDeepSeekReasoningEffort(modelId, options?.deepseek?.reasoningEffort)
+  if (!type && !reasoningEffort) return undefined
+  return { ...(type && { thinking: { type } }), ...(reasoningEffort && { reasoningEffort }) }
+}
+
 /** A model steered by levels always gets one, its highest without a choice. */
 export function normalizeGoogleThinkingConfig(
   modelId: string,

@@ -21,7 +21,7 @@ export const claude = {
   label: 'Claude API',
   modelsDevProviderId: 'anthropic',
   curatedModelIds: models.map(({ modelId }) => modelId),
-  urls: { website: addresses.anthropicSite },
+  urls: { website: 'https://www.anthropic.com' },
   defaultSettings: { apiHost: `${addresses.anthropicApiOrigin}/v1`, models },
 } satisfies BuiltInProvider
 

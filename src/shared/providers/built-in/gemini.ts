@@ -25,7 +25,7 @@ export const gemini = {
   label: 'Gemini API',
   modelsDevProviderId: 'google',
   curatedModelIds: models.map(({ modelId }) => modelId),
-  urls: { website: addresses.geminiSite },
+  urls: { website: 'https://ai.google.dev' },
   defaultSettings: { apiHost: addresses.geminiApiOrigin, models },
 } satisfies BuiltInProvider
 
