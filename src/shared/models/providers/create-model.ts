@@ -57,7 +57,8 @@ export const MODEL_CREATORS: Readonly<Record<string, CreateModel>> = {
   'lm-studio': compatible('LM Studio', () => ({ apiPath: '' })),
   groq: compatible('Groq', () => ({ apiHost: `${addresses.groqApiOrigin}/openai/v1` })),
   xAI: context => {
-    const options = { ...readOpenAIOptions(context), name: 'xAI', apiHost: `${addresses.xaiApiOrigin}/v1` }
+    const model = { ...context.model, apiStyle: 'openai-responses' as const }
+    const options = { ...readOpenAIOptions(context), name: 'xAI', apiHost: `${addresses.xaiApiOrigin}/v1`, model }
     return new OpenAIResponses(options, context.dependencies)
   },
   perplexity: compatible('Perplexity', () => ({ ...WITHOUT_LIST, apiHost: addresses.perplexityApiOrigin }), Perplexity),

@@ -1,4 +1,6 @@
+import { ORVENNA_PROVIDER_ID } from '../../providers/orvenna'
 import { ModelProviderType } from '../../providers/provider-records'
+import { isLocalHost } from '../../requests/local-host'
 import { CustomClaude } from './custom-claude'
 import { CustomGemini } from './custom-gemini'
 import { CustomOpenAI } from './custom-openai'
@@ -13,7 +15,7 @@ export function createCustomProviderModel(context: ModelCreationContext, type: M
     apiKey: effectiveApiKey,
     apiHost: formattedApiHost,
     apiPath: formattedApiPath,
-    useProxy: providerSetting.useProxy,
+    useProxy: providerSetting.useProxy || isOnUsersMachine(context),
   }
   switch (type) {
     case ModelProviderType.Claude:
@@ -25,4 +27,9 @@ export function createCustomProviderModel(context: ModelCreationContext, type: M
     default:
       return new CustomOpenAI(options, dependencies)
   }
+}
+
+/** Local servers such as Ollama refuse what a page asks. The program's own service is only there when it is tried out. */
+function isOnUsersMachine({ formattedApiHost, settings }: ModelCreationContext): boolean {
+  return settings.provider !== ORVENNA_PROVIDER_ID && isLocalHost(formattedApiHost)
 }

@@ -1,7 +1,9 @@
 // What exactly goes out, and to which address.
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { z } from 'zod'
 import { createTestDependencies, createWatchedDependencies } from '../../../../tests/services/model-dependencies'
 import { type ModelService, startModelService } from '../../../../tests/services/model-service'
+import { ApiError } from '../../errors/errors'
 import type { BuiltInProviderId } from '../../providers/built-in'
 import { ORVENNA_PROVIDER_SETTINGS } from '../../providers/orvenna'
 import type { ModelProviderType, ProviderModelInfo, ProviderSettings } from '../../providers/provider-records'
@@ -176,6 +178,53 @@ function createBuiltInModel(settings: Partial<SessionSettings> & { provider: Bui
   const providers = { [settings.provider]: { apiKey: 'k', apiHost } }
   return getModel(settings, { providers }, { uuid: 'test' }, dependencies)
 }
+
+test('a model that thinks and calls tools gets its thoughts back with the result', async () => {
+  const model = createBuiltInModel({ provider: 'moonshot', modelId: 'kimi-k3' }, `${service.origin}/v1`)
+  service.script([{ reasoning: 'Look first.' }, { toolCall: 'look', input: {} }])
+  await model.chat(question, { tools: { look: { inputSchema: z.object({}), execute: async () => 'a kite' } } })
+  expect(service.requests.at(-1)?.body.messages).toMatchObject([
+    { role: 'system' },
+    { role: 'user' },
+    { role: 'assistant', reasoning_content: 'Look first.', tool_calls: [{ function: { name: 'look' } }] },
+    { role: 'tool' },
+  ])
+})
+
+test('DeepSeek takes sampling values when its thinking is off', async () => {
+  const { dependencies } = createWatchedDependencies(service.origin)
+  const choice = { provider: 'deepseek', modelId: 'deepseek-v4-pro', temperature: 0.5 }
+  const model = getModel(choice, { providers: { deepseek: { apiKey: 'k' } } }, { uuid: 'test' }, dependencies)
+  await model.chat(question, { providerOptions: { deepseek: { thinking: { type: 'disabled' } } } })
+  expect(service.requests.at(-1)?.body).toMatchObject({ temperature: 0.5, thinking: { type: 'disabled' } })
+})
+
+test('a provider without a list of its models offers those that the user has, others say why there is none', async () => {
+  const refusing = { ...dependencies.request, apiRequest: () => Promise.reject(new ApiError('No such page', '', 404)) }
+  const list = (provider: BuiltInProviderId) => {
+    const providers = { [provider]: { apiKey: 'k', models: [{ modelId: 'mine' }] } }
+    const model = getModel({ provider }, { providers }, { uuid: 'test' }, { ...dependencies, request: refusing })
+    return model.listModels?.()
+  }
+  vi.spyOn(console, 'warn').mockImplementationOnce(() => {})
+  expect(await list('minimax')).toEqual([{ modelId: 'mine' }])
+  await expect(list('groq')).rejects.toThrow('No such page')
+})
+
+test('Qwen Portal says that it has no keys', async () => {
+  const model = getModel({ provider: 'qwen-portal', modelId: 'coder-model' }, {}, { uuid: 'test' }, dependencies)
+  await expect(model.chat(question, {})).rejects.toThrow('People sign in to Qwen Portal')
+})
+
+test('a model of Ollama can do what its name promises, and no more', () => {
+  const create = (modelId: string) => createBuiltInModel({ provider: 'ollama', modelId }, service.origin)
+  const [seeing, blind, unknown] = ['qwen3:8b', 'llama3.1', 'Llava'].map(create)
+  expect([seeing, blind, unknown].map(model => [model?.isSupportVision(), model?.isSupportToolUse('agent')])).toEqual([
+    [true, true],
+    [false, true],
+    [false, false],
+  ])
+})
 
 test('Claude shows how it thinks', async () => {
   const settings = { provider: 'claude', modelId: 'claude-opus-5', claudePromptCacheTTL: '1h' } as const

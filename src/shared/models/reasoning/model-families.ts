@@ -89,6 +89,10 @@ export function usesClaudeEffortControl(modelId: string): boolean {
   return matchesAny(modelId, CLAUDE_EFFORT_MODELS) || isClaudeAdaptiveThinkingModel(modelId)
 }
 
+export function isKimiModel(modelId: string | undefined): boolean {
+  return /(?:^|\/)kimi-/i.test(modelId ?? '')
+}
+
 /** Local servers take the sampling values even for these models. */
 export function isKimiFixedSamplingModel(modelId: string, providerId?: string): boolean {
   if (providerId === 'lm-studio' || providerId === 'ollama') return false

@@ -10,6 +10,9 @@ test.each<[string, string, ModelApiStyle | undefined, string]>([
   ['my-service', 'deepseek-r1', undefined, 'all'],
   ['siliconflow', 'deepseek-r1', 'openai', 'all'],
   ['siliconflow', 'deepseek-r1', undefined, 'none'],
+  ['moonshot', 'kimi-k3', 'openai', 'all'],
+  ['my-service', 'moonshotai/kimi-k2.6', undefined, 'all'],
+  ['opencode-go', 'kimi-k3', 'anthropic', 'signed'],
   ['openai', 'gpt-5', 'openai', 'none'],
 ])('%s with %s in style %s sees its earlier reasoning: %s', (provider, modelId, apiStyle, expected) => {
   const { preserveReasoning, signedReasoningOnly } = resolveReasoningReplayPolicy(provider, { modelId, apiStyle })

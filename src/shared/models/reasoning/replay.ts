@@ -2,7 +2,7 @@
 import type { Message, MessageContentPart } from '../../session/message'
 import { pickPersistableProviderMetadata } from '../../session/provider-metadata'
 import { type ReasoningModel, usesBedrockConverseProtocol, usesOpenAICompatibleReasoningHistory } from './api-style'
-import { isDeepSeekThinkingModel } from './model-families'
+import { isDeepSeekThinkingModel, isKimiModel } from './model-families'
 import { canSendClaudeThinkingDisabled } from './provider-options'
 
 export interface ReasoningReplayPolicy {
@@ -24,12 +24,14 @@ export function resolveReasoningReplayPolicy(
   }
 }
 
+/** Kimi models, too, refuse a conversation whose tool calls come without the thoughts that led to them. */
 export function shouldPreserveDeepSeekReasoning(
   provider: string | undefined,
   model: ReasoningModel | undefined,
 ): boolean {
   if (provider === 'deepseek') return true
-  return isDeepSeekThinkingModel(model) && usesOpenAICompatibleReasoningHistory(provider, model)
+  const wantsThoughts = isDeepSeekThinkingModel(model) || isKimiModel(model?.modelId)
+  return wantsThoughts && usesOpenAICompatibleReasoningHistory(provider, model)
 }
 
 /**
