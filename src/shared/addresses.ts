@@ -29,6 +29,11 @@ const ADDRESSES = {
   loftwellApiOrigin: { variable: 'PARLANE_LOFTWELL_API_ORIGIN', standard: 'https://api.loftwell.example' },
   loftwellSite: { variable: 'PARLANE_LOFTWELL_SITE', standard: 'https://loftwell.example' },
 
+  /** GitHub, from which skills are installed: its listings, its files, and the site whose addresses people copy. */
+  githubApiOrigin: { variable: 'PARLANE_GITHUB_API_ORIGIN', standard: 'https://api.github.com' },
+  githubRawOrigin: { variable: 'PARLANE_GITHUB_RAW_ORIGIN', standard: 'https://raw.githubusercontent.com' },
+  githubSite: { variable: 'PARLANE_GITHUB_SITE', standard: 'https://github.com' },
+
   /** The data-source address of the crash-report service. Without one no reports are sent. */
   crashReports: { variable: 'PARLANE_CRASH_REPORTS', standard: '' },
   /** Collects usage events; the main process adds measurement id and secret. */

@@ -75,8 +75,9 @@ function answerBuiltin(
 
 function answerListing(response: ServerResponse, repository: Repository | undefined, [kind, ...path]: string[]) {
   if (!repository) return sendJson(response, undefined)
-  if (kind === 'commits') return sendJson(response, [{ sha: hash(repository) }])
-  if (kind === 'git') return sendJson(response, { sha: hash(repository), tree: listTree(repository), truncated: false })
+  if (kind === 'commits') return sendJson(response, [{ sha: hashFolder(repository, '') }])
+  if (kind === 'git')
+    return sendJson(response, { sha: hashFolder(repository, ''), tree: listTree(repository), truncated: false })
   const folder = path
     .filter(Boolean)
     .map(name => `${name}/`)
@@ -97,8 +98,7 @@ function listTree(repository: Repository) {
   const folders = new Set(paths.flatMap(path => [...path.matchAll(/\//g)].map(({ index }) => path.slice(0, index))))
   return [
     ...[...folders].map(path => {
-      const files = Object.entries(repository).filter(([file]) => file.startsWith(`${path}/`))
-      return { path, type: 'tree', mode: '040000', sha: hash(files), size: undefined }
+      return { path, type: 'tree', mode: '040000', sha: hashFolder(repository, `${path}/`), size: undefined }
     }),
     ...Object.entries(repository).map(([path, file]) => {
       const mode =
@@ -107,7 +107,7 @@ function listTree(repository: Repository) {
           : typeof file === 'object' && 'script' in file
             ? '100755'
             : '100644'
-      return { path, type: 'blob', mode, sha: hash(file), size: contentOf(file).length }
+      return { path, type: 'blob', mode, sha: hash(contentOf(file)), size: contentOf(file).length }
     }),
   ]
 }
@@ -122,7 +122,13 @@ function contentOf(file: RepositoryFile): Buffer {
   return Buffer.from('link' in file ? file.link : file.script)
 }
 
-const hash = (value: unknown) => createHash('sha1').update(JSON.stringify(value)).digest('hex')
+const hash = (bytes: Uint8Array | string) => createHash('sha1').update(bytes).digest('hex')
+
+/** Changes with every file in it, as Git's ids do. */
+function hashFolder(repository: Repository, folder: string): string {
+  const files = Object.entries(repository).filter(([path]) => path.startsWith(folder))
+  return hash(files.map(([path, file]) => `${path} ${hash(contentOf(file))}`).join('\n'))
+}
 
 function sendJson(response: ServerResponse, body: unknown) {
   response.writeHead(body === undefined ? 404 : 200, { 'content-type': 'application/json' })

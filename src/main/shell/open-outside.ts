@@ -1,4 +1,6 @@
 import { execFile } from 'node:child_process'
+import { once } from 'node:events'
+import { setTimeout as wait } from 'node:timers/promises'
 import { promisify } from 'node:util'
 import { HOST } from './page-server'
 
@@ -10,10 +12,27 @@ export async function openOutside(url: string): Promise<void> {
   const { protocol, hostname, href } = new URL(url)
   if (!['http:', 'https:', 'mailto:'].includes(protocol)) throw new Error(`Not a web or mail address: ${url}`)
   if (hostname === HOST) throw new Error(`An address of the program itself: ${url}`)
+  await open(href)
+}
+
+/** How long a system takes to say that it has no program for a folder. */
+const REFUSAL_MS = 1000
+
+/** Shows a folder in the system's file manager. */
+export async function openFolder(path: string): Promise<void> {
+  const opener = await open(path)
+  if (!opener) return
+  const [exitCode] =
+    opener.exitCode === null ? await Promise.race([once(opener, 'exit'), wait(REFUSAL_MS, [0])]) : [opener.exitCode]
+  if (exitCode) throw new Error(`No program of this system opens folders (exit code ${exitCode})`)
+}
+
+/** Gives the program that opens it, which tells later whether it could. Tests have one of their own. */
+async function open(target: string) {
   if (process.env.PARLANE_OPENER) {
-    await promisify(execFile)(process.env.PARLANE_OPENER, [href])
-    return
+    await promisify(execFile)(process.env.PARLANE_OPENER, [target])
+    return null
   }
   const { default: open } = await import('open')
-  await open(href)
+  return open(target)
 }

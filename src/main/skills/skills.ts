@@ -1,14 +1,37 @@
 // All skills of this machine: the program's own, those of its user, and those of other agents.
-import { existsSync } from 'node:fs'
+import { existsSync, readdirSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
-import { type DiscoveredSkill, isValidSkillName, type LoadedSkill } from '../../shared/skills/skills'
+import {
+  type DetectedSkill,
+  type DiscoveredSkill,
+  isValidSkillName,
+  type LoadedSkill,
+  type MarketplaceSkillEntry,
+  type SkillInstallResult,
+  type SkillUpdateCheck,
+} from '../../shared/skills/skills'
 import { getLogger } from '../logging/logger'
 import type { BuiltinSkills } from './builtin/builtin-skills'
-import { discoverExternalAgentSkills, discoverSkills, listOwnFolders } from './discover-skills'
+import {
+  discoverExternalAgentSkills,
+  discoverSkills,
+  listOwnFolders,
+  normalizeClaudeSkillName,
+} from './discover-skills'
+import { checkForUpdates, deleteSkill } from './install/change-skills'
+import type { Repository } from './install/github'
+import { installSkillFromGitHub } from './install/install-from-github'
+import { installSkillFromMarketplace } from './install/install-from-marketplace'
+import { installSkillFromSandbox, type SandboxInstallRequest } from './install/install-from-sandbox'
+import { detectSkillsInRepo } from './install/scan-repository'
 import { parseSkillFile, SKILL_FILE } from './skill-file'
 import { collectSkillFiles, MAX_SKILL_FILES } from './skill-files'
+import type { SkillRoot } from './skill-root'
 
+/** Of other agents on this machine. */
+const CLAUDE_SKILLS = join(homedir(), '.claude', 'skills')
+const AGENT_SKILLS = join(homedir(), '.agents', 'skills')
 const log = getLogger('skills')
 
 export class Skills {
@@ -18,7 +41,7 @@ export class Skills {
   constructor(
     private readonly builtin: BuiltinSkills,
     /** Of the user. */
-    private readonly root: string,
+    private readonly root: SkillRoot,
   ) {}
 
   /** A skill of the user may have the name of a built-in one: both are listed, and the user's is loaded. */
@@ -33,10 +56,10 @@ export class Skills {
       const installedAt = updatedAt === undefined ? undefined : new Date(updatedAt).toISOString()
       return skill ? [{ ...skill.metadata, path, isBuiltin: true, source: { type: 'builtin', installedAt } }] : []
     })
-    const own = [...builtin, ...discoverSkills(this.root)]
-    const claude = discoverExternalAgentSkills(join(homedir(), '.claude', 'skills'), namesOf(own), 'claude-code')
+    const own = [...builtin, ...discoverSkills(this.root.path)]
+    const claude = discoverExternalAgentSkills(CLAUDE_SKILLS, namesOf(own), 'claude-code')
     const known = [...own, ...claude]
-    const agents = discoverExternalAgentSkills(join(homedir(), '.agents', 'skills'), namesOf(known), 'agents')
+    const agents = discoverExternalAgentSkills(AGENT_SKILLS, namesOf(known), 'agents')
     const skills = [...known, ...agents]
     this.folders = new Map(skills.map(({ name, path }) => [name, path]))
     return skills
@@ -55,9 +78,61 @@ export class Skills {
     return found ? loadFrom(found) : null
   }
 
-  /** Whatever changes a skill calls this. */
+  /** Of these names, those that no folder bears. A place that can't be looked at may hold them all. */
+  findGone(names: readonly string[]): string[] {
+    const places = [
+      listFolderNames(this.builtin.path),
+      listFolderNames(this.root.path),
+      ...[CLAUDE_SKILLS, AGENT_SKILLS].map(place =>
+        listFolderNames(place)?.map(name => normalizeClaudeSkillName('', name)),
+      ),
+    ]
+    const there = places.flatMap(folders => folders ?? [''])
+    return there.includes('') ? [] : names.filter(name => !there.includes(name))
+  }
+
+  /** Skills have changed. */
   forget(): void {
     this.folders = undefined
+  }
+
+  scanRepo(repository: Repository): Promise<DetectedSkill[]> {
+    return detectSkillsInRepo(repository)
+  }
+
+  install({ skillPath, ...repository }: Repository & { skillPath: string }): Promise<SkillInstallResult> {
+    return this.change(installSkillFromGitHub(this.root, repository, skillPath))
+  }
+
+  installMarketplaceSkill(entry: MarketplaceSkillEntry): Promise<SkillInstallResult> {
+    return this.change(installSkillFromMarketplace(this.root, entry))
+  }
+
+  installFromSandbox(request: SandboxInstallRequest): Promise<SkillInstallResult> {
+    return this.change(installSkillFromSandbox(this.root, request))
+  }
+
+  delete(name: string) {
+    return this.change(deleteSkill(this.root, name))
+  }
+
+  checkForUpdate(name: string): Promise<SkillUpdateCheck> {
+    return checkForUpdates(this.root, name)
+  }
+
+  private async change<Result extends { success: boolean }>(work: Promise<Result>): Promise<Result> {
+    const result = await work
+    if (result.success) this.forget()
+    return result
+  }
+}
+
+/** Undefined when the place can't be looked at. */
+function listFolderNames(root: string): string[] | undefined {
+  try {
+    return existsSync(root) ? readdirSync(root) : []
+  } catch {
+    return undefined
   }
 }
 

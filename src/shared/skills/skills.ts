@@ -45,3 +45,33 @@ export interface LoadedSkill {
   /** Relative to it. */
   files: string[]
 }
+
+/** A skill that a repository has. */
+export interface DetectedSkill {
+  name: string
+  /** Its folder; "" is the repository itself. */
+  path: string
+  description?: string
+}
+
+export interface SkillInstallResult {
+  success: boolean
+  skillName: string
+  error?: string
+}
+
+export const MarketplaceSkillEntrySchema = z.object({
+  id: z.string(),
+  skillId: z.string(),
+  name: z.string(),
+  /** An address on GitHub, or "owner/repo". */
+  source: z.string(),
+})
+export type MarketplaceSkillEntry = z.infer<typeof MarketplaceSkillEntrySchema>
+
+export interface SkillUpdateCheck {
+  hasUpdate: boolean
+  currentHash?: string
+  latestHash?: string
+  error?: string
+}

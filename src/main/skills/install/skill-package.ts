@@ -1,0 +1,77 @@
+// The files of a skill that is being installed, wherever they come from.
+import { mkdir, writeFile } from 'node:fs/promises'
+import { dirname, join } from 'node:path'
+import { chunk, sumBy } from 'es-toolkit'
+import type { SkillInstallResult, SkillSource } from '../../../shared/skills/skills'
+import { getLogger } from '../../logging/logger'
+import { parseSkillFile, SKILL_FILE } from '../skill-file'
+import { normalizeSkillFilePath } from '../skill-file-path'
+import { type SkillRoot, SOURCE_FILE } from '../skill-root'
+
+const MIB = 1024 * 1024
+export const MAX_SKILL_SIZE_BYTES = 50 * MIB
+/** Read and written at the same time. */
+const FILES_AT_ONCE = 8
+const log = getLogger('skills:installer')
+
+export interface PackageFile {
+  /** Relative to the skill. */
+  path: string
+  size: number
+  isExecutable: boolean
+  read(): Promise<Uint8Array>
+}
+
+export interface SkillPackage {
+  files: PackageFile[]
+  source: SkillSource
+}
+
+/** Whatever goes wrong is told in the answer, and leaves everything as it was. */
+export async function installPackage(
+  root: SkillRoot,
+  prepare: () => Promise<SkillPackage>,
+): Promise<SkillInstallResult> {
+  try {
+    const { files, source } = await prepare()
+    checkSize(sumBy(files, ({ size }) => size))
+    const skillName = await root.install(async folder => {
+      await writeFiles(folder, files)
+      const skill = parseSkillFile(join(folder, SKILL_FILE))
+      if (!skill) throw new Error('Invalid SKILL.md: missing required fields (name, description)')
+      const written = { ...source, installedAt: new Date().toISOString() }
+      await writeFile(join(folder, SOURCE_FILE), JSON.stringify(written, null, 2), { flush: true })
+      return skill.metadata.name
+    })
+    log.info(`Installed the skill ${skillName} from ${source.repo ?? source.type}`)
+    return { success: true, skillName }
+  } catch (error) {
+    log.error('A skill could not be installed:', error)
+    return { success: false, skillName: '', error: error instanceof Error ? error.message : 'Unknown error' }
+  }
+}
+
+async function writeFiles(folder: string, files: readonly PackageFile[]): Promise<void> {
+  let size = 0
+  const write = async ({ path, isExecutable, read }: PackageFile) => {
+    const normal = normalizeSkillFilePath(path)
+    if (normal === null) throw new Error(`Invalid file path in skill: ${path}`)
+    if (normal.toLowerCase() === SOURCE_FILE) return // ours takes its place
+    const bytes = await read()
+    size += bytes.length
+    checkSize(size) // more may come than was announced
+    await mkdir(dirname(join(folder, normal)), { recursive: true })
+    await writeFile(join(folder, normal), bytes, { mode: isExecutable ? 0o755 : 0o644, flush: true })
+  }
+  for (const some of chunk([...files], FILES_AT_ONCE)) {
+    // All have ended before the folder is used or removed.
+    const results = await Promise.allSettled(some.map(write))
+    const failed = results.find(result => result.status === 'rejected')
+    if (failed) throw failed.reason
+  }
+}
+
+function checkSize(bytes: number): void {
+  if (bytes <= MAX_SKILL_SIZE_BYTES) return
+  throw new Error(`Skill package too large (${Math.round(bytes / MIB)}MB, max ${MAX_SKILL_SIZE_BYTES / MIB}MB).`)
+}
