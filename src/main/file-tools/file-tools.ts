@@ -14,7 +14,7 @@ import {
   WriteRequestSchema,
 } from '../../shared/files/tool-requests'
 import { runRipgrepSearch } from '../commands/search/ripgrep'
-import { formatTooLargeFileRead, readOpenFileBounded } from '../files/bounded-read'
+import { FS_EDIT_MAX_BYTES, formatTooLargeFileRead, readOpenFileBounded } from '../files/bounded-read'
 import { listFolder } from '../files/list-folder'
 import type { ProgramSecrets } from '../files/program-secrets'
 import { replaceText } from '../files/replace-text'
@@ -30,8 +30,6 @@ import { readLines } from './read-lines'
 import { loadWorkspaceInstructions } from './workspace-instructions'
 
 export const VIEW_IMAGE_MAX_READ_BYTES = 20 * 1024 * 1024
-/** The whole text is in memory while it is edited. */
-export const FS_EDIT_MAX_BYTES = 64 * 1024 * 1024
 /** Some files of the system never end. */
 const READ_TIME_LIMIT = 30_000
 

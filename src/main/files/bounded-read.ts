@@ -3,6 +3,8 @@ import { constants } from 'node:buffer'
 import type { FileHandle } from 'node:fs/promises'
 import { withOpenFile } from './with-open-file'
 
+/** The whole text is in memory while it is edited. */
+export const FS_EDIT_MAX_BYTES = 64 * 1024 * 1024
 /** The buffer grows by no less. */
 const MIN_GROWTH_BYTES = 65_536
 

@@ -6,6 +6,7 @@ import {
   realpathSync,
   rmSync,
   symlinkSync,
+  truncateSync,
   writeFileSync,
 } from 'node:fs'
 import { tmpdir } from 'node:os'
@@ -55,6 +56,11 @@ test('a file is written into the room or a granted folder, and nowhere else', as
 })
 
 test('all edits of a call are made, or none', async () => {
+  writeFileSync(join(room, 'endless.txt'), '')
+  truncateSync(join(room, 'endless.txt'), 1.9e9)
+  const endless = editFile(sandbox, { filePath: 'endless.txt', search: 'a', replace: 'b', ...chat })
+  await expect(endless).rejects.toThrow('File is too large')
+
   await write('edit.txt', 'one two two')
   const edit = (...edits: { search: string; replace: string }[]) =>
     editFile(sandbox, { filePath: 'edit.txt', edits, ...chat })

@@ -22,7 +22,7 @@ import {
   runRipgrepSearch,
   type SearchResult,
 } from '../commands/search/ripgrep'
-import { formatTooLargeFileRead, readOpenFileBounded } from '../files/bounded-read'
+import { FS_EDIT_MAX_BYTES, formatTooLargeFileRead, readOpenFileBounded } from '../files/bounded-read'
 import { listFolder } from '../files/list-folder'
 import { decodeUtf8Text } from '../files/utf8-text'
 import { NOT_A_FILE, withOpenFile } from '../files/with-open-file'
@@ -117,9 +117,9 @@ export async function editFile(sandbox: Sandbox, request: EditFileRequest): Prom
     const read = await withFileOfRoom(
       target,
       place => place === target,
-      file => readOpenFileBounded(file),
+      file => readOpenFileBounded(file, FS_EDIT_MAX_BYTES),
     )
-    if (!read.success) throw new Error('Path is not a file')
+    if (!read.success) throw new Error(read.reason === 'too-large' ? formatTooLargeFileRead(read, 'File') : NOT_A_FILE)
     return editText(decodeUtf8Text(read.bytes), wanted)
   })
 }

@@ -6,6 +6,7 @@ import {
   realpathSync,
   rmSync,
   symlinkSync,
+  truncateSync,
   writeFileSync,
 } from 'node:fs'
 import { tmpdir } from 'node:os'
@@ -13,7 +14,7 @@ import { dirname, join } from 'node:path'
 import { afterAll, beforeEach, expect, test, vi } from 'vitest'
 import { sandboxAttachmentRelPath } from '../../shared/sandbox-attachment-paths'
 import { hasSessionArtifacts, persistSandboxArtifact, removeSessionArtifacts } from './artifacts/artifact-store'
-import { PreviewServer } from './artifacts/preview-server'
+import { PreviewServer, rewriteRootRelativeRefs } from './artifacts/preview-server'
 import { exportFileFromSandbox } from './export-file'
 import { Sandbox } from './sandbox'
 import { seedBlobsToSandbox } from './seed-attachments'
@@ -100,6 +101,13 @@ test('one that can’t be copied doesn’t keep the others, and nothing is writt
   expect(existsSync(join(base, 'planted'))).toBe(false)
 })
 
+test('a list of attachments that a command has made endless holds up nobody', async () => {
+  const list = write(join(room, '.parlane-attachment-seeds.json'), '')
+  truncateSync(list, 1.9e9)
+  expect((await seed(['a.csv', 'K1'])).success).toBe(true)
+  expect(JSON.parse(readFileSync(list, 'utf8'))).toEqual({ 'a.csv': 'K1' })
+})
+
 // Files that people get
 
 test('people save a file of a room where they want, and no other', async () => {
@@ -165,6 +173,14 @@ test('a page is shown with what lies beside it, also where it names the root of 
   expect(await get(`${origin}/bg.png`, `${origin}/sandbox/site/css/main.css`)).toBe('picture')
   expect(await get(`${origin}/a.js`)).toBe(404)
   expect(await get(`${origin}/sandbox/%2E%2E%2F${sessionId}%2Fsite%2Fa.js`)).toBe('run()') // still the same room
+})
+
+test('a page with a million beginnings of addresses holds up nobody', () => {
+  for (const page of ['url(/a '.repeat(1e6), `url(/a${' '.repeat(1e6)}`, `url("/a${' '.repeat(1e6)}`])
+    expect(rewriteRootRelativeRefs(page, '.') === page).toBe(true)
+  expect(rewriteRootRelativeRefs('url( /a.png ) url("/a (1).png")', 'b')).toBe(
+    'url(/sandbox/b/a.png) url("/a (1).png")',
+  )
 })
 
 test('a page sees the files of its own chat only', async () => {

@@ -1,10 +1,14 @@
 // Remembers in a working folder which attachment lies where, so that nothing is copied twice.
-import { closeSync, constants, lstatSync, openSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { closeSync, constants, fstatSync, lstatSync, openSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { join, relative, sep } from 'node:path'
 import { ATTACHMENT_SEED_MANIFEST_NAME } from './write-paths'
 
 /** From the path below the working folder to the key of the blob. */
 type Seeds = ReadonlyMap<string, string>
+
+/** A command may have put anything in its place, and everybody waits while it is read. */
+const LARGEST = 1024 * 1024
+const { O_RDONLY, O_WRONLY, O_CREAT, O_TRUNC, O_NOFOLLOW = 0, O_NONBLOCK = 0 } = constants
 
 const ignoresCase = process.platform !== 'linux'
 
@@ -18,9 +22,15 @@ const withoutIgnoredEnd = (name: string) => (process.platform === 'win32' ? name
 
 /** A damaged one counts as empty: what lies there is then compared with the attachments. */
 export function readSeeds(workDir: string): Seeds {
-  const path = join(workDir, ATTACHMENT_SEED_MANIFEST_NAME)
   try {
-    return lstatSync(path).isFile() ? parseAttachmentSeedManifest(readFileSync(path, 'utf8')) : new Map()
+    const file = openSync(join(workDir, ATTACHMENT_SEED_MANIFEST_NAME), O_RDONLY | O_NOFOLLOW | O_NONBLOCK)
+    try {
+      const found = fstatSync(file)
+      const isSound = found.isFile() && found.size <= LARGEST
+      return isSound ? parseAttachmentSeedManifest(readFileSync(file, 'utf8')) : new Map()
+    } finally {
+      closeSync(file)
+    }
   } catch {
     return new Map()
   }
@@ -39,8 +49,7 @@ export function recordSeed(workDir: string, key: string, blobKey: string): void 
   const path = join(workDir, ATTACHMENT_SEED_MANIFEST_NAME)
   const text = `${JSON.stringify(Object.fromEntries([...readSeeds(workDir), [key, blobKey]]))}\n`
   if (lstatSync(path, { throwIfNoEntry: false })?.isFile() === false) rmSync(path, { recursive: true })
-  const { O_WRONLY, O_CREAT, O_TRUNC, O_NOFOLLOW = 0 } = constants
-  const file = openSync(path, O_WRONLY | O_CREAT | O_TRUNC | O_NOFOLLOW, 0o644)
+  const file = openSync(path, O_WRONLY | O_CREAT | O_TRUNC | O_NOFOLLOW | O_NONBLOCK, 0o644)
   try {
     writeFileSync(file, text)
   } finally {

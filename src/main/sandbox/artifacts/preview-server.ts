@@ -10,6 +10,8 @@ import type { Sandbox } from '../sandbox'
 
 const HOST = '127.0.0.1'
 const PREFIX = '/sandbox/'
+/** Larger ones are shown as they are. */
+const LARGEST_PAGE = 16 * 1024 * 1024
 const isPage = (path: string) => /\.html?$/i.test(path)
 
 type PreviewReply = { success: true; url: string } | { success: false; error: string }
@@ -74,7 +76,8 @@ export class PreviewServer {
       return withFileOfRoom(place, isShown, async file => {
         response.setHeader('cache-control', 'no-store')
         response.setHeader('content-type', getMimeType(place))
-        if (isPage(place)) response.end(rewriteRootRelativeRefs(await file.readFile('utf8'), dirname(path)))
+        if (isPage(place) && (await file.stat()).size <= LARGEST_PAGE)
+          response.end(rewriteRootRelativeRefs(await file.readFile('utf8'), dirname(path)))
         else await pipeline(file.createReadStream({ autoClose: false }), response)
       })
     }
@@ -100,12 +103,16 @@ const encodeRelativePath = (path: string) => path.split(sep).filter(Boolean).map
 
 const decodeUrlPath = (path: string) => path.split('/').filter(Boolean).map(decodeURIComponent).join(sep)
 
-/** Pages are written for the root of a site. Here that is the folder of the page. */
+/**
+ * Pages are written for the root of a site. Here that is the folder of the page. A pattern may look at each letter only
+ * once, as a page can hold a million beginnings without an end.
+ */
 export function rewriteRootRelativeRefs(page: string, folder: string): string {
   const prefix = folder === '.' ? PREFIX : `${PREFIX}${encodeRelativePath(folder)}/`
   return page
     .replace(/\b((?:src|href)=)(["'])\/([^/"'][^"']*)\2/gi, `$1$2${prefix}$3$2`)
-    .replace(/\burl\(\s*(["']?)\/([^/"')][^"')]*)\1\s*\)/gi, `url($1${prefix}$2$1)`)
+    .replace(/\burl\(\s*(["'])\/([^/"')][^"')]*)\1\s*\)/gi, `url($1${prefix}$2$1)`)
+    .replace(/\burl\(\s*\/([^/\s"'()][^\s"'()]*)\s*\)/gi, `url(${prefix}$1)`)
 }
 
 const getMimeType = (path: string) => MIME_TYPES.get(extname(path).toLowerCase()) ?? 'application/octet-stream'
