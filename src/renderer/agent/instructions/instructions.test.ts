@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { buildAgentPersonaPrompt, buildMemoriesSection, buildSoulSection } from './persona'
-import { buildSkillToolsInstruction, formatLoadSkillOutput, formatUserExecOutput } from './skills'
+import { buildSkillToolsInstruction } from './skills'
 import { buildRunCommandFileProcessingInstruction, buildWorkingDirectoryInstruction } from './tool-use'
 
 const memory = (id: string, content: string) => ({ id, content, createdAt: 1 })
@@ -52,19 +52,3 @@ test('skills are told with what runs their commands', () => {
     'No skills are currently enabled.',
   )
 })
-
-test.each([
-  [formatLoadSkillOutput, { error: 'Gone' }, 'Error: Gone'],
-  [
-    formatLoadSkillOutput,
-    { error: '', instructions: 'Do', skillRoot: '/s', files: ['a.md', 5] },
-    'Do\n\nSkill root: /s\nReplace <SKILL_ROOT> with this absolute path when using referenced files.\n\nAvailable skill files:\n- a.md',
-  ],
-  [formatLoadSkillOutput, { name: 'x' }, '{"name":"x"}'],
-  [formatUserExecOutput, { exitCode: 0, stdout: '', stderr: '' }, 'Exit code: 0\n\n(no output)'],
-  [
-    formatUserExecOutput,
-    { exitCode: null, stdout: 'a', stderr: 'b', outputFile: '/o' },
-    'Exit code: unknown\n\nStdout:\na\n\nStderr:\nb\n\nOutput capture: /o',
-  ],
-])('%o reads %j', (format, output, text) => expect(format(output)).toBe(text))

@@ -1,4 +1,3 @@
-import { asRecord, numberField, stringField } from '../tools/output/model-output'
 import { asShown } from './tool-use'
 
 export interface SkillSummary {
@@ -80,35 +79,4 @@ ${
 3. Call install_skill with the sandbox path.
 The skill will be auto-enabled after installation.
 `,
-}
-
-/** What a model reads of a loaded skill. */
-export function formatLoadSkillOutput(output: unknown): string {
-  const skill = asRecord(output)
-  const error = stringField(skill, 'error')
-  if (error) return `Error: ${error}`
-  const root = stringField(skill, 'skillRoot')
-  const files = Array.isArray(skill?.files) ? skill.files.filter(file => typeof file === 'string') : []
-  return [
-    stringField(skill, 'instructions') ?? JSON.stringify(output) ?? String(output),
-    root && `Skill root: ${root}\nReplace <SKILL_ROOT> with this absolute path when using referenced files.`,
-    files.length > 0 && `Available skill files:\n${files.map(file => `- ${file}`).join('\n')}`,
-  ]
-    .filter(Boolean)
-    .join('\n\n')
-}
-
-/** What a model reads of a command that ran on the user's machine. */
-export function formatUserExecOutput(output: unknown): string {
-  const run = asRecord(output)
-  const [stdout, stderr, outputFile] = ['stdout', 'stderr', 'outputFile'].map(name => stringField(run, name))
-  return [
-    `Exit code: ${numberField(run, 'exitCode') ?? 'unknown'}`,
-    stdout && `Stdout:\n${stdout}`,
-    stderr && `Stderr:\n${stderr}`,
-    !stdout && !stderr && '(no output)',
-    outputFile && `Output capture: ${outputFile}`,
-  ]
-    .filter(Boolean)
-    .join('\n\n')
 }

@@ -1,17 +1,10 @@
 import { asRecord, contentOrErrorText, numberField, stringField } from '../output/model-output'
+import { describeRun } from '../output/run-output'
 
 export function formatCodeExecutionOutput(output: unknown): string {
   const run = asRecord(output)
-  const [code, stdout, stderr] = ['errorCode', 'stdout', 'stderr'].map(key => stringField(run, key))
-  return [
-    `Exit code: ${numberField(run, 'exitCode') ?? 'unknown'}`,
-    code && `Error code: ${code}`,
-    stdout && `Stdout:\n${stdout}`,
-    stderr && `Stderr:\n${stderr}`,
-    !stdout && !stderr && '(no output)',
-  ]
-    .filter(Boolean)
-    .join('\n\n')
+  const code = stringField(run, 'errorCode')
+  return describeRun(run, code && `Error code: ${code}`)
 }
 
 export function formatReadFileOutput(output: unknown): string {

@@ -1,6 +1,7 @@
 import type { CommandShell } from '../../../../shared/commands/command-approval'
 import { MAX_INLINE_OUTPUT_LENGTH, truncateToBudget } from '../output/bounds'
-import { asRecord, numberField, stringField } from '../output/model-output'
+import { asRecord, stringField } from '../output/model-output'
+import { describeRun } from '../output/run-output'
 
 interface CommandOutput {
   stdout: string
@@ -23,14 +24,9 @@ export function compactCommandOutput({ stdout, stderr, outputFile }: CommandOutp
 
 export function formatRunCommandOutput(output: unknown): string {
   const run = asRecord(output)
-  const [cwd, stdout, stderr, outputFile] = ['cwd', 'stdout', 'stderr', 'outputFile'].map(key => stringField(run, key))
+  const cwd = stringField(run, 'cwd')
   return [
-    `Exit code: ${numberField(run, 'exitCode') ?? 'unknown'}`,
-    cwd && `Working directory: ${cwd}`,
-    stdout && `Stdout:\n${stdout}`,
-    stderr && `Stderr:\n${stderr}`,
-    !stdout && !stderr && '(no output)',
-    outputFile && `Output capture: ${outputFile}`,
+    describeRun(run, cwd && `Working directory: ${cwd}`),
     run?.sandboxDenied === true && 'Sandbox signal: the command may have been blocked by the file sandbox.',
     run?.ignoredHostRetryFields === true &&
       'Host retry fields were ignored because no matching sandbox failure was available. This call followed the normal sandbox-first or approval path.',

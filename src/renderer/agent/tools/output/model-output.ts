@@ -40,15 +40,6 @@ export function formatDownloadOutput(output: unknown): string {
   return `Status: download ready\nName: ${name}\nPath: ${path}`
 }
 
-export function formatInstallSkillOutput(output: unknown): string {
-  const record = asRecord(output)
-  const error = stringField(record, 'error')
-  if (error !== undefined) return `Error: ${error}`
-  const message = stringField(record, 'message')
-  if (message === undefined) return asJson(output)
-  return message ? `Status: success\nMessage: ${message}` : 'Skill installation completed.'
-}
-
 /** A list of results, each with a blank line before the next. */
 export function formatArrayOutput(
   output: unknown,
@@ -79,4 +70,4 @@ export function numberField(record: Record<string, unknown> | undefined, key: st
   return typeof value === 'number' ? value : undefined
 }
 
-const asJson = (value: unknown) => JSON.stringify(value) ?? String(value)
+export const asJson = (value: unknown) => JSON.stringify(value) ?? String(value)

@@ -4,7 +4,6 @@ import {
   contentOrErrorText,
   formatArrayOutput,
   formatDownloadOutput,
-  formatInstallSkillOutput,
   formatMemoryOutput,
   toTextModelOutput,
 } from './model-output'
@@ -23,8 +22,6 @@ test.each([
     'Status: download ready\nName: a.csv\nPath: /a.csv',
   ],
   [formatDownloadOutput, { display_name: 'a.csv', file_path: '/a.csv', error: 'gone' }, 'Error: gone'],
-  [formatInstallSkillOutput, { message: '' }, 'Skill installation completed.'],
-  [formatInstallSkillOutput, { message: 'Done' }, 'Status: success\nMessage: Done'],
 ])('%o reads %j', (format, output, text) => expect(format(output)).toBe(text))
 
 test('a list is told item by item, and an empty one says so', () => {

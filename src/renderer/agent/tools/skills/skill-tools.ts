@@ -1,10 +1,11 @@
 // Lets a model read the instructions of a skill when it needs them.
 import { rendererApplication } from '../../../platform/application'
 import { platform } from '../../../platform/desktop/platform'
-import { buildSkillToolsInstruction, formatLoadSkillOutput, type SkillToolsSituation } from '../../instructions/skills'
+import { buildSkillToolsInstruction, type SkillToolsSituation } from '../../instructions/skills'
 import { toTextModelOutput } from '../output/model-output'
 import type { ToolGroup } from '../tool-group'
 import { toolInput } from '../tool-input'
+import { formatLoadSkillOutput } from './skill-output'
 
 export function buildSkillTools(situation: SkillToolsSituation): ToolGroup {
   return {
