@@ -104,6 +104,25 @@ test('a workbook shows what people see in its cells', async () => {
   )
 })
 
+test.each([
+  ['accents of its own encoding', String.raw`\ansicpg1250 \'a3\'f3d\'9f\par caf\'e9`, 'Łódź\ncafé'],
+  [
+    'letters by their fonts',
+    String.raw`{\fonttbl{\f0\fcharset0 Arial;}{\f1\fcharset204 Arial;}{\f2\fcharset128 Gothic;}}Hi \f1\'cf\'f0\'e8\f0  and \f2\'83A\'93\'fa`,
+    'Hi При and ア日',
+  ],
+  ['Unicode with substitutes', String.raw`\u26085?\u-10179\'3f\u-8704\'3f{\uc2\u233 e'}!`, '日😀é!'],
+  [
+    'words alone',
+    String.raw`{\*\generator Word;}{\stylesheet Normal;}{\pict\bin3 }{}a8ff}{\header Page}\pard A \{b\}{\b bold}{\deleted old}\constructor`,
+    'A {b}bold',
+  ],
+  ['rows', String.raw`\trowd a\cell\cell b\cell\row\trowd c\cell d\cell\row\pard\tab end`, 'a\t\tb\nc\td\n\tend'],
+  ['an end in the middle', ' half{\\b ', 'half'],
+])('a rich text gives %s', async (_, source, text) => {
+  expect(await parse('a.rtf', Buffer.from(`{\\rtf1\\ansi${source}}`, 'latin1'))).toBe(text)
+})
+
 test('OpenDocument files are read as their twins are', async () => {
   const open = (content: string) => makeArchive({ 'content.xml': `<office:body>${content}</office:body>` })
   const text = `<text:tracked-changes><text:p>deleted</text:p></text:tracked-changes><text:h>Title</text:h>

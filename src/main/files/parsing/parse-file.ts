@@ -21,8 +21,10 @@ async function parseByKind(path: string, size: number): Promise<string> {
   if (isOfficeFilePath(path)) return (await import('./parse-office')).parseOffice(path)
   if (isEpubFilePath(path)) return (await import('./parse-epub')).parseEpub(path)
   assertReadable(size)
+  const bytes = await readFile(path)
+  if (bytes.toString('latin1', 0, 5) === '{\\rtf') return (await import('./parse-rtf')).parseRtf(bytes)
   const { decodeText } = await import('./decode-text')
-  const { text, encoding } = decodeText(await readFile(path))
+  const { text, encoding } = decodeText(bytes)
   log.debug(`Detected encoding for ${path}: ${encoding}`)
   return text
 }
