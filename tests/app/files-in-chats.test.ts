@@ -104,6 +104,27 @@ test('they are read again after a restart, for another reply, after an edit, and
   expect(listReadSamples()).toEqual(allSamples)
 })
 
+test('what is attached and not sent yet is still there after a restart, a long pasted text too', async () => {
+  await chat.goHome()
+  const field = page.getByTestId(TestId.chat.messageInput)
+  await field.fill('What is in these?')
+  await WAYS.drop(page, [samples[0] ?? ''])
+  const longText = `${'The wren sang. '.repeat(300)}The end.`
+  await field.evaluate((field, text) => {
+    const clipboardData = new DataTransfer()
+    clipboardData.setData('text/plain', text)
+    field.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }))
+  }, longText)
+  const countCards = () => page.getByRole('button', { name: ': Parser: Local' }).count()
+  await expect.poll(countCards).toBe(2)
+  await program.stop()
+  await start()
+  expect(await countCards()).toBe(2)
+  await answerAs('A heron and a wren', () => click(TestId.chat.send))
+  expect(listReadSamples()).toEqual(['report.pdf'])
+  expect(answered?.messages.at(-1)?.text).toContain(longText)
+})
+
 test('files that can not be read say so, and the message goes out without them', async () => {
   await chat.goHome()
   const huge = write('huge.pdf', '')

@@ -41,3 +41,8 @@ export function getFileUniqKey(file: File & { [KEY_PROPERTY]?: string }): string
   Object.defineProperty(file, KEY_PROPERTY, { value: key })
   return key
 }
+
+/** Stands for a file that was picked before the last start: it has the name and the key, and holds nothing. */
+export function recallPickedFile(name: string, type: string, key: string): File {
+  return Object.defineProperty(new File([], name, { type }), KEY_PROPERTY, { value: key })
+}

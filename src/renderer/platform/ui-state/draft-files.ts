@@ -2,6 +2,19 @@
 // changes nothing.
 import type { MessageFile } from '../../../shared/session/message'
 
+export interface DraftAttachments {
+  /** Reserved for the message when the first file comes in. */
+  draftMessageId?: string
+  pictures: readonly DraftPicture[]
+  files: readonly DraftFile[]
+}
+
+export interface DraftPicture {
+  id: string
+  /** Missing while the picture is being scaled and stored. */
+  storageKey?: string
+}
+
 export interface DraftFile {
   /** Its text is stored under this key. */
   key: string
@@ -15,8 +28,8 @@ export type PreprocessingStatus = 'processing' | 'completed' | 'error'
 
 export interface PreprocessedFile extends Partial<Omit<MessageFile, 'id' | 'name' | 'fileType' | 'url'>> {
   file: File
-  /** The parsed text, which is stored under `storageKey`; both are empty after a failure. */
-  content: string
+  /** The parsed text, which is stored under `storageKey`; both are empty after a failure. It stays there after a restart. */
+  content?: string
   storageKey: string
   /** An error code. */
   error?: string

@@ -80,6 +80,32 @@ describe('files', () => {
     expect(describeFiles(draft)).toEqual([['completed', 'a']])
   })
 
+  test('what is attached is there again after a restart, until it is sent', async () => {
+    const { begun, prepare } = startPreparing()
+    const draft = getDraft('before')
+    draft.addFile(notes, prepare)
+    draft.addFile(new File(['b'], 'broken.pdf'), prepare)
+    draft.fillPicture(draft.reservePicture(), 'picture:1')
+    draft.reservePicture()
+    const storageKey = draft.files[0]?.key
+    await begun[0]?.finish({ storageKey, lineCount: 1 })
+    await begun[1]?.finish({ storageKey: '', error: 'file_preprocess_failed' })
+    moveDraft('before', 'restarted')
+
+    const restarted = new Draft('restarted')
+    expect(new Draft('before').record).toMatchObject({ pictureKeys: [], files: [] })
+    expect(restarted.record).toMatchObject({
+      pictureKeys: ['picture:1'],
+      preprocessedFiles: [{ storageKey, lineCount: 1 }],
+    })
+    expect(restarted.isPreparing).toBe(false)
+    restarted.addFile(notes, prepare)
+    expect(restarted.files).toHaveLength(1)
+    await begun[2]?.finish({ storageKey })
+    restarted.submit().complete()
+    expect(new Draft('restarted').record).toMatchObject({ pictureKeys: [], files: [] })
+  })
+
   test('none is read on for a chat that is deleted', () => {
     const { begun, prepare } = startPreparing()
     getDraft('deleted').addFile(notes, prepare)

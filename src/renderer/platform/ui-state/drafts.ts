@@ -10,29 +10,23 @@ import { dropCompactionUIState } from './compaction-state'
 import {
   clearFilePreprocessing,
   completeFilePreprocessing,
+  type DraftAttachments,
   type DraftFile,
+  type DraftPicture,
   markFileProcessing,
   type PreprocessedFile,
 } from './draft-files'
 import { defaultPreConstructedMessageState, type PreConstructedMessage } from './pre-constructed-message'
+import { listChatsWithAttachments, readAttachments, storeAttachments } from './stored-attachments'
 import { NEW_SESSION } from './ui-store'
 import { withoutSubmitted } from './without-submitted'
 
 /** The text is kept after this time without a change, in milliseconds. */
 const QUIET_TIME = 300
 
-export interface DraftPicture {
-  id: string
-  /** Missing while the picture is being scaled and stored. */
-  storageKey?: string
-}
-
 /** All that one draft holds. */
-interface DraftContent {
-  draftMessageId?: string
+interface DraftContent extends DraftAttachments {
   text: string
-  pictures: readonly DraftPicture[]
-  files: readonly DraftFile[]
 }
 
 /** Reads a file for a message. It ends promptly when the signal fires, and never rejects: a failure is a result. */
@@ -90,6 +84,7 @@ export function inputBoxPreConstructedMessageFamily(draftKey: string): Atom<PreC
 
 /** All drafts: the blobs that they name are in use. */
 export function getPreConstructedMessages(): PreConstructedMessage[] {
+  for (const chatId of listChatsWithAttachments()) getDraft(chatId) // also those that nobody has opened since the start
   return [...drafts.values()].map(draft => draft.record)
 }
 
@@ -117,7 +112,7 @@ export class Draft {
   constructor(chatId: string) {
     this.chatId = chatId
     const text = attempt('read', () => localStorage.getItem(textKey(chatId))) ?? ''
-    this.content = { ...EMPTY, text }
+    this.content = { ...EMPTY, ...attempt('read', () => readAttachments(chatId)), text }
   }
 
   get text(): string {
@@ -287,18 +282,28 @@ export class Draft {
     this.content = EMPTY
     this.notify()
     this.store()
+    this.storeAttachments()
   }
 
   moveTo(chatId: string): void {
-    attempt('remove', () => localStorage.removeItem(textKey(this.chatId)))
+    attempt('remove', () => {
+      localStorage.removeItem(textKey(this.chatId))
+      storeAttachments(this.chatId, EMPTY)
+    })
     this.chatId = chatId
     this.store()
+    this.storeAttachments()
     this.notify()
   }
 
   private change(content: Partial<DraftContent>): void {
     this.content = { ...this.content, ...content }
+    if (content.pictures || content.files) this.storeAttachments()
     this.notify()
+  }
+
+  private storeAttachments(): void {
+    attempt('keep the attachments of', () => storeAttachments(this.chatId, this.content))
   }
 
   private store(): void {

@@ -1,6 +1,6 @@
-import type { Message, MessageFile } from '../../../../shared/session/message'
-import { getKnownFilePath } from '../../../platform/storage/file-paths'
+import type { Message } from '../../../../shared/session/message'
 import type { PreprocessedFile } from '../../../platform/ui-state/draft-files'
+import { describePreparedFile } from '../../../platform/ui-state/stored-attachments'
 
 /** The message that a draft becomes. The text goes first, the pictures follow in their order. */
 export function constructUserMessage(
@@ -17,12 +17,6 @@ export function constructUserMessage(
       ...(text ? [{ type: 'text' as const, text }] : []),
       ...pictureKeys.map(storageKey => ({ type: 'image' as const, storageKey })),
     ],
-    ...(files.length > 0 && { files: files.map(describeFile) }),
+    ...(files.length > 0 && { files: files.map(describePreparedFile) }),
   }
-}
-
-/** All but the text, which is read again for each request. */
-function describeFile({ file, content: _, error: __, ...prepared }: PreprocessedFile): MessageFile {
-  const { name, type: fileType } = file
-  return { id: prepared.storageKey, name, fileType, localPath: getKnownFilePath(file) || undefined, ...prepared }
 }

@@ -11,7 +11,7 @@ import { FileMiniCard, type FileMiniCardProps } from './file-mini-card'
 export function FileChip({ draftFile, onDelete }: { draftFile: DraftFile; onDelete: () => void }) {
   const t = useTranslate()
   const { file, prepared } = draftFile
-  const { error, content, parserType } = prepared ?? {}
+  const { error, content, storageKey, parserType } = prepared ?? {}
   const card = useRef<HTMLDivElement>(null)
   useEffect(() => {
     // Until it is taken out nothing can be sent, so it must not fail out of sight.
@@ -22,6 +22,7 @@ export function FileChip({ draftFile, onDelete }: { draftFile: DraftFile; onDele
     void openDialog('content-viewer', {
       title: `${t('File Content')}: ${file.name}`,
       content,
+      storageKey,
       metadata: parser ? [{ value: parser }] : [],
     })
   }
@@ -35,7 +36,7 @@ export function FileChip({ draftFile, onDelete }: { draftFile: DraftFile; onDele
       onErrorClick={
         error ? () => void openDialog('file-parse-error', { errorCode: error, fileName: file.name }) : undefined
       }
-      onPreviewClick={content ? showText : undefined}
+      onPreviewClick={storageKey ? showText : undefined}
       onDelete={onDelete}
     />
   )

@@ -1,6 +1,6 @@
 import { useState, useSyncExternalStore } from 'react'
-import type { DraftFile } from '../../../platform/ui-state/draft-files'
-import { type Draft, type DraftPicture, getDraft } from '../../../platform/ui-state/drafts'
+import type { DraftFile, DraftPicture } from '../../../platform/ui-state/draft-files'
+import { type Draft, getDraft } from '../../../platform/ui-state/drafts'
 
 interface MessageDraft {
   draft: Draft

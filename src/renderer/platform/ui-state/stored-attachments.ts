@@ -1,0 +1,50 @@
+// Keeps what is attached to messages that have not been sent, as their texts are kept. Pictures and the texts of files
+// lie in the blob store already, so that their names are enough.
+import { z } from 'zod'
+import { type MessageFile, MessageFileSchema } from '../../../shared/session/message'
+import { getKnownFilePath, rememberFileNativePath } from '../storage/file-paths'
+import { recallPickedFile } from '../storage/storage-keys'
+import type { DraftAttachments, DraftFile, PreprocessedFile } from './draft-files'
+
+const PREFIX = 'draft-attachments-'
+
+const StoredAttachmentsSchema = z.object({
+  draftMessageId: z.string().optional(),
+  pictures: z.array(z.object({ id: z.string(), storageKey: z.string() })),
+  files: z.array(MessageFileSchema),
+})
+type StoredAttachments = z.infer<typeof StoredAttachmentsSchema>
+
+/** Only what is ready: files that failed, or are still being read, are attached again by people themselves. */
+export function storeAttachments(chatId: string, { draftMessageId, pictures, files }: DraftAttachments): void {
+  const stored: StoredAttachments = {
+    draftMessageId,
+    pictures: pictures.flatMap(({ id, storageKey }) => (storageKey ? { id, storageKey } : [])),
+    files: files.flatMap(({ prepared }) => (prepared && !prepared.error ? describePreparedFile(prepared) : [])),
+  }
+  if (stored.pictures.length + stored.files.length === 0) localStorage.removeItem(PREFIX + chatId)
+  else localStorage.setItem(PREFIX + chatId, JSON.stringify(stored))
+}
+
+export function readAttachments(chatId: string): DraftAttachments | undefined {
+  const stored = localStorage.getItem(PREFIX + chatId)
+  if (!stored) return undefined
+  const { files, ...others } = StoredAttachmentsSchema.parse(JSON.parse(stored))
+  return { ...others, files: files.map(recallFile) }
+}
+
+export function listChatsWithAttachments(): string[] {
+  return Object.keys(localStorage).flatMap(key => (key.startsWith(PREFIX) ? key.slice(PREFIX.length) : []))
+}
+
+/** As a message names it: all but the text, which is read again for each request. */
+export function describePreparedFile({ file, content: _, error: __, ...prepared }: PreprocessedFile): MessageFile {
+  const { name, type: fileType } = file
+  return { id: prepared.storageKey, name, fileType, localPath: getKnownFilePath(file) || undefined, ...prepared }
+}
+
+function recallFile({ id: key, name, fileType, localPath = '', ...prepared }: MessageFile): DraftFile {
+  const file = recallPickedFile(name, fileType, key)
+  rememberFileNativePath(file, localPath)
+  return { key, file, status: 'completed', prepared: { ...prepared, file, storageKey: key } }
+}
