@@ -87,8 +87,10 @@ test('after a stop the others wait for people, also over a restart', async () =>
   onTestFinished(() => program.stop())
   let chat = await openWorkChat(program.page)
   service.script(['stall'])
+  const countAsked = () => service.requests.filter(({ asked }) => asked).length
+  const earlier = countAsked()
   await chat.send('Ready?')
-  await expectTexts(chat, 'Ready?', '…')
+  await expect.poll(countAsked, { timeout: 20_000 }).toBeGreaterThan(earlier) // or the next reply would stall
   await chat.send('one')
   await chat.press('message-stop')
   const notice = 'Generation was stopped, queued messages were not sent'
