@@ -23,7 +23,10 @@ let chat: ChatPage
 
 beforeAll(async () => {
   models = await startModelService()
-  program = await startProgram({ env: { PARLANE_ORVENNA_ORIGIN: models.origin } })
+  // The system's dialog for saving a file, in which people choose this one.
+  writeFileSync(join(home, 'zenity'), `#!/bin/sh\necho "${home}/saved.csv"\n`, { mode: 0o755 })
+  const env = { PARLANE_ORVENNA_ORIGIN: models.origin, PATH: `${home}:${process.env.PATH}` }
+  program = await startProgram({ env })
   chat = new ChatPage(program.page)
   await storeChats(program.page, [
     { id: 'mine', name: 'Mine', settings: WORK_MODE },
@@ -108,6 +111,30 @@ test('a file is written, read, changed and found in the room, worked on and hand
     ['write_file', { file_path: join(program.userData, 'config.json'), content: '{}' }],
   )
   expect(attempts.filter(text => !/^Error: |^No matches found/.test(text))).toEqual([])
+})
+
+test('files that were handed over stand below the answer, to look at and to save', async context => {
+  const { available } = await program.page.evaluate(() => parlaneBridge!.invoke('sandbox:check-availability'))
+  context.skip(!available, 'this machine can make no closed room')
+  const drawing = '<svg xmlns="http://www.w3.org/2000/svg" width="40" height="20"><rect width="40" height="20"/></svg>'
+  await work(
+    'mine',
+    ['write_file', { file_path: 'low.csv', content: 'low,12' }],
+    ['write_file', { file_path: 'sea.svg', content: drawing }],
+    ['create_download', { file_path: 'low.csv', display_name: 'Low' }],
+    ['create_download', { file_path: 'sea.svg', display_name: 'Sea' }],
+  )
+  const files = program.page.getByRole('region', { name: 'Artifacts' }).last()
+  await expect
+    .poll(() => files.getByRole('img', { name: /sea.*svg/ }).evaluate((image: HTMLImageElement) => image.naturalWidth))
+    .toBe(40)
+  await files.getByRole('button', { name: 'Preview' }).click()
+  await program.page.getByRole('dialog').getByText('low,12').waitFor()
+  await program.page.keyboard.press('Escape')
+  await files.getByRole('button', { name: 'Save' }).first().click()
+  await expect
+    .poll(() => existsSync(join(home, 'saved.csv')) && readFileSync(join(home, 'saved.csv'), 'utf8'))
+    .toBe('low,12')
 })
 
 test('the gauge counts no text of a file that only lies in the room', async context => {

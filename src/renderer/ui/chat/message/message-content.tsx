@@ -12,6 +12,7 @@ import {
   createMessageTimelineLayout,
   type DisplayItem,
 } from '../timeline-layout/timeline-layout'
+import { MessageArtifactsUI } from '../tool-calls/message-artifacts'
 import { PictureRow } from './message-picture'
 import { MessageText } from './message-text'
 import { isProcessCollapsible, ProcessHeader, useProcessTimelineCollapse } from './process-timeline'
@@ -58,6 +59,7 @@ export function MessageContent({ msg, sessionId, sessionType, sessionMode }: Mes
         // biome-ignore lint/suspicious/noArrayIndexKey: parts are only added at the end
         <Item key={index} items={items} index={index} msg={msg} sessionId={sessionId} sessionType={sessionType} />
       ))}
+      {!msg.generating && <MessageArtifactsUI parts={msg.contentParts} />}
       {msg.status?.map((status, index) =>
         // biome-ignore lint/suspicious/noArrayIndexKey: an entry is nothing but its place
         status.type === 'preparing_tool_call' ? <PreparingToolCallStatus key={index} status={status} /> : null,

@@ -46,6 +46,11 @@ test.each<[string, Call, string]>([
   ],
   ['a long subject', { args: { query: 'a'.repeat(57) } }, `succeeded: ${'a'.repeat(55)}…`],
   ['a subject that just fits', { args: { query: 'a'.repeat(56) } }, `succeeded: ${'a'.repeat(56)}`],
+  [
+    'a file that is handed over',
+    { toolName: 'create_download', result: { file_path: '/data/a/b.csv' } },
+    'succeeded: b.csv',
+  ],
   ['a call without a subject', { args: { path: ' ' }, result: { content: 'Done so' } }, 'succeeded: Done so'],
   ['a call that says nothing', {}, 'succeeded: Completed'],
 ])('%s reads as what it is', (_, call, expected) => {

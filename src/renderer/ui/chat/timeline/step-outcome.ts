@@ -4,6 +4,7 @@ import { cutText } from '../../../../shared/cut-text'
 import type { MessageToolCallPart } from '../../../../shared/session/message'
 import { asRecord, numberField } from '../../../agent/tools/output/model-output'
 import type { Translate } from '../../../locales/translate'
+import { getArtifactPath, getLocalFileName } from '../tool-calls/artifact-files'
 import { parseCommandExecutionResult } from '../tool-calls/command-result'
 import { getFirstStringValue, isBashNotAvailableResult } from '../tool-calls/payload'
 
@@ -42,18 +43,19 @@ export function getStepSummary(step: Step, outcome: StepOutcome, t: Translate): 
   const exitCode = numberField(commandResult, 'exitCode')
   const exit = exitCode === undefined ? '' : ` · exit ${exitCode}`
   if (outcome === 'failed') return t('Failed') + exit
-  return truncateSummary(getSubject(part) ?? getResultSummary(part) ?? t('Completed')) + exit
+  return truncateSummary(getSubject(part) || getResultSummary(part) || t('Completed')) + exit
 }
 
 /** What the tool worked on. */
-function getSubject({ toolName, args, result }: MessageToolCallPart): string | undefined {
+function getSubject(part: MessageToolCallPart): string | undefined {
+  const { toolName, args, result } = part
   switch (toolName) {
     case 'code_execution':
       return getFirstStringValue(args, ['code'])
     case 'user_exec':
       return getFirstStringValue(args, ['command'])
     case 'create_download':
-      return getFirstStringValue(result, ['file_path']) ?? getFirstStringValue(args, ['file_path'])
+      return getLocalFileName(getArtifactPath(part))
     case 'parse_link':
       return getFirstStringValue(args, ['url']) ?? getFirstStringValue(result, ['title', 'url'])
     default:

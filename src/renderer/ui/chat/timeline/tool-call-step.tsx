@@ -42,11 +42,15 @@ function ToolCallStep({ part, isGenerating, commandResult }: ToolCallStepContent
   return (
     <TimelineStep icon={getToolIcon(part.toolName)} tone={tones[outcome]}>
       <StepRow isOpen={isOpen} onToggle={canOpen ? () => setOpen(!isOpen) : undefined}>
-        <span className={`truncate font-medium ${outcome === 'failed' ? 'text-tint-error' : 'text-tint-secondary'}`}>
+        <span
+          dir="auto"
+          className={`truncate font-medium ${outcome === 'failed' ? 'text-tint-error' : 'text-tint-secondary'}`}
+        >
           {getToolName(part.toolName, part.args, t)}
         </span>
-        <span className="shrink-99 truncate">
-          · <bdi>{getStepSummary({ part, commandResult }, outcome, t)}</bdi>
+        <span>·</span>
+        <span dir="auto" className="timeline-summary">
+          {getStepSummary({ part, commandResult }, outcome, t)}
         </span>
         <OutcomeMark outcome={outcome} />
         <StepTime startTime={part.startTime} duration={part.duration} isRunning={outcome === 'running'} />
