@@ -166,6 +166,14 @@ test('an agent has its own system prompt, which stays the same whatever is saved
   expect(forgetful.sent[0]).toContain('Be brief.')
 })
 
+test('a plain chat can read a result of a tool that was too long for it', async () => {
+  const call = { type: 'tool-call', toolCallId: '1', toolName: 'look', state: 'result', resultStorageKey: 'k' } as const
+  const ask = async (part: MessageContentPart) =>
+    Object.keys((await prepare([question, message('assistant', part), question, reply])).tools)
+  expect(await ask(call)).toEqual(['read_file', 'search_file_content', 'save_memory', 'delete_memory'])
+  expect(await ask({ ...call, resultStorageKey: undefined })).toEqual(['save_memory', 'delete_memory'])
+})
+
 test('an agent is given files by their place in its room, and the tools of the room', async () => {
   const file = { id: 'f', name: 'tides.csv', fileType: 'text/csv', storageKey: 'tides' }
   const attachments = { read: async () => 'day,height' }
