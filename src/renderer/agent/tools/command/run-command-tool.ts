@@ -118,7 +118,6 @@ class CommandRunner {
     if (this.shell === 'bash' && place.isReady && !hasFullAccess && !retryOf)
       return { ...(await this.runInSandbox(input, context, place, timeout)), ...ignoredHostRetryFields }
     const approvalSource = await this.approve(input, context, place.cwd, retryOf)
-    context.abortSignal?.throwIfAborted()
     const run = { ...place, timeout, approvalSource, retryOf }
     return { ...(await this.runOnHost(input, context, run)), ...ignoredHostRetryFields }
   }

@@ -127,6 +127,16 @@ test('a stop reaches the command where it runs', async () => {
   expect(kill).toHaveBeenCalledWith({ sessionId: 'chat', toolCallId: 'a' })
 })
 
+test('a command that was stopped on its way never runs', async () => {
+  const stop = new AbortController()
+  vi.spyOn(platform, 'resolveUserExecCwd').mockImplementation(async () => {
+    stop.abort()
+    return '/home'
+  })
+  for (const place of [{}, noSandbox]) await expect(run({}, place, { abortSignal: stop.signal })).rejects.toThrow()
+  expect([...inSandbox.mock.calls, ...onHost.mock.calls]).toEqual([])
+})
+
 test('long outputs share the room that there is', () => {
   const lengths = (stdout: number, stderr: number) => {
     const output = compactCommandOutput({ stdout: 'x'.repeat(stdout), stderr: 'x'.repeat(stderr) })
