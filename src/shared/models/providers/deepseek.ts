@@ -6,6 +6,14 @@ import { OpenAICompatible } from './openai-compatible'
 
 /** DeepSeek's own service. */
 export class DeepSeek extends OpenAICompatible {
+  static override isSupportTextEmbedding(): boolean {
+    return false
+  }
+
+  override getTextEmbeddingModel(): undefined {
+    return undefined
+  }
+
   override isSupportReasoning(): boolean {
     return isDeepSeekReasoningModel(this.modelId)
   }

@@ -386,3 +386,27 @@ test.each<[provider: BuiltInProviderId, modelId: string, url: string, headers: o
     ...request?.body,
   }).toMatchObject(body)
 })
+
+test.each<[BuiltInProviderId, string | undefined]>([
+  ['openai', 'https://api.openai.com/v1/embeddings'],
+  ['qwen', 'https://dashscope.aliyuncs.com/compatible-mode/v1/embeddings'],
+  ['siliconflow', 'https://api.siliconflow.cn/v1/embeddings'],
+  ['volcengine', 'https://ark.cn-beijing.volces.com/api/v3/embeddings'],
+  ['ollama', 'http://127.0.0.1:11434/v1/embeddings'],
+  ['tencent-hunyuan', 'https://api.hunyuan.cloud.tencent.com/v1/embeddings'],
+  ['gemini', 'https://generativelanguage.googleapis.com/v1beta/models/embed:embedContent'],
+  ['deepseek', undefined],
+  ['claude', undefined],
+])('%s turns texts into vectors at %s', async (provider, url) => {
+  const sent: ApiRequest[] = []
+  const apiRequest = async (request: ApiRequest) => {
+    sent.push(request)
+    return Response.json({ data: [{ embedding: [1, 2] }], embedding: { values: [1, 2] } })
+  }
+  const watched = { ...dependencies, request: { ...dependencies.request, apiRequest } }
+  const providers = { [provider]: { apiKey: 'k' } }
+  const model = getModel({ provider, modelId: 'embed' }, { providers }, { uuid: 'test' }, watched)
+  const result = await model.getTextEmbeddingModel({})?.doEmbed({ values: ['A kite'] })
+  expect(result?.embeddings).toEqual(url && [[1, 2]])
+  expect(sent.map(request => request.url)).toEqual(url ? [url] : [])
+})

@@ -31,6 +31,8 @@ test('a router tells what its models can do', async () => {
       { id: 'plain', context_length: 0, pricing: { web_search: '0.01' } },
       { id: 'talker', architecture: { input_modalities: ['text'] }, pricing: { web_search: '0' } },
       { name: 'without an id' },
+      { id: 'text-Embedding-v4' },
+      { id: 'qwen3-rerank' },
     ],
   })
   expect(await fetchRemoteModels(service, dependencies)).toEqual([
@@ -43,6 +45,8 @@ test('a router tells what its models can do', async () => {
     },
     { modelId: 'plain', type: 'chat' },
     { modelId: 'talker', type: 'chat' },
+    { modelId: 'text-Embedding-v4', type: 'embedding' },
+    { modelId: 'qwen3-rerank', type: 'rerank' },
   ])
   expect(requests).toMatchObject([
     { url: 'https://a.example/v1/models', headers: { Authorization: 'Bearer key' }, useProxy: true },
