@@ -8,7 +8,7 @@ import { ChatPage } from './chat-page'
 import { startProgram } from './program'
 import { storeChats } from './stored-chats'
 
-test('chats with a local server and with a provider that the user has moved there are answered', async () => {
+test('chats with a local server and with providers that the user has moved there are answered', async () => {
   const service = await startModelService({ reply: ({ modelId }) => `I am ${modelId}.` })
   onTestFinished(() => service.close())
   const apiHost = await startStrictServer(service.origin)
@@ -18,13 +18,14 @@ test('chats with a local server and with a provider that the user has moved ther
   await program.page.evaluate(async apiHost => {
     const { invoke } = (globalThis as any).parlaneBridge
     const settings = await invoke('getStoreValue', 'settings')
+    const moved = { apiHost, apiKey: 'key' }
     const more = {
       customProviders: [{ id: 'mine', name: 'Mine', type: 'openai', isCustom: true }],
-      providers: { ollama: { apiHost }, mine: { apiHost }, openai: { apiHost, apiKey: 'key' } },
+      providers: { ollama: { apiHost }, mine: { apiHost }, openai: moved, 'vercel-ai-gateway': moved },
     }
     await invoke('setStoreValue', 'settings', JSON.stringify({ ...settings, ...more }))
   }, apiHost)
-  const providers = ['ollama', 'mine', 'openai']
+  const providers = ['ollama', 'mine', 'openai', 'vercel-ai-gateway']
   await storeChats(
     program.page,
     providers.map(provider => ({ id: provider, name: provider, settings: { provider, modelId: `seer-${provider}` } })),

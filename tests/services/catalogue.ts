@@ -37,3 +37,15 @@ export const geminiModelList = {
     supportedGenerationMethods: ['generateContent'],
   })),
 }
+
+const gatewayEntry = (id: string, name: string, modelType = 'language') => {
+  return { id, name, modelType, specification: { specificationVersion: 'v3', provider: id.split('/')[0], modelId: id } }
+}
+
+export const gatewayModelList = {
+  models: [
+    gatewayEntry('anthropic/claude-opus-5', 'Claude Opus 5'),
+    gatewayEntry('perplexity/sonar', 'Sonar'),
+    gatewayEntry('openai/text-embedding-3-small', 'Embedding', 'embedding'),
+  ],
+}

@@ -5,15 +5,16 @@ import { createServer, type IncomingHttpHeaders, type IncomingMessage, type Serv
 import type { AddressInfo } from 'node:net'
 import { setTimeout as wait } from 'node:timers/promises'
 import { pathToFileURL } from 'node:url'
-import { catalogue, geminiModelList, modelList } from './catalogue'
+import { catalogue, gatewayModelList, geminiModelList, modelList } from './catalogue'
 import { answerProgram, friendlyReply, type Refusal, type Reply, type ScriptedReply, type Step } from './replies'
 import { anthropic } from './wire-formats/anthropic'
 import { gemini } from './wire-formats/gemini'
 import { openAIChat } from './wire-formats/openai-chat'
 import { openAIResponses } from './wire-formats/openai-responses'
+import { sdkGateway } from './wire-formats/sdk-gateway'
 import type { AnswerPart, AskedFor, Ending, RequestBody, WireFormat } from './wire-formats/wire-format'
 
-const FORMATS: WireFormat[] = [openAIChat, openAIResponses, anthropic, gemini]
+const FORMATS: WireFormat[] = [openAIChat, openAIResponses, anthropic, gemini, sdkGateway]
 
 export interface ModelServiceOptions {
   port?: number
@@ -64,7 +65,7 @@ export async function startModelService(options: ModelServiceOptions = {}): Prom
     const path = new URL(incoming.url ?? '/', 'http://localhost').pathname
     const body = await readBody(incoming)
     const format = incoming.method === 'POST' ? FORMATS.find(candidate => candidate.speaks(path)) : undefined
-    const asked = format?.read(path, body)
+    const asked = format?.read(path, body, incoming.headers)
     const { method = '', url = '', headers } = incoming
     requests.push({ method, path: url, headers, body, asked, ended })
 
@@ -189,6 +190,7 @@ function answerLists(response: ServerResponse, path: string, options: ModelServi
     return sendJson(response, 200, options.catalogue ? options.catalogue() : catalogue)
   }
   if (path.endsWith('/v1beta/models')) return sendJson(response, 200, geminiModelList)
+  if (path.endsWith('/config')) return sendJson(response, 200, gatewayModelList)
   if (path.endsWith('/models')) return sendJson(response, 200, modelList)
   sendJson(response, 404, { error: { message: `Nothing at ${path}` } })
 }

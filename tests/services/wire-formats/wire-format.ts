@@ -1,8 +1,10 @@
+import type { IncomingHttpHeaders } from 'node:http'
+
 /** How one published API reads a request and writes an answer. */
 export interface WireFormat {
   /** Whether a request to this path speaks the format. */
   speaks(path: string): boolean
-  read(path: string, body: RequestBody): AskedFor
+  read(path: string, body: RequestBody, headers: IncomingHttpHeaders): AskedFor
   /** Frames of one streamed answer; the writer remembers what is open. */
   stream(asked: AskedFor): FrameWriter
   whole(asked: AskedFor, parts: AnswerPart[], ending: Ending): unknown

@@ -26,6 +26,8 @@ export function toProgramError(error: unknown, provider: Provider): Error {
     const body = describeErrorBody(error.statusCode, error.responseBody)
     return new ApiError(`Error from ${provider.name}`, hide(body), error.statusCode)
   }
+  // The SDK's gateway puts an error of its own around every failed call.
+  if (error instanceof Error && APICallError.isInstance(error.cause)) return toProgramError(error.cause, provider)
   if (error instanceof BaseError) {
     error.message = hide(error.message)
     if (error instanceof ApiError && error.responseBody) {

@@ -15,6 +15,7 @@ import type { OpenAIFormatOptions } from './openai-format-model'
 import { OpenAIResponses } from './openai-responses'
 import { defineOpenCodeModelClasses, type OpenCodeGateway } from './opencode'
 import { Perplexity } from './perplexity'
+import { VercelAIGateway } from './vercel-ai-gateway'
 
 /** Only builds the object: nothing is sent, and missing settings show when the first request fails. */
 type CreateModel = (context: ModelCreationContext) => ModelObject
@@ -23,7 +24,7 @@ type CreateModel = (context: ModelCreationContext) => ModelObject
  * Older chats name them, so the program says what they are, but it can't ask them yet: the first is the hosted service,
  * and each of the others needs an SDK package that is still missing.
  */
-type NotAskedYet = 'parlane-ai' | 'azure' | 'openrouter' | 'mistral-ai' | 'bedrock' | 'vercel-ai-gateway'
+type NotAskedYet = 'parlane-ai' | 'azure' | 'openrouter' | 'mistral-ai' | 'bedrock'
 
 /** How each built-in provider is asked; `shared/providers/built-in` says what it is. */
 export const MODEL_CREATORS: Readonly<Record<string, CreateModel>> = {
@@ -80,6 +81,7 @@ export const MODEL_CREATORS: Readonly<Record<string, CreateModel>> = {
   },
   'opencode-go': createOpenCodeModel({ name: 'OpenCode Go', getApiStyle: getOpenCodeGoApiStyle }),
   'opencode-zen': createOpenCodeModel({ name: 'OpenCode Zen', getApiStyle: getOpenCodeZenApiStyle }),
+  'vercel-ai-gateway': context => new VercelAIGateway(readOpenAIOptions(context), context.dependencies),
   'tencent-hunyuan': compatible('Tencent Hunyuan'),
   'xiaomi-mimo': compatible('Xiaomi MiMo'),
   longcat: compatible('LongCat'),

@@ -3,6 +3,7 @@ import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { z } from 'zod'
 import { createTestDependencies, createWatchedDependencies } from '../../../../tests/services/model-dependencies'
 import { type ModelService, startModelService } from '../../../../tests/services/model-service'
+import type { Step } from '../../../../tests/services/replies'
 import { ApiError } from '../../errors/errors'
 import type { BuiltInProviderId } from '../../providers/built-in'
 import { ORVENNA_PROVIDER_SETTINGS } from '../../providers/orvenna'
@@ -365,6 +366,13 @@ test.each<[provider: BuiltInProviderId, modelId: string, url: string, headers: o
     { 'x-goog-api-key': 'secret-key', ...SESSION },
     { generationConfig: { maxOutputTokens: 100 } },
   ],
+  [
+    'vercel-ai-gateway',
+    'openai/gpt-5.4',
+    'https://ai-gateway.vercel.sh/v3/ai/language-model',
+    { ...BEARER, 'ai-language-model-id': 'openai/gpt-5.4' },
+    { temperature: 0.5, topP: 0.9, maxOutputTokens: 100 },
+  ],
   ['tencent-hunyuan', 'hunyuan-lite', 'https://api.hunyuan.cloud.tencent.com/v1/chat/completions', BEARER, SAMPLED],
   ['xiaomi-mimo', 'mimo-v2.5', 'https://api.xiaomimimo.com/v1/chat/completions', BEARER, SAMPLED],
   ['longcat', 'LongCat-2.0', 'https://api.longcat.chat/openai/v1/chat/completions', BEARER, SAMPLED],
@@ -409,4 +417,25 @@ test.each<[BuiltInProviderId, string | undefined]>([
   const result = await model.getTextEmbeddingModel({})?.doEmbed({ values: ['A kite'] })
   expect(result?.embeddings).toEqual(url && [[1, 2]])
   expect(sent.map(request => request.url)).toEqual(url ? [url] : [])
+})
+
+test('the Vercel gateway takes three steps with thoughts and tools, and lists what its models can do', async () => {
+  const model = createBuiltInModel({ provider: 'vercel-ai-gateway', modelId: 'm' }, `${service.origin}/v3/ai/`)
+  const step: Step[] = [{ reasoning: 'Look.' }, { text: 'A moment.' }, { toolCall: 'look', input: {} }]
+  service.script(step)
+  service.script(step)
+  service.script('A kite.')
+  const tools = { look: { inputSchema: z.object({}), execute: async () => 'It flies.' } }
+  const { contentParts } = await model.chat(question, { tools })
+  expect(contentParts.map(({ type }) => type).join()).toBe('reasoning,text,tool-call,reasoning,text,tool-call,text')
+  expect(service.requests.at(-1)?.asked?.messages.at(-1)).toMatchObject({ role: 'tool', text: 'It flies.' })
+  expect(await model.listModels?.()).toEqual([
+    {
+      modelId: 'anthropic/claude-opus-5',
+      nickname: 'Claude Opus 5',
+      type: 'chat',
+      capabilities: ['tool_use', 'vision'],
+    },
+    { modelId: 'perplexity/sonar', nickname: 'Sonar', type: 'chat' },
+  ])
 })
