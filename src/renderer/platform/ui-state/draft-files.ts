@@ -1,6 +1,7 @@
 // The files of a draft and how far their preparation has come. Each operation gives a new list, or the same one when it
 // changes nothing.
 import type { MessageFile } from '../../../shared/session/message'
+import { getKnownFilePath } from '../storage/file-paths'
 
 export interface DraftAttachments {
   /** Reserved for the message when the first file comes in. */
@@ -35,10 +36,16 @@ export interface PreprocessedFile extends Partial<Omit<MessageFile, 'id' | 'name
   error?: string
 }
 
-/** Takes the place of the same file, which is then prepared anew. */
+/**
+ * Takes the place of the same file, which is then prepared anew, and of one that could not be read: people have mended it
+ * and attach it again.
+ */
 export function markFileProcessing(files: readonly DraftFile[], waiting: DraftFile): readonly DraftFile[] {
-  const isSame = ({ key }: DraftFile) => key === waiting.key
-  return files.some(isSame) ? files.map(file => (isSame(file) ? waiting : file)) : [...files, waiting]
+  const place = getPlace(waiting)
+  const isSame = (file: DraftFile) => file.key === waiting.key || (file.status === 'error' && getPlace(file) === place)
+  const index = files.findIndex(isSame)
+  if (index < 0) return [...files, waiting]
+  return files.flatMap((file, at) => (at === index ? waiting : isSame(file) ? [] : file))
 }
 
 /** What comes for a file that is not waited for any more changes nothing, also when it was attached again since. */
@@ -55,3 +62,5 @@ export function completeFilePreprocessing(
 export function clearFilePreprocessing(files: readonly DraftFile[], key: string): readonly DraftFile[] {
   return files.filter(file => file.key !== key)
 }
+
+const getPlace = ({ file }: DraftFile) => getKnownFilePath(file) || file.name

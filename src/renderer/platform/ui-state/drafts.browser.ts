@@ -80,6 +80,22 @@ describe('files', () => {
     expect(describeFiles(draft)).toEqual([['completed', 'a']])
   })
 
+  test('one that could not be read gives way when people have mended it and attach it again', async () => {
+    const { begun, prepare } = startPreparing()
+    const draft = new Draft('mended')
+    for (const name of ['locked.pdf', 'other.pdf']) draft.addFile(new File(['a'], name), prepare)
+    await begun[0]?.finish({ error: 'local_parser_pdf_password_protected' })
+    await begun[1]?.finish()
+    for (const name of ['locked.pdf', 'other.pdf']) draft.addFile(new File(['mended'], name), prepare)
+    await begun[2]?.finish()
+    await begun[3]?.finish()
+    expect(draft.files.map(({ file, status }) => [file.name, file.size, status])).toEqual([
+      ['locked.pdf', 6, 'completed'],
+      ['other.pdf', 1, 'completed'],
+      ['other.pdf', 6, 'completed'],
+    ])
+  })
+
   test('what is attached is there again after a restart, until it is sent', async () => {
     const { begun, prepare } = startPreparing()
     const draft = getDraft('before')
