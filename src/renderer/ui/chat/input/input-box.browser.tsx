@@ -192,6 +192,7 @@ test('a message whose picture is still being stored goes out once it is there, w
   await userEvent.keyboard('{Enter}{Enter} And')
   expect(sent).toEqual([])
   await expect.element(page.getByTestId('message-send')).toBeDisabled()
+  await expect.element(page.getByTestId('message-send')).toHaveAttribute('aria-busy', 'true')
 
   store()
   await expect.poll(() => sent.map(read)).toEqual([['What is this?', 'image']])

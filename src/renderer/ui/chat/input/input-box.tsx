@@ -219,7 +219,8 @@ function MessageBox(props: InputBoxProps) {
           />
           <SendButton
             mode={mode}
-            disabled={sendDisabled || isHeld}
+            disabled={sendDisabled}
+            isHeld={isHeld}
             stopStatus={stopGenerationStatus}
             replyCount={lockState.generatingReplyCount}
             onClick={() => {

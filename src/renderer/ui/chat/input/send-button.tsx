@@ -10,6 +10,8 @@ interface SendButtonProps {
   mode: SendButtonMode
   /** Nothing to send, or something that sending has to wait for. */
   disabled: boolean
+  /** People have sent, and the message goes out once its files are ready. */
+  isHeld: boolean
   stopStatus: GenerationStopStatus
   /** Replies that a stop would end. */
   replyCount: number
@@ -22,7 +24,7 @@ const testIds: Record<SendButtonMode, string> = {
   queue: TestId.chat.queuedMessageEnqueue,
 }
 
-export function SendButton({ mode, disabled, stopStatus, replyCount, onClick }: SendButtonProps) {
+export function SendButton({ mode, disabled, isHeld, stopStatus, replyCount, onClick }: SendButtonProps) {
   const t = useTranslate()
   const label = (() => {
     if (stopStatus === 'stopping') return t('Stopping...')
@@ -41,7 +43,8 @@ export function SendButton({ mode, disabled, stopStatus, replyCount, onClick }: 
         className="shrink-0"
         aria-label={label}
         data-testid={testIds[mode]}
-        disabled={stopStatus === 'stopping' || (mode !== 'stop' && disabled)}
+        aria-busy={(mode !== 'stop' && isHeld) || undefined}
+        disabled={stopStatus === 'stopping' || (mode !== 'stop' && (disabled || isHeld))}
         onClick={onClick}
       >
         {mode === 'stop' ? (
@@ -50,6 +53,8 @@ export function SendButton({ mode, disabled, stopStatus, replyCount, onClick }: 
           ) : (
             <IconPlayerStopFilled size={16} />
           )
+        ) : isHeld ? (
+          <Loader size={16} color="currentColor" />
         ) : (
           <IconArrowUp size={20} stroke={2.25} />
         )}
