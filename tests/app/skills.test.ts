@@ -3,8 +3,10 @@ import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import type { DiscoveredSkill } from '../../src/shared/skills/skills'
+import type { DetectedSkill, DiscoveredSkill } from '../../src/shared/skills/skills'
 import { type ModelService, startModelService } from '../services/model-service'
+import type { Reply } from '../services/replies'
+import { type SkillsService, startSkillsService } from '../services/skills-service'
 import { ChatPage } from './chat-page'
 import { type Program, startProgram } from './program'
 import { storeChats, WORK_MODE } from './stored-chats'
@@ -13,50 +15,87 @@ import { storeChats, WORK_MODE } from './stored-chats'
 const home = mkdtempSync(join(tmpdir(), 'parlane-home-'))
 const userData = join(home, 'data')
 let models: ModelService
+let origins: SkillsService
 let program: Program
+let chat: ChatPage
+
+async function start() {
+  const env = { HOME: home, PARLANE_ORVENNA_ORIGIN: models.origin, ...origins.env }
+  program = await startProgram({ userData, env })
+  chat = new ChatPage(program.page)
+}
 
 beforeAll(async () => {
   models = await startModelService()
-  program = await startProgram({ userData, env: { HOME: home, PARLANE_ORVENNA_ORIGIN: models.origin } })
+  origins = await startSkillsService()
+  origins.interfere = () => 503
+  await start()
 })
 afterAll(async () => {
   await program?.stop()
   await models?.close()
+  await origins?.close()
   rmSync(home, { recursive: true, force: true, maxRetries: 5 })
 })
 
 const ask = <Answer>(...call: unknown[]): Promise<Answer> =>
   program.page.evaluate(call => (globalThis as any).parlaneBridge.invoke(...call), call)
 
+const listSkills = async () => (await ask<DiscoveredSkill[]>('skills:discover')).map(({ name }) => name).sort()
+
+/** Sends a message and gives what the model was asked last, once it has said the last of its replies. */
+async function converse(...replies: Reply[]) {
+  for (const reply of replies) models.script(reply)
+  await chat.send('Please.')
+  await chat.see(messages => messages.at(-1)?.text.includes(String(replies.at(-1))) === true)
+  const asked = models.requests.flatMap(({ asked }) => asked ?? []).findLast(({ toolNames }) => toolNames.length)
+  const read = (wanted: string) =>
+    asked?.messages
+      .filter(({ role }) => role === wanted)
+      .map(({ text }) => text)
+      .join('\n') ?? ''
+  return { told: read('tool'), offered: read('system').match(/(?<=^- \*\*)[\w-]+(?=\*\*)/gm) }
+}
+
+const load = (name: string) => ({ toolCall: 'load_skill', input: { name } })
+
 test('a new program without network has four skills, and a model in work mode loads one of the two that are on', async () => {
-  const skills = await ask<DiscoveredSkill[]>('skills:discover')
-  expect(skills.map(({ name }) => name).sort()).toEqual([
-    'data-analysis',
-    'frontend-design',
-    'loftwell',
-    'parlane-product-info',
-  ])
-
+  expect(await listSkills()).toEqual(['data-analysis', 'frontend-design', 'loftwell', 'parlane-product-info'])
   await storeChats(program.page, [{ name: 'Work', settings: WORK_MODE }])
-  const chat = new ChatPage(program.page)
   await program.page.evaluate(() => location.assign('#/session/chat-0'))
-  models.script([
-    { toolCall: 'load_skill', input: { name: 'loftwell' } },
-    { toolCall: 'load_skill', input: { name: 'data-analysis' } },
-  ])
-  models.script('Deployed.')
-  await chat.send('Put my page online.')
-  await chat.see(messages => messages.at(-1)?.text.includes('Deployed.') === true)
+  const { told, offered } = await converse([load('loftwell'), load('data-analysis')], 'Deployed.')
+  expect(offered?.sort()).toEqual(['loftwell', 'parlane-product-info'])
+  expect(told).toContain('# Deploy with Loftwell')
+  expect(told).toContain(`Skill root: ${join(userData, 'builtin-skills', 'loftwell')}`)
+  expect(told).toContain('Skill "data-analysis" is not enabled')
+})
 
-  const asked = models.requests.flatMap(({ asked }) => asked ?? []).filter(({ toolNames }) => toolNames.length)
-  const prompt = asked[0]?.messages.find(({ role }) => role === 'system')?.text
-  expect(prompt?.match(/^- \*\*[\w-]+\*\*/gm)).toEqual(['- **loftwell**', '- **parlane-product-info**'])
-  const results = asked
-    .at(-1)
-    ?.messages.filter(({ role }) => role === 'tool')
-    .map(({ text }) => text)
-    .join('\n')
-  expect(results).toContain('# Deploy with Loftwell')
-  expect(results).toContain(`Skill root: ${join(userData, 'builtin-skills', 'loftwell')}`)
-  expect(results).toContain('Skill "data-analysis" is not enabled')
+test('a skill that a model has prepared is there at once, and after a restart', async ({ skip }) => {
+  if (!(await ask<{ available: boolean }>('sandbox:check-availability')).available) skip()
+  const text = '---\\nname: tides\\ndescription: Knows tides\\n---\\nLook at the moon.'
+  const prepare = { toolCall: 'run_command', input: { command: `mkdir made && printf -- '${text}' > made/SKILL.md` } }
+  const install = { toolCall: 'install_skill', input: { sandboxPath: 'made', sourceInfo: 'the sea' } }
+  expect((await converse([prepare], [install], [load('tides')], 'High.')).told).toContain('Look at the moon.')
+
+  await program.stop()
+  await start()
+  await chat.open('#/session/chat-0')
+  const { told, offered } = await converse([load('tides')], 'Low.')
+  expect(offered?.sort()).toEqual(['loftwell', 'parlane-product-info', 'tides'])
+  expect(told.split('Look at the moon.')).toHaveLength(3)
+})
+
+test('skills come from GitHub, and from the hosted service by themselves', async () => {
+  const text = '---\nname: charts\ndescription: Draws\n---\nDraw.'
+  origins.repositories['ann/tools'] = { 'skills/charts/SKILL.md': text }
+  origins.builtin = [{ name: 'brand-new', description: 'New', body: 'Help.', hash: '1' }]
+  origins.interfere = () => undefined
+  const skills = await ask<DetectedSkill[]>('skills:scan-repo', 'ann', 'tools')
+  expect(skills).toEqual([{ name: 'charts', description: 'Draws', path: 'skills/charts' }])
+  const installed = await ask('skills:install', { owner: 'ann', repo: 'tools', skillPath: 'skills/charts' })
+  expect(installed).toEqual({ success: true, skillName: 'charts' })
+
+  await program.stop()
+  await start()
+  await expect.poll(listSkills).toEqual(expect.arrayContaining(['brand-new', 'charts']))
 })

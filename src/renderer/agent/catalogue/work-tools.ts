@@ -14,7 +14,7 @@ import { buildCodeExecutionTools } from '../tools/code/code-execution-tools'
 import { buildRunCommandTool } from '../tools/command/run-command-tool'
 import { withUniqueCallIds } from '../tools/command/unique-calls'
 import { buildFilesystemTools } from '../tools/files/filesystem-tools'
-import { buildSkillTools } from '../tools/skills/skill-tools'
+import { buildInstallSkillTool, buildSkillTools } from '../tools/skills/skill-tools'
 import type { ToolGroup } from '../tools/tool-group'
 import type { ChatTexts } from '../tools/uploads/chat-texts'
 import { buildViewImageToolSet, type ViewImageTools } from '../tools/view-image/view-image-tool'
@@ -70,8 +70,15 @@ export async function buildWorkTools(situation: ToolSituation, texts: ChatTexts)
     sandboxDirectory: room,
   })
   const commandLine = skills.some(({ name }) => name === PRODUCT_SKILL) ? buildParlaneCliToolSet() : undefined
+  const installing =
+    sandbox &&
+    buildInstallSkillTool({
+      sessionId,
+      preparesWith: contractVersion === 1 ? 'code_execution' : 'run_command',
+      sandboxDirectory: room,
+    })
   return {
-    groups: [...running, images, files, loading, commandLine].filter(group => group !== undefined),
+    groups: [...running, images, files, loading, commandLine, installing].filter(group => group !== undefined),
     prepareStepMessages: images?.injectImagesIntoStepMessages,
   }
 }

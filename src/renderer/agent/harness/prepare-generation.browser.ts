@@ -189,6 +189,7 @@ test('an agent is given files by their place in its room, and the tools of the r
     'view_image',
     ...files,
     'load_skill',
+    'install_skill',
     'save_memory',
     'delete_memory',
   ])

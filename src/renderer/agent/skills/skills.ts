@@ -1,4 +1,6 @@
 // What the page knows of the skills of this machine.
+import type { SandboxSkill } from '../../../shared/channels/skills-channels'
+import type { MarketplaceSkillEntry } from '../../../shared/skills/skills'
 import { platform } from '../../platform/desktop/platform'
 import { getLogger } from '../../platform/logging/logger'
 import type { SkillSummary } from '../instructions/skills'
@@ -21,6 +23,26 @@ export function notifySkillsChanged(): void {
 }
 
 platform.onSkillsBuiltinUpdated(notifySkillsChanged)
+
+/** Whatever changes skills goes through here, so that everybody learns of it. */
+export const skillsController = {
+  installSkill: (owner: string, repo: string, skillPath: string) =>
+    announce(platform.installSkill({ owner, repo, skillPath })),
+  installMarketplaceSkill: (skill: MarketplaceSkillEntry) => announce(platform.installMarketplaceSkill(skill)),
+  installFromSandbox: (skill: SandboxSkill) => announce(platform.installSkillFromSandbox(skill)),
+  deleteSkill: (name: string) => announce(platform.deleteSkill(name)),
+  async syncBuiltinSkills(language?: string): Promise<{ changed: boolean }> {
+    const reply = await platform.syncBuiltinSkills(language)
+    if (reply.changed) notifySkillsChanged()
+    return reply
+  },
+}
+
+async function announce<Result extends { success: boolean }>(work: Promise<Result>): Promise<Result> {
+  const result = await work
+  if (result.success) notifySkillsChanged()
+  return result
+}
 
 let discovered: { skills: Promise<SkillSummary[]>; at: number } | undefined
 subscribeSkillsChanged(() => {

@@ -1,11 +1,15 @@
-// Lets a model read the instructions of a skill when it needs them.
+// Lets a model read the instructions of a skill when it needs them, and install further ones.
+import { uniq } from 'es-toolkit'
 import { rendererApplication } from '../../../platform/application'
 import { platform } from '../../../platform/desktop/platform'
 import { buildSkillToolsInstruction, type SkillToolsSituation } from '../../instructions/skills'
+import { asShown } from '../../instructions/tool-use'
+import { remapPhantomHomePath } from '../../sandbox/tool-paths'
+import { skillsController } from '../../skills/skills'
 import { toTextModelOutput } from '../output/model-output'
 import type { ToolGroup } from '../tool-group'
 import { toolInput } from '../tool-input'
-import { formatLoadSkillOutput } from './skill-output'
+import { formatInstallSkillOutput, formatLoadSkillOutput } from './skill-output'
 
 export function buildSkillTools(situation: SkillToolsSituation): ToolGroup {
   return {
@@ -32,6 +36,56 @@ async function loadSkill({ name }: { name: string }) {
   const skill = await platform.loadSkill(name)
   if (!skill) return { error: `Skill "${name}" not found or could not be loaded.` }
   return { instructions: skill.body, skillRoot: skill.skillRoot, files: skill.files }
+}
+
+export interface InstallSkillOptions {
+  sessionId: string
+  /** What the model prepares the files with. */
+  preparesWith: 'run_command' | 'code_execution'
+  sandboxDirectory: string | undefined
+}
+
+/** For chats that have a room, in which the model prepares the skill. */
+export function buildInstallSkillTool({ sessionId, preparesWith, sandboxDirectory }: InstallSkillOptions): ToolGroup {
+  const usesCommands = preparesWith === 'run_command'
+  const tool = usesCommands ? 'run_command' : 'code_execution (sandbox)'
+  const place =
+    usesCommands && sandboxDirectory
+      ? ` Set run_command workdir to ${asShown(sandboxDirectory)} and keep the prepared directory beneath it; user-granted working directories are not accepted.`
+      : ''
+  return {
+    description: '',
+    tools: {
+      install_skill: {
+        description: `Install a skill from a prepared directory. First use ${tool} to download/unpack the skill files, ensure the directory contains a valid SKILL.md with name and description fields, then call this tool.${place} The skill will be auto-enabled after installation.`,
+        inputSchema: toolInput<InstallInput>(
+          {
+            sandboxPath: { type: 'string', description: 'Path to the skill directory (must contain SKILL.md)' },
+            sourceInfo: { type: 'string', description: 'Where the skill came from (URL, repo, etc.) for tracking' },
+          },
+          ['sandboxPath'],
+        ),
+        execute: (input: InstallInput) => installSkill(input, sessionId),
+        toModelOutput: toTextModelOutput(formatInstallSkillOutput, { emptyFallback: 'Skill installation completed.' }),
+      },
+    },
+  }
+}
+
+interface InstallInput {
+  sandboxPath: string
+  sourceInfo?: string
+}
+
+async function installSkill({ sandboxPath, sourceInfo }: InstallInput, sessionId: string) {
+  const request = { sandboxPath: remapPhantomHomePath(sandboxPath), sessionId, sourceInfo }
+  const { success, skillName, error } = await skillsController.installFromSandbox(request)
+  if (!success) return { error: error || 'Installation failed.' }
+  rendererApplication.settings.updateSettings(({ skills }) => ({
+    skills: { ...skills, enabledSkillNames: uniq([...skills.enabledSkillNames, skillName]) },
+  }))
+  const message = `Skill "${skillName}" installed and enabled. You can now use load_skill("${skillName}") to load it.`
+  return { success: true, skillName, message }
 }
 
 const getEnabledNames = () => rendererApplication.settings.getSettings().skills.enabledSkillNames
