@@ -183,6 +183,11 @@ test('a page with a million beginnings of addresses holds up nobody', () => {
   )
 })
 
+test('a request from a place that has no folder above is answered', async () => {
+  const { origin } = new URL(await open(write(join(room, 'index.html'), 'x')))
+  expect(await get(`${origin}/a.js`, `${origin}/sandbox/%2Fetc%2Fhosts`)).toBe(404)
+})
+
 test('a page sees the files of its own chat only', async () => {
   const otherRoom = openRoom(`${sessionId}-other`)
   const [own, other] = [room, otherRoom].map(folder => write(join(folder, 'index.html'), folder))

@@ -93,7 +93,7 @@ function getPossiblePaths({ url = '/', headers }: IncomingMessage): string[] {
   if (!from.startsWith(PREFIX)) throw new Error('Nobody knows where this belongs')
   // A picture that a style sheet names comes with the style sheet's address, which may lie below the page.
   const folders = [dirname(decodeUrlPath(from.slice(PREFIX.length)))]
-  while (folders.at(-1) !== '.') folders.push(dirname(folders.at(-1) ?? '.'))
+  for (let [folder = '.'] = folders; folder !== dirname(folder); folders.push(folder)) folder = dirname(folder)
   return folders.map(folder => join(folder, decodeUrlPath(asked)))
 }
 
