@@ -54,7 +54,7 @@ export function MessageContent({ msg, sessionId, sessionType, sessionMode }: Mes
         />
       )}
       {/* An empty message is as high as a line. */}
-      {!msg.generating && !msg.error && getMessageText(msg, true, true) === '' && <p>&nbsp;</p>}
+      {!msg.generating && !msg.error && lastStepIndex < 0 && getMessageText(msg, true, true) === '' && <p>&nbsp;</p>}
       {items.map((_, index) => (
         // biome-ignore lint/suspicious/noArrayIndexKey: parts are only added at the end
         <Item key={index} items={items} index={index} msg={msg} sessionId={sessionId} sessionType={sessionType} />

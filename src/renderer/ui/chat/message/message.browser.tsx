@@ -72,6 +72,13 @@ test('calls that wait for the user stay in sight, also in a chat that folds its 
   await expect.element(page.getByText('second')).toBeVisible()
 })
 
+test('a reply of nothing but steps begins with the first of them', async () => {
+  showMessages([reply({ contentParts: steps.slice(1, 2) })])
+  const content = page.getByTestId('message-content')
+  await expect.element(content.getByRole('list')).toBeVisible()
+  expect(content.element().childElementCount).toBe(1)
+})
+
 test('a long system prompt is one line until it is unfolded', async () => {
   const prompt = (length: number) => reply({ role: 'system', contentParts: [text('a '.repeat(length / 2).trimEnd())] })
   showMessages([prompt(200), prompt(202)], { collapseThreshold: 150 })
