@@ -90,7 +90,8 @@ const buildInputSchema = (shell: CommandShell) =>
 
 /** Where a command would run, as far as it is known. */
 interface Place {
-  isReady: boolean
+  /** The chat's closed room, where the command runs unasked. */
+  sandbox?: SandboxProvider
   baseCwd?: string
   cwd: string
 }
@@ -115,7 +116,7 @@ class CommandRunner {
       const problem = retry && !retry.valid ? retry.error : undefined
       throw new Error(problem ?? 'The approved sandbox failure is no longer available.')
     }
-    if (this.shell === 'bash' && place.isReady && !hasFullAccess && !retryOf)
+    if (place.sandbox && !retryOf)
       return { ...(await this.runInSandbox(input, context, place, timeout)), ...ignoredHostRetryFields }
     const approvalSource = await this.approve(input, context, place.cwd, retryOf)
     const run = { ...place, timeout, approvalSource, retryOf }
@@ -144,13 +145,16 @@ class CommandRunner {
 
   /** A sandbox that can't be made is no failure: the command then goes the way of the user's machine. */
   private async findPlace({ workdir }: RunCommandInput, { abortSignal }: ToolCallContext): Promise<Place> {
-    const { provider, ensureSandbox, workingDirectories } = this.options
+    const { provider, ensureSandbox, workingDirectories, approvalMode } = this.options
     const isReady = (await ensureSandbox?.().catch(() => undefined))?.success ?? false
     abortSignal?.throwIfAborted()
     const status = isReady ? await provider?.getStatus().catch(() => undefined) : undefined
-    const baseCwd = workingDirectories[0] ?? status?.workingDirectory ?? undefined
+    const sandbox = isReady && this.shell === 'bash' && approvalMode !== 'full_access' ? provider : undefined
+    // The sandbox may have refused a folder that people chose, and a retry outside must find the place of the failure.
+    const [folder] = sandbox?.getAcceptedExtraWritableDirs() ?? workingDirectories
+    const baseCwd = folder ?? status?.workingDirectory ?? undefined
     const cwd = await platform.resolveUserExecCwd({ cwd: workdir, baseCwd })
-    return { isReady: isReady && provider !== undefined, baseCwd, cwd }
+    return { sandbox, baseCwd, cwd }
   }
 
   private findRetry({ command }: RunCommandInput, { approved, approvalRetryOf }: ToolCallContext, { cwd }: Place) {
@@ -162,17 +166,17 @@ class CommandRunner {
   private async runInSandbox(
     { command, workdir }: RunCommandInput,
     { toolCallId, abortSignal }: ToolCallContext,
-    { baseCwd }: Place,
+    { sandbox, baseCwd }: Place,
     timeout: number,
   ) {
-    const { provider, sessionId } = this.options
-    const directory = workdir ?? provider?.getAcceptedExtraWritableDirs()[0] ?? baseCwd
-    if (!provider || !directory) throw new Error('No sandbox working directory is available')
+    const { sessionId } = this.options
+    const directory = workdir ?? baseCwd
+    if (!sandbox || !directory) throw new Error('No sandbox working directory is available')
     const call = { command, shell: this.shell, workdir: directory, timeout, toolCallId }
     const result = await withStop(
       abortSignal,
       () => platform.sandboxKill({ sessionId, toolCallId }),
-      () => provider.runCommand(call),
+      () => sandbox.runCommand(call),
     )
     return {
       success: result.exitCode === 0,

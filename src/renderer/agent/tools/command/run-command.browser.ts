@@ -54,6 +54,21 @@ test('a command runs in the sandbox unasked, and on the user’s machine where t
   expect(onHost).toHaveBeenCalledWith(expect.objectContaining({ approvalSource: 'ai', cwd: '/work', timeout: 120_000 }))
 })
 
+test('a command runs where the sandbox lets it write, and a retry outside finds it there', async () => {
+  const provider = new LocalSandboxProvider()
+  const accepted = vi.spyOn(provider, 'getAcceptedExtraWritableDirs').mockReturnValue([])
+  const retry = { sandbox_permissions: 'danger-full-access', justification: 'Needs a server' }
+  const options = { provider, workingDirectories: ['/home/me', '/work'] }
+  for (const folder of ['/room', '/work']) {
+    await run(retry, options)
+    expect(inSandbox).toHaveBeenLastCalledWith(expect.objectContaining({ workdir: folder }))
+    expect(platform.resolveCommandRetry).toHaveBeenLastCalledWith(expect.objectContaining({ cwd: folder }))
+    accepted.mockReturnValue(['/work'])
+  }
+  await run({}, { ...options, approvalMode: 'full_access' })
+  expect(onHost).toHaveBeenLastCalledWith(expect.objectContaining({ cwd: '/home/me' }))
+})
+
 const noSandbox = { ensureSandbox: undefined }
 
 test.each([
