@@ -237,6 +237,7 @@ async function readBody(incoming: IncomingMessage): Promise<RequestBody> {
 const sentKeys = ({ headers }: IncomingMessage) => [
   headers.authorization?.replace(/^Bearer /, ''),
   headers['x-api-key'],
+  headers['api-key'],
   headers['x-goog-api-key'],
 ]
 

@@ -3,6 +3,7 @@ import { ApiError } from '../../errors/errors'
 import type { BuiltInProviderId } from '../../providers/built-in'
 import { getProviderDefinition } from '../../providers/registry'
 import { getOpenCodeGoApiStyle, getOpenCodeZenApiStyle } from '../reasoning/opencode-api-style'
+import { AzureOpenAI } from './azure-openai'
 import { Claude } from './claude'
 import { DeepSeek } from './deepseek'
 import { Gemini } from './gemini'
@@ -24,7 +25,7 @@ type CreateModel = (context: ModelCreationContext) => ModelObject
  * Older chats name them, so the program says what they are, but it can't ask them yet: the first is the hosted service,
  * and each of the others needs an SDK package that is still missing.
  */
-type NotAskedYet = 'parlane-ai' | 'azure' | 'openrouter' | 'mistral-ai' | 'bedrock'
+type NotAskedYet = 'parlane-ai' | 'openrouter' | 'mistral-ai' | 'bedrock'
 
 /** How each built-in provider is asked; `shared/providers/built-in` says what it is. */
 export const MODEL_CREATORS: Readonly<Record<string, CreateModel>> = {
@@ -56,6 +57,13 @@ export const MODEL_CREATORS: Readonly<Record<string, CreateModel>> = {
   // People type the address of a local server without its version.
   ollama: compatible('Ollama', () => ({ apiPath: '' }), Ollama),
   'lm-studio': compatible('LM Studio', () => ({ apiPath: '' })),
+  azure: context => {
+    const { providerSetting, effectiveApiKey: azureApikey, dependencies } = context
+    const azureEndpoint = providerSetting.endpoint || providerSetting.apiHost || ''
+    const azureApiVersion = providerSetting.apiVersion ?? ''
+    const options = { ...readSessionOptions(context), azureEndpoint, azureApikey, azureApiVersion, useProxy: true }
+    return new AzureOpenAI(options, dependencies)
+  },
   groq: compatible('Groq', () => ({ apiHost: `${addresses.groqApiOrigin}/openai/v1` })),
   xAI: context => {
     const model = { ...context.model, apiStyle: 'openai-responses' as const }

@@ -439,3 +439,21 @@ test('the Vercel gateway takes three steps with thoughts and tools, and lists wh
     { modelId: 'perplexity/sonar', nickname: 'Sonar', type: 'chat' },
   ])
 })
+
+test.each([
+  ['my-resource', undefined, 'https://my-resource.openai.azure.com/openai/v1/chat/completions'],
+  [
+    'https://my-resource.openai.azure.com/openai/deployments/x',
+    '2024-10-21',
+    'https://my-resource.openai.azure.com/openai/deployments/my%20gpt/chat/completions?api-version=2024-10-21',
+  ],
+  ['gateway.example', 'V1 ', 'https://gateway.example/openai/v1/chat/completions?api-version=v1'],
+])('Azure at %s with version %s is asked at %s', async (endpoint, apiVersion, url) => {
+  const { dependencies, sent } = createWatchedDependencies(service.origin)
+  const providers = { azure: { apiKey: 'secret-key', endpoint, apiVersion } }
+  const model = getModel({ provider: 'azure', modelId: 'my gpt' }, { providers }, { uuid: 'test' }, dependencies)
+  await model.chat(question, {})
+  expect(sent.map(request => request.url)).toEqual([url])
+  expect(sent[0]?.headers).toMatchObject({ 'api-key': 'secret-key' })
+  expect(sent[0]?.headers).not.toHaveProperty('authorization')
+})

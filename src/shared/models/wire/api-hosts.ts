@@ -66,6 +66,16 @@ export function normalizeAzureEndpoint(value: string): { endpoint: string; apiPa
   return { endpoint: `${originOrText(toAzureUrl(value.trim()))}/openai`, apiPath: '/chat/completions' }
 }
 
+/** "v1" without a choice; others are dates. */
+export function normalizeAzureApiVersion(version: string): string {
+  return version.trim().replace(/^(v1)?$/i, 'v1')
+}
+
+/** Azure itself, not a gateway in front of it. */
+export function isStandardAzureOpenAIEndpoint(url: string): boolean {
+  return URL.canParse(url) && new URL(url).hostname.endsWith(`.${addresses.azureOpenaiDomain}`)
+}
+
 function toAzureUrl(value: string): string {
   if (/^[a-z][a-z\d+.-]*:\/\//i.test(value)) return value
   if (value === 'localhost' || /[.:]|^\[/.test(value)) return `https://${value}`

@@ -1,0 +1,68 @@
+import { createOpenAI, type OpenAIProvider } from '@ai-sdk/openai'
+import type { ImageModelV3, LanguageModelV3 } from '@ai-sdk/provider'
+import { AbstractAISDKModel } from '../call/abstract-ai-sdk-model'
+import type { CallSettings, ModelOptions } from '../call/model-call'
+import { createFetchWithProxy } from '../fetch-with-proxy'
+import { isStandardAzureOpenAIEndpoint, normalizeAzureApiVersion, normalizeAzureEndpoint } from '../wire/api-hosts'
+import { createOpenAIChatCompletionSseFetch } from '../wire/chat-completions-stream'
+import { withThinkExtraction } from '../wire/think-extraction'
+
+interface AzureOpenAIOptions extends ModelOptions {
+  /** An address, or the name of a resource. */
+  azureEndpoint: string
+  azureApikey: string
+  /** "v1", or the date of an older API, which has an address for each model. */
+  azureApiVersion: string
+  useProxy?: boolean
+}
+
+/** OpenAI's models in the user's own corner of Azure, under the names that the user gave them there. */
+export class AzureOpenAI extends AbstractAISDKModel<AzureOpenAIOptions> {
+  override readonly name = 'Azure OpenAI'
+
+  static override isSupportTextEmbedding(): boolean {
+    return true
+  }
+
+  protected getProvider(): OpenAIProvider {
+    const { azureEndpoint, azureApikey: apiKey, azureApiVersion } = this.options
+    const { endpoint } = normalizeAzureEndpoint(azureEndpoint)
+    const version = normalizeAzureApiVersion(azureApiVersion)
+    const isNewest = version === 'v1'
+    return createOpenAI({
+      apiKey,
+      baseURL: isNewest ? `${endpoint}/v1` : `${endpoint}/deployments/${encodeURIComponent(this.modelId)}`,
+      headers: { 'api-key': apiKey },
+      // Gateways in front of the service choose by the version; the service itself needs none for its newest API.
+      fetch: this.createFetch(isNewest && isStandardAzureOpenAIEndpoint(endpoint) ? undefined : version),
+    })
+  }
+
+  protected getChatModel(): LanguageModelV3 {
+    return withThinkExtraction(this.getProvider().chat(this.modelId))
+  }
+
+  protected override getImageModel(): ImageModelV3 {
+    return this.getProvider().imageModel(this.modelId)
+  }
+
+  protected override getCallSettings(): CallSettings {
+    const { temperature, topP, maxOutputTokens } = this.options
+    return { temperature, topP, maxOutputTokens }
+  }
+
+  protected getSecrets() {
+    return [this.options.azureApikey]
+  }
+
+  private createFetch(version: string | undefined): typeof globalThis.fetch {
+    const send = createFetchWithProxy(this.options.useProxy, this.dependencies)
+    return createOpenAIChatCompletionSseFetch((input, init) => {
+      const url = new URL(input instanceof Request ? input.url : input)
+      if (version) url.searchParams.set('api-version', version)
+      const headers = new Headers(init?.headers)
+      headers.delete('authorization') // Azure takes it for a sign-in, and the key has a header of its own.
+      return send(url, { ...init, headers })
+    })
+  }
+}
