@@ -1,8 +1,9 @@
 import { createOpenAI, type OpenAIProvider } from '@ai-sdk/openai'
 import type { ImageModelV3, LanguageModelV3 } from '@ai-sdk/provider'
 import { AbstractAISDKModel } from '../call/abstract-ai-sdk-model'
-import type { CallSettings, ModelOptions } from '../call/model-call'
+import type { CallSettings, ChatCallOptions, ModelOptions } from '../call/model-call'
 import { createFetchWithProxy } from '../fetch-with-proxy'
+import { normalizeOpenAIReasoningOptions } from '../reasoning/provider-options'
 import { isStandardAzureOpenAIEndpoint, normalizeAzureApiVersion, normalizeAzureEndpoint } from '../wire/api-hosts'
 import { createOpenAIChatCompletionSseFetch } from '../wire/chat-completions-stream'
 import { withThinkExtraction } from '../wire/think-extraction'
@@ -46,9 +47,10 @@ export class AzureOpenAI extends AbstractAISDKModel<AzureOpenAIOptions> {
     return this.getProvider().imageModel(this.modelId)
   }
 
-  protected override getCallSettings(): CallSettings {
+  protected override getCallSettings({ providerOptions }: ChatCallOptions): CallSettings {
     const { temperature, topP, maxOutputTokens } = this.options
-    return { temperature, topP, maxOutputTokens }
+    const reasoning = normalizeOpenAIReasoningOptions(this.modelId, providerOptions?.openai)
+    return { temperature, topP, maxOutputTokens, providerOptions: reasoning && { openai: reasoning } }
   }
 
   protected getSecrets() {

@@ -11,6 +11,7 @@ import type { ModelProviderType, ProviderModelInfo, ProviderSettings } from '../
 import type { ProviderOptions, SessionSettings } from '../../settings/session-settings'
 import type { ApiRequest } from '../call/model-dependencies'
 import { getModel } from '../get-model'
+import { getReasoningProviderOptions } from '../reasoning/levels'
 
 let service: ModelService
 beforeAll(async () => {
@@ -251,16 +252,12 @@ test('Gemini paints one picture after the other', async () => {
   expect(service.requests.at(-1)?.body).toMatchObject({ generationConfig: { imageConfig: { aspectRatio: '16:9' } } })
 })
 
-// Every built-in provider at its own address, with what sets its requests apart.
+// Every built-in provider at its own address, with what sets its requests apart. Who can choose how much a model thinks has
+// chosen much.
 const BEARER = { authorization: 'Bearer secret-key' }
 const SAMPLED = { temperature: 0.5, top_p: 0.9, max_tokens: 100 }
 const WITHOUT_SAMPLING = { temperature: undefined, top_p: undefined }
 const SESSION = { 'x-opencode-session': 'a-chat-7' }
-const THINKING: ProviderOptions = {
-  openai: { reasoningEffort: 'high' },
-  deepseek: { thinking: { type: 'enabled' }, reasoningEffort: 'high' },
-  openaiCompatible: { enable_thinking: true, thinking_budget: 2048 },
-}
 
 test.each<[provider: BuiltInProviderId, modelId: string, url: string, headers: object, body: object]>([
   [
@@ -275,7 +272,7 @@ test.each<[provider: BuiltInProviderId, modelId: string, url: string, headers: o
     'gpt-5.6-sol',
     'https://api.openai.com/v1/responses',
     BEARER,
-    { max_output_tokens: 100, reasoning: { effort: 'high' }, store: false },
+    { max_output_tokens: 100, reasoning: { effort: 'high', summary: 'auto' }, store: false },
   ],
   [
     'gemini',
@@ -289,21 +286,25 @@ test.each<[provider: BuiltInProviderId, modelId: string, url: string, headers: o
     'claude-haiku-4-5',
     'https://api.anthropic.com/v1/messages',
     { 'x-api-key': 'secret-key' },
-    { temperature: 0.5, max_tokens: 100 },
+    {
+      ...WITHOUT_SAMPLING,
+      thinking: { type: 'enabled', budget_tokens: 8192, display: 'summarized' },
+      max_tokens: 8292,
+    },
   ],
   [
     'deepseek',
     'deepseek-v4-pro',
     'https://api.deepseek.com/chat/completions',
     BEARER,
-    { ...WITHOUT_SAMPLING, max_tokens: 100, thinking: { type: 'enabled' }, reasoning_effort: 'high' },
+    { ...WITHOUT_SAMPLING, max_tokens: 100, thinking: { type: 'enabled' }, reasoning_effort: 'max' },
   ],
   [
     'qwen',
     'qwen3.7-plus',
     'https://dashscope.aliyuncs.com/compatible-mode/v1/chat/completions',
     BEARER,
-    { ...SAMPLED, enable_thinking: true, thinking_budget: 2048 },
+    { ...SAMPLED, enable_thinking: true, thinking_budget: 8192 },
   ],
   ['qwen-portal', 'coder-model', 'https://portal.qwen.ai/v1/chat/completions', BEARER, SAMPLED],
   ['minimax', 'MiniMax-M3', 'https://api.minimax.io/v1/chat/completions', BEARER, SAMPLED],
@@ -314,7 +315,7 @@ test.each<[provider: BuiltInProviderId, modelId: string, url: string, headers: o
   ['ollama', 'qwen3:8b', 'http://127.0.0.1:11434/v1/chat/completions', {}, SAMPLED],
   ['lm-studio', 'qwen3-8b', 'http://127.0.0.1:1234/v1/chat/completions', {}, SAMPLED],
   ['groq', 'llama-3.1-8b-instant', 'https://api.groq.com/openai/v1/chat/completions', BEARER, SAMPLED],
-  ['xAI', 'grok-4.3', 'https://api.x.ai/v1/responses', BEARER, { max_output_tokens: 100, store: false }],
+  ['xAI', 'grok-4.3', 'https://api.x.ai/v1/responses', BEARER, { reasoning: { effort: 'high' }, store: false }],
   [
     'perplexity',
     'sonar-pro',
@@ -343,7 +344,7 @@ test.each<[provider: BuiltInProviderId, modelId: string, url: string, headers: o
     'deepseek-v4-pro',
     'https://opencode.ai/zen/go/v1/chat/completions',
     { ...BEARER, ...SESSION },
-    { thinking: { type: 'enabled' }, reasoning_effort: 'high' },
+    { thinking: { type: 'enabled' }, reasoning_effort: 'max' },
   ],
   [
     'opencode-zen',
@@ -382,7 +383,8 @@ test.each<[provider: BuiltInProviderId, modelId: string, url: string, headers: o
   const settings = { provider, modelId, temperature: 0.5, topP: 0.9, maxTokens: 100 }
   const providers = { [provider]: { apiKey: 'secret-key' } }
   const model = getModel(settings, { providers }, { uuid: 'test' }, dependencies)
-  await model.chat(question, { providerOptions: THINKING, sessionId: ' a chat/7 ' })
+  const providerOptions = getReasoningProviderOptions(provider, model, 'high')
+  await model.chat(question, { providerOptions, sessionId: ' a chat/7 ' })
   expect(sent.map(request => request.url)).toEqual([url])
   const request = service.requests.at(-1)
   expect(request?.headers).toMatchObject(headers)

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { isContextLengthError, resolveMessageErrorPresentation } from './error-presentation'
+import { getProviderName, isContextLengthError, resolveMessageErrorPresentation } from './error-presentation'
 import { type FailedMessage, getTruncatedText, shouldTruncate } from './error-text'
 
 test.each<[string, FailedMessage, object]>([
@@ -40,6 +40,12 @@ test.each<[string, FailedMessage, object]>([
 ])('tells %s', (_, message, expected) => {
   expect(resolveMessageErrorPresentation(message)).toMatchObject(expected)
 })
+
+test.each([
+  ['claude', 'Claude API'],
+  ['github-copilot', 'GitHub Copilot'],
+  ['my-service', 'AI Provider'],
+])('a failure of %s names %s', (id, name) => expect(getProviderName(id)).toBe(name))
 
 test.each([
   ['Rate limit reached: 30000 tokens per minute exceeded', false],

@@ -1,6 +1,7 @@
 // Which kind of failure a reply met, so that people read what they can do about it.
 import { MESSAGE_ERROR_CODES, ParlaneAIAPIError } from '../../../../shared/errors/hosted-service-errors'
 import { ORVENNA_PROVIDER } from '../../../../shared/providers/orvenna'
+import { getProviderDefinition } from '../../../../shared/providers/registry'
 import { aiProviderNameHash } from '../../../../shared/requests/provider-names'
 import { translate } from '../../../locales/translate'
 import { type FailedMessage, resolveErrorMessage, resolveHttpStatusCode, resolveRequestId } from './error-text'
@@ -65,7 +66,8 @@ export function isContextLengthError(text: string | undefined, httpStatusCode?: 
 
 export function getProviderName(providerId: string | undefined): string {
   if (providerId === ORVENNA_PROVIDER.id) return ORVENNA_PROVIDER.name
-  return Object.entries(aiProviderNameHash).find(([id]) => id === providerId)?.[1] ?? nameUnknownProvider()
+  const named = Object.entries(aiProviderNameHash).find(([id]) => id === providerId)?.[1]
+  return named ?? getProviderDefinition(providerId ?? '')?.name ?? nameUnknownProvider()
 }
 
 const nameUnknownProvider = () => translate('AI Provider')
