@@ -1,53 +1,31 @@
-// Tools throw these to stop a reply until people decide. Names and fields are stored with the paused call.
-import type { FileMutationApprovalStats } from '../../../shared/session/message'
+// Tools throw these to stop a reply until people decide. The fields are those that are stored with the paused call, and
+// the name tells which kind of pause it is.
+import type { ToolCallPauseReason } from '../../../shared/session/message'
+
+type Pause<Type extends ToolCallPauseReason['type']> = { toolCallId: string } & Omit<
+  Extract<ToolCallPauseReason, { type: Type }>,
+  'type'
+>
 
 /** A command wants to run on the user's own machine. */
 export class UserExecApprovalPausedError extends Error {
   override readonly name = 'UserExecApprovalPausedError'
   readonly kind = 'command'
-  readonly toolCallId: string
-  readonly command: string
-  readonly workdir?: string
-  readonly explanation?: string
-  readonly explanationError?: boolean
 
-  constructor(pause: CommandPause) {
+  constructor(pause: Pause<'user_exec_approval'>) {
     super(`User approval required before executing command: ${pause.command}`)
-    this.toolCallId = pause.toolCallId
-    this.command = pause.command
-    this.workdir = pause.workdir
-    this.explanation = pause.explanation
-    this.explanationError = pause.explanationError
+    Object.assign(this, pause)
   }
-}
-
-interface CommandPause {
-  toolCallId: string
-  command: string
-  workdir?: string
-  /** What a model says that the command does. */
-  explanation?: string
-  /** It could not say. */
-  explanationError?: boolean
 }
 
 /** A command failed in the sandbox and wants another try outside of it. */
 export class CommandEscalationApprovalPausedError extends Error {
   override readonly name = 'CommandEscalationApprovalPausedError'
   readonly kind = 'command_escalation'
-  readonly toolCallId: string
-  readonly command: string
-  readonly retryOf: string
-  readonly justification: string
-  readonly workdir: string
 
-  constructor(pause: { toolCallId: string; command: string; retryOf: string; justification: string; workdir: string }) {
+  constructor(pause: Pause<'command_escalation_approval'>) {
     super(`User approval required before retrying command with full access: ${pause.command}`)
-    this.toolCallId = pause.toolCallId
-    this.command = pause.command
-    this.retryOf = pause.retryOf
-    this.justification = pause.justification
-    this.workdir = pause.workdir
+    Object.assign(this, pause)
   }
 }
 
@@ -55,16 +33,9 @@ export class CommandEscalationApprovalPausedError extends Error {
 export class FileMutationApprovalPausedError extends Error {
   override readonly name = 'FileMutationApprovalPausedError'
   readonly kind = 'file'
-  readonly toolCallId: string
-  readonly title: string
-  readonly preview: string
-  readonly stats?: FileMutationApprovalStats
 
-  constructor(pause: { toolCallId: string; title: string; preview: string; stats?: FileMutationApprovalStats }) {
+  constructor(pause: Pause<'file_mutation_approval'>) {
     super(`User approval required before mutating file: ${pause.title}`)
-    this.toolCallId = pause.toolCallId
-    this.title = pause.title
-    this.preview = pause.preview
-    this.stats = pause.stats
+    Object.assign(this, pause)
   }
 }
