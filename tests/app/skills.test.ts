@@ -1,9 +1,9 @@
 // What people have models learn, from the first start on.
-import { mkdtempSync, rmSync } from 'node:fs'
+import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import type { DetectedSkill, DiscoveredSkill } from '../../src/shared/skills/skills'
+import type { DetectedSkill, DiscoveredSkill, LoadedSkill } from '../../src/shared/skills/skills'
 import { type ModelService, startModelService } from '../services/model-service'
 import type { Reply } from '../services/replies'
 import { type SkillsService, startSkillsService } from '../services/skills-service'
@@ -14,13 +14,14 @@ import { storeChats, WORK_MODE } from './stored-chats'
 // The skills of whoever runs the tests stay out.
 const home = mkdtempSync(join(tmpdir(), 'parlane-home-'))
 const userData = join(home, 'data')
+const opener = join(home, 'opener')
 let models: ModelService
 let origins: SkillsService
 let program: Program
 let chat: ChatPage
 
 async function start() {
-  const env = { HOME: home, PARLANE_ORVENNA_ORIGIN: models.origin, ...origins.env }
+  const env = { HOME: home, PARLANE_ORVENNA_ORIGIN: models.origin, PARLANE_OPENER: opener, ...origins.env }
   program = await startProgram({ userData, env })
   chat = new ChatPage(program.page)
 }
@@ -98,4 +99,29 @@ test('skills come from GitHub, and from the hosted service by themselves', async
   await program.stop()
   await start()
   await expect.poll(listSkills).toEqual(expect.arrayContaining(['brand-new', 'charts']))
+})
+
+test('people’s own skills count before built-in ones, and a slip in one is not taken for its end', async () => {
+  const write = (path: string, text: string) => {
+    mkdirSync(join(home, path), { recursive: true })
+    writeFileSync(join(home, path, 'SKILL.md'), text)
+  }
+  const load = async () => (await ask<LoadedSkill | null>('skills:load', 'loftwell'))?.body.slice(0, 10)
+  write('data/skills/loftwell', '---\nname: loftwell\ndescription: Mine\n---\nMy own way')
+  write('data/skills/slip', '---\nname: [slip\n---\n')
+  write('.claude/skills/Data_Viz', '---\nname: charts\ndescription: Draws\n---\n')
+  expect(await listSkills()).toContain('data-viz')
+  expect(await load()).toBe('My own way')
+  expect(await ask('skills:find-gone', ['loftwell', 'slip', 'data-viz', 'charts-2'])).toEqual(['charts-2'])
+  rmSync(join(userData, 'skills', 'loftwell'), { recursive: true })
+  expect(await load()).toBe('# Deploy w')
+})
+
+test('the folder of skills opens, or the answer says that it did not', async () => {
+  const open = () => ask('skills:open-directory')
+  writeFileSync(opener, `#!/bin/sh\necho "$1" > ${join(home, 'opened')}\n`, { mode: 0o755 })
+  expect(await open()).toEqual({ success: true })
+  expect(readFileSync(join(home, 'opened'), 'utf8')).toBe(`${join(userData, 'skills')}\n`)
+  writeFileSync(opener, '#!/bin/sh\nexit 3\n')
+  expect(await open()).toMatchObject({ success: false })
 })

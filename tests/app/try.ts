@@ -7,15 +7,23 @@ import { mapValues } from 'es-toolkit'
 import { chromium } from 'playwright'
 import { startModelService } from '../services/model-service'
 import { startSearchService } from '../services/search-service'
+import { startSkillsService } from '../services/skills-service'
 import { browserWithPort, freePort, launch, PAGE_READY } from './program'
 import { storeChats, WORK_MODE } from './stored-chats'
 
+/** What "parlane/samples" holds, in the place of GitHub. */
+const SAMPLE_SKILLS = {
+  'skills/tides/SKILL.md': '---\nname: tides\ndescription: Tells when the water is high.\n---\nLook at the moon.',
+  'skills/knots/SKILL.md':
+    '---\nname: Knots!\ndescription: Can not be installed, as its name is invalid.\n---\nTie it.',
+}
 const userData = mkdtempSync(join(tmpdir(), 'parlane-try-'))
 /** Each with the variable that leads the program to it. */
 const services = {
   PARLANE_ORVENNA_ORIGIN: await startModelService(),
   PARLANE_BING_ORIGIN: await startSearchService(),
 }
+const skills = await startSkillsService({ 'parlane/samples': SAMPLE_SKILLS })
 console.log(
   `A model service answers at ${services.PARLANE_ORVENNA_ORIGIN.origin}. Any key that looks like one will do: or-demo-demo-demo-demo-demo`,
 )
@@ -23,7 +31,11 @@ const port = await freePort()
 const program = launch({
   userData,
   args: process.argv.slice(2),
-  env: { ...mapValues(services, ({ origin }) => origin), PARLANE_BROWSER: browserWithPort(userData, port) },
+  env: {
+    ...mapValues(services, ({ origin }) => origin),
+    ...skills.env,
+    PARLANE_BROWSER: browserWithPort(userData, port),
+  },
 })
 program.process.stdout?.pipe(process.stdout)
 program.process.stderr?.pipe(process.stderr)
@@ -35,6 +47,6 @@ if (page) await storeChats(page, [{ name: 'Work mode', settings: WORK_MODE }])
 await browser.close() // Only leaves it.
 
 await program.ended
-for (const service of Object.values(services)) await service.close()
+for (const service of [...Object.values(services), skills]) await service.close()
 rmSync(userData, { recursive: true, force: true, maxRetries: 5 })
 process.exit(program.process.exitCode ?? 1)

@@ -21,14 +21,11 @@ export function discoverSkills(root: string): DiscoveredSkill[] {
   })
 }
 
-/** Folders that hold a skill, without those that a link leads to. */
+/** Those that may hold a skill, without what only a link leads to. */
 export function listOwnFolders(root: string): string[] {
   try {
-    return readdirSync(root, { withFileTypes: true })
-      .filter(
-        entry => entry.isDirectory() && !entry.name.startsWith('.') && existsSync(join(root, entry.name, SKILL_FILE)),
-      )
-      .map(({ name }) => name)
+    const entries = readdirSync(root, { withFileTypes: true })
+    return entries.filter(entry => entry.isDirectory() && !entry.name.startsWith('.')).map(({ name }) => name)
   } catch (error) {
     log.error(`Failed to scan skills directory: ${root}`, error)
     return []
@@ -38,9 +35,9 @@ export function listOwnFolders(root: string): string[] {
 /** Undefined when there is none, or none that can be read. */
 export function readSkillSource(folder: string): SkillSource | undefined {
   const path = join(folder, SOURCE_FILE)
-  if (!existsSync(path)) return undefined
   try {
-    return SkillSourceSchema.parse(JSON.parse(readSmallFile(path)))
+    const text = readSmallFile(path)
+    return text === null ? undefined : SkillSourceSchema.parse(JSON.parse(text))
   } catch (error) {
     log.warn(`Failed to read ${path}:`, error)
     return undefined
@@ -60,7 +57,6 @@ export function discoverExternalAgentSkills(
     const skillPath = resolveFolder(path)
     if (skillPath === null || seen.has(skillPath)) continue
     seen.add(skillPath)
-    if (!existsSync(join(path, SKILL_FILE))) continue
     const skill = parseSkillFile(join(path, SKILL_FILE))
     if (!skill) continue
     const name = normalizeClaudeSkillName(skill.metadata.name, entry)

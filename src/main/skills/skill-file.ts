@@ -1,6 +1,6 @@
 // Reads a SKILL.md. People, models and strangers write them, so anything may stand in one.
-import { closeSync, constants, fstatSync, openSync, readFileSync } from 'node:fs'
-import { parse } from 'yaml'
+import { readFileSync, statSync } from 'node:fs'
+import { parse, Schema } from 'yaml'
 import { isValidSkillName, type SkillMetadata } from '../../shared/skills/skills'
 import { getLogger } from '../logging/logger'
 import { splitFrontMatter } from './split-front-matter'
@@ -11,6 +11,8 @@ const MAX_DESCRIPTION_LENGTH = 1024
 const MAX_COMPATIBILITY_LENGTH = 500
 const NAME_RULE = '(must be lowercase alphanumeric + hyphens, 1-64 chars)'
 
+/** Without it a date would pass for a text. */
+const WITH_DATES = new Schema({ schema: 'core', customTags: ['timestamp'] })
 const log = getLogger('skills:parser')
 
 export interface SkillFile {
@@ -18,10 +20,12 @@ export interface SkillFile {
   body: string
 }
 
-/** Null, with a line in the log, when it is no skill. In a folder that is given the skill has the folder's name. */
+/** Null when there is none, and when it is no skill, which the log then tells. In a folder that is given the skill has the folder's name. */
 export function parseSkillFile(path: string, folderName?: string): SkillFile | null {
   try {
-    const { fields, body } = readFrontMatter(readSmallFile(path))
+    const text = readSmallFile(path)
+    if (text === null) return null
+    const { fields, body } = readFrontMatter(text)
     const { name: ownName, description } = fields
     if (!isText(ownName)) return refuse("Skill file missing or invalid 'name' field:", path)
     if (!isText(description)) return refuse("Skill file missing or invalid 'description' field:", path)
@@ -43,23 +47,17 @@ export function parseSkillFile(path: string, folderName?: string): SkillFile | n
 /** The fields at the top, and the text below. Fails when they are no YAML. */
 export function readFrontMatter(text: string): { fields: Record<string, unknown>; body: string } {
   const { frontMatter, body } = splitFrontMatter(text)
-  // Dates must not pass for texts, and a warning would go to the console.
-  const fields: unknown = parse(frontMatter, { customTags: ['timestamp'], logLevel: 'error' })
+  const fields: unknown = parse(frontMatter, { schema: WITH_DATES, logLevel: 'error' }) // warnings go to the console
   return { fields: isRecord(fields) ? fields : {}, body }
 }
 
-/** Fails for what is no regular file, and for one that no skill would have. */
-export function readSmallFile(path: string): string {
-  // A pipe would else wait for somebody who writes into it, and the whole program with it.
-  const file = openSync(path, constants.O_RDONLY | (constants.O_NONBLOCK ?? 0))
-  try {
-    const stats = fstatSync(file)
-    if (!stats.isFile()) throw new Error('It is no file')
-    if (stats.size > MAX_FILE_BYTES) throw new Error(`It is larger than ${MAX_FILE_BYTES} bytes`)
-    return readFileSync(file, 'utf8')
-  } finally {
-    closeSync(file)
-  }
+/** Null when there is nothing. Fails for what is no regular file, as a pipe would never end, and for what is too large. */
+export function readSmallFile(path: string): string | null {
+  const stats = statSync(path, { throwIfNoEntry: false })
+  if (!stats) return null
+  if (!stats.isFile()) throw new Error('It is no file')
+  if (stats.size > MAX_FILE_BYTES) throw new Error(`It is larger than ${MAX_FILE_BYTES} bytes`)
+  return readFileSync(path, 'utf8')
 }
 
 function refuse(reason: string, path: string): null {

@@ -139,8 +139,7 @@ function listFolderNames(root: string): string[] | undefined {
 const namesOf = (skills: readonly DiscoveredSkill[]) => new Set(skills.map(({ name }) => name))
 
 function loadFrom(skillRoot: string): LoadedSkill | null {
-  const path = join(skillRoot, SKILL_FILE)
-  const skill = existsSync(path) ? parseSkillFile(path) : null
+  const skill = parseSkillFile(join(skillRoot, SKILL_FILE))
   if (!skill) return null
   const { files, truncated } = collectSkillFiles(skillRoot)
   if (truncated) log.warn(`The file list of ${skillRoot} was truncated to ${MAX_SKILL_FILES} entries`)
