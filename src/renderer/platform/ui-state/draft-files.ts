@@ -4,8 +4,6 @@ import type { MessageFile } from '../../../shared/session/message'
 import { getKnownFilePath } from '../storage/file-paths'
 
 export interface DraftAttachments {
-  /** Reserved for the message when the first file comes in. */
-  draftMessageId?: string
   pictures: readonly DraftPicture[]
   files: readonly DraftFile[]
 }

@@ -26,6 +26,7 @@ const QUIET_TIME = 300
 
 /** All that one draft holds. */
 interface DraftContent extends DraftAttachments {
+  draftMessageId?: string
   text: string
 }
 

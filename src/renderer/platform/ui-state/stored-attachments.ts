@@ -8,17 +8,16 @@ import type { DraftAttachments, DraftFile, PreprocessedFile } from './draft-file
 
 const PREFIX = 'draft-attachments-'
 
+/** Without the id of the message: after a crash it may have been sent, and two of one id would stand in the chat. */
 const StoredAttachmentsSchema = z.object({
-  draftMessageId: z.string().optional(),
   pictures: z.array(z.object({ id: z.string(), storageKey: z.string() })),
   files: z.array(MessageFileSchema),
 })
 type StoredAttachments = z.infer<typeof StoredAttachmentsSchema>
 
 /** Only what is ready: files that failed, or are still being read, are attached again by people themselves. */
-export function storeAttachments(chatId: string, { draftMessageId, pictures, files }: DraftAttachments): void {
+export function storeAttachments(chatId: string, { pictures, files }: DraftAttachments): void {
   const stored: StoredAttachments = {
-    draftMessageId,
     pictures: pictures.flatMap(({ id, storageKey }) => (storageKey ? { id, storageKey } : [])),
     files: files.flatMap(({ prepared }) => (prepared && !prepared.error ? describePreparedFile(prepared) : [])),
   }
@@ -29,8 +28,8 @@ export function storeAttachments(chatId: string, { draftMessageId, pictures, fil
 export function readAttachments(chatId: string): DraftAttachments | undefined {
   const stored = localStorage.getItem(PREFIX + chatId)
   if (!stored) return undefined
-  const { files, ...others } = StoredAttachmentsSchema.parse(JSON.parse(stored))
-  return { ...others, files: files.map(recallFile) }
+  const { pictures, files } = StoredAttachmentsSchema.parse(JSON.parse(stored))
+  return { pictures, files: files.map(recallFile) }
 }
 
 export function listChatsWithAttachments(): string[] {
