@@ -71,7 +71,9 @@ const ask = (text: string, answer: string) => answerAs(answer, () => chat.send(t
 const click = (testId: string) => page.getByTestId(testId).click()
 const remove = async (name: string) => {
   await page.getByText(name, { exact: true }).hover()
-  await page.getByRole('button', { name: `Remove: ${name}` }).click()
+  const button = page.getByRole('button', { name: `Remove: ${name}` })
+  await expect.poll(() => button.evaluate(element => getComputedStyle(element).opacity)).toBe('1')
+  await button.click()
 }
 
 test.each(Object.entries(WAYS))('the model reads files that people %s, though they send at once', async (_, attach) => {
