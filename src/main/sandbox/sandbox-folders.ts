@@ -32,6 +32,12 @@ export function getSandboxFolders(userData: string): SandboxFolders {
   }
 }
 
+/** Where the working folder of a chat is or would be; null when its id can't name one. */
+export function findWorkingFolder({ temporary }: SandboxFolders, sessionId: string): string | null {
+  const isName = sessionId && !/[\\/\0]/.test(sessionId) && sessionId !== '.' && sessionId !== '..'
+  return isName ? join(temporary, sessionId) : null
+}
+
 /** All users of a machine share the folder above, and whoever owns ours could read and change what lies in it. */
 function makeTemporaryRoot(): string {
   const user = process.getuid?.()

@@ -9,7 +9,7 @@ import { clearFailedCommandRetries } from '../commands/failed-commands'
 import { getLoginShellPath } from '../commands/interpreters/login-path'
 import { getLogger } from '../logging/logger'
 import type { Room } from './confine'
-import { cleanupStaleSandboxDirs, getSandboxFolders, type SandboxFolders } from './sandbox-folders'
+import { cleanupStaleSandboxDirs, findWorkingFolder, getSandboxFolders, type SandboxFolders } from './sandbox-folders'
 import { SandboxSession } from './sandbox-session'
 import { createWritePathGrant, getSafeUserWriteGrants, isInside, safeRealpathSync } from './write-grants'
 
@@ -110,8 +110,7 @@ export class Sandbox {
 
   /** Where the working folder of a chat is or would be. */
   resolveSandboxWorkingDir(sessionId: string): string | null {
-    const isName = sessionId && !/[\\/\0]/.test(sessionId) && sessionId !== '.' && sessionId !== '..'
-    return isName ? join(this.folders.temporary, sessionId) : null
+    return findWorkingFolder(this.folders, sessionId)
   }
 
   /** A file that a model names without its folder, in the first room that has it. */

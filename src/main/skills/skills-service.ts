@@ -4,7 +4,7 @@ import { once } from 'es-toolkit'
 import { z } from 'zod'
 import { MarketplaceSkillEntrySchema } from '../../shared/skills/skills'
 import { getLogger } from '../logging/logger'
-import { Sandbox } from '../sandbox/sandbox'
+import { findWorkingFolder, getSandboxFolders } from '../sandbox/sandbox-folders'
 import { checked } from '../startup/door'
 import type { Service, ServiceParts } from '../startup/services'
 import { BuiltinSkills } from './builtin/builtin-skills'
@@ -20,7 +20,6 @@ const InSandbox = z.object({ sandboxPath: z.string(), sessionId: z.string(), sou
 
 export function createSkillsService({ userData, shell, send }: ServiceParts): Service {
   const builtin = new BuiltinSkills(userData)
-  const sandbox = new Sandbox(userData)
   const root = new SkillRoot(join(userData, 'skills'), true)
   /** Brings a package that takes long to load. */
   const getSkills = once(async () => {
@@ -57,7 +56,7 @@ export function createSkillsService({ userData, shell, send }: ServiceParts): Se
         (await getSkills()).installMarketplaceSkill(skill),
       ),
       'skills:install-from-sandbox': checked(InSandbox, async (_, { sessionId, ...skill }) => {
-        const workingDirectory = sandbox.resolveSandboxWorkingDir(sessionId)
+        const workingDirectory = findWorkingFolder(getSandboxFolders(userData), sessionId)
         return (await getSkills()).installFromSandbox({ ...skill, workingDirectory })
       }),
       'skills:delete': checked(Name, async (_, name) => (await getSkills()).delete(name)),
