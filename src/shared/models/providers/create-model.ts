@@ -117,8 +117,13 @@ function createOpenCodeModel(gateway: OpenCodeGateway): CreateModel {
   const classes = defineOpenCodeModelClasses(gateway)
   return context => {
     const apiStyle = gateway.getApiStyle(context.model.modelId) // whatever the user's record of the model says
-    const options = { ...readOpenAIOptions(context), ...readKnownModels(context) }
-    return new classes[apiStyle]({ ...options, model: { ...context.model, apiStyle } }, context.dependencies)
+    const options = {
+      ...readOpenAIOptions(context),
+      ...readKnownModels(context),
+      apiHost: context.formattedApiHost.replace(/\/+$/, ''),
+      model: { ...context.model, apiStyle },
+    }
+    return new classes[apiStyle](options, context.dependencies)
   }
 }
 

@@ -61,7 +61,7 @@ export function defineOpenCodeModelClasses({ name, getApiStyle }: OpenCodeGatewa
     override readonly name = name
 
     protected override getBaseUrl() {
-      return this.options.apiHost.replace(/\/+$/, '')
+      return this.options.apiHost
     }
 
     protected override getRequestHeaders(options?: ChatCallOptions) {
