@@ -6,7 +6,12 @@ import type { Message } from '../../../../shared/session/message'
 import type { SessionType } from '../../../../shared/session/session'
 import { getSubmitAvailability, IDLE_SESSION_LOCK_STATE, type SessionLockState } from '../../../core/session/lock-state'
 import { SessionRepositoryError } from '../../../core/session/session-errors'
-import { focusMessageInput, InputBoxID, setMessageInputCursorToEnd } from '../../../engine/actions/message-input'
+import {
+  focusMessageInput,
+  focusMessageInputIfLost,
+  InputBoxID,
+  setMessageInputCursorToEnd,
+} from '../../../engine/actions/message-input'
 import { useSessionMode } from '../../../engine/actions/session-agent-mode'
 import { isActionAvailableInMode } from '../../../engine/actions/session-mode'
 import { startNewThread } from '../../../engine/actions/threads'
@@ -22,7 +27,9 @@ import { getLogger } from '../../../platform/logging/logger'
 import type { Draft, Submission } from '../../../platform/ui-state/drafts'
 import { toastActions } from '../../../platform/ui-state/toasts'
 import { NEW_SESSION, useUIStore } from '../../../platform/ui-state/ui-store'
+import { ErrorBoundary } from '../../render/frame/error-boundary'
 import { useIsSmallScreen } from '../../render/theme/screen-size'
+import { PendingActionBar } from '../approval/pending-action-bar'
 import { addDraftFiles } from '../attachments/add-draft-files'
 import { AttachMenu } from '../attachments/attach-menu'
 import { constructUserMessage } from '../attachments/construct-user-message'
@@ -196,6 +203,13 @@ function MessageBox(props: InputBoxProps) {
   }
   const drop = useFileDrop(takeFiles)
 
+  // What a model asks for stands in place of the card.
+  const isDeciding = sessionId !== NEW_SESSION && lockState.awaitingPauseDecision
+  useEffect(() => {
+    if (!isDeciding || isSmall) return undefined
+    return focusMessageInputIfLost // The card is back.
+  }, [isDeciding, isSmall])
+
   const mode = resolveSendButtonMode({ ...situation, isEmpty, sendDisabled })
   const busyWith = blockReason ?? (generating && !queueEnabled ? 'generating' : undefined)
   const invitation =
@@ -205,7 +219,26 @@ function MessageBox(props: InputBoxProps) {
       <CompactionStatusNotice sessionId={sessionId} onViewSummary={props.onViewCompactionSummary} />
       {sessionId !== NEW_SESSION && <WebSearchSkippedNotice sessionId={sessionId} />}
       {sessionId !== NEW_SESSION && <QueuedMessagePanel sessionId={sessionId} />}
-      <div className="input-card" data-drop={drop.isOver || undefined} {...drop.handlers}>
+      {isDeciding && (
+        <ErrorBoundary name="pending-action-bar">
+          <PendingActionBar
+            sessionId={sessionId}
+            stopControl={
+              lockState.generatingReplyCount > 0 && (
+                <SendButton
+                  mode="stop"
+                  disabled={false}
+                  isHeld={false}
+                  stopStatus={stopGenerationStatus}
+                  replyCount={lockState.generatingReplyCount}
+                  onClick={() => onStopGenerating?.()}
+                />
+              )
+            }
+          />
+        </ErrorBoundary>
+      )}
+      <div className="input-card" hidden={isDeciding} data-drop={drop.isOver || undefined} {...drop.handlers}>
         {stopGenerationStatus === 'failed' && <StopFailed onRetry={onStopGenerating} />}
         <div className="flex items-end gap-2 px-3 pt-3">
           <MessageInputEditor
@@ -217,18 +250,20 @@ function MessageBox(props: InputBoxProps) {
             onKeyDown={handleInputKeyDown}
             onPaste={pasteFiles}
           />
-          <SendButton
-            mode={mode}
-            disabled={sendDisabled}
-            isHeld={isHeld}
-            stopStatus={stopGenerationStatus}
-            replyCount={lockState.generatingReplyCount}
-            onClick={() => {
-              if (mode === 'stop') onStopGenerating?.()
-              else void submitDraft()
-              if (!isSmall) focusMessageInput() // There it would open a keyboard over the chat.
-            }}
-          />
+          {!isDeciding && (
+            <SendButton
+              mode={mode}
+              disabled={sendDisabled}
+              isHeld={isHeld}
+              stopStatus={stopGenerationStatus}
+              replyCount={lockState.generatingReplyCount}
+              onClick={() => {
+                if (mode === 'stop') onStopGenerating?.()
+                else void submitDraft()
+                if (!isSmall) focusMessageInput() // There it would open a keyboard over the chat.
+              }}
+            />
+          )}
         </div>
         <DraftAttachments draft={draft} />
         <div className="flex items-center justify-between gap-2 p-2">

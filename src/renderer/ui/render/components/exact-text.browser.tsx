@@ -1,0 +1,43 @@
+import { expect, test } from 'vitest'
+import { showOnPage } from '../theme/test-page'
+import { ExactText } from './exact-text'
+
+/** The text as people read it: its characters by their place on screen, codes as one piece. */
+function readAsSeen(box: HTMLElement): string {
+  const seen: { left: number; text: string }[] = []
+  const walker = document.createTreeWalker(box, NodeFilter.SHOW_TEXT)
+  for (let node = walker.nextNode(); node; node = walker.nextNode()) {
+    const text = node.textContent ?? ''
+    for (let index = 0; index < text.length; index += 1) {
+      const range = document.createRange()
+      range.setStart(node, index)
+      range.setEnd(node, index + 1)
+      seen.push({ left: range.getBoundingClientRect().left, text: text.charAt(index) })
+    }
+  }
+  return seen
+    .sort((one, other) => one.left - other.left)
+    .map(({ text }) => text)
+    .join('')
+}
+
+test.each([
+  ['a text that turns around', 'rm \u202egpj.x\u202c a', 'rm U+202Egpj.xU+202C a'],
+  ['letters that take no room', 'ls\u200b\u200b a\u00adb\ufe0f', 'lsU+200B×2 aU+00ADbU+FE0F'],
+  ['blanks that are none', 'rm\u00a0-r\u3000a\rb', 'rmU+00A0-rU+3000aU+000Db'],
+  ['names that run from right to left', 'cp /אב/גד הו', 'cp /בא/דג וה'],
+  ['a sign between such names', 'אב\u200fגד', 'באU+200Fדג'],
+  ['dots and slashes', './a/../b.', './a/../b.'],
+])('%s can not be taken for another one, in any window', async (_, text, seen) => {
+  for (const dir of ['ltr', 'rtl'] as const) {
+    const name = `${dir}-${crypto.randomUUID()}`
+    showOnPage(
+      <p id={name} dir="ltr" className="w-200 font-mono whitespace-pre-wrap">
+        <ExactText text={text} />
+      </p>,
+      { dir },
+    )
+    await expect.poll(() => document.getElementById(name)).not.toBeNull()
+    expect(readAsSeen(document.getElementById(name) as HTMLElement)).toBe(seen)
+  }
+})

@@ -1,0 +1,126 @@
+// People decide on what a model wants to run, in the real window.
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import type { Message, MessageToolCallPart, ToolCallPauseReason } from '../../src/shared/session/message'
+import type { SessionSettings } from '../../src/shared/settings/session-settings'
+import { type ModelService, startModelService } from '../services/model-service'
+import { ChatPage } from './chat-page'
+import { type Program, startProgram } from './program'
+import { type StoredChat, storeChats, WORK_MODE } from './stored-chats'
+
+let models: ModelService
+let program: Program
+let chat: ChatPage
+
+beforeAll(async () => {
+  models = await startModelService()
+  await start()
+})
+afterAll(async () => {
+  await program?.stop()
+  await models?.close()
+})
+
+async function start(userData?: string): Promise<void> {
+  program = await startProgram({ userData, env: { PARLANE_ORVENNA_ORIGIN: models.origin } })
+  chat = new ChatPage(program.page)
+}
+
+const bar = () => program.page.getByTestId('tool-call-action-bar')
+const input = () => program.page.getByTestId('message-input')
+
+const waiting = (toolCallId: string, command: string, more: Partial<MessageToolCallPart> = {}): MessageToolCallPart => {
+  const pauseReason: ToolCallPauseReason = { type: 'user_exec_approval', command }
+  const args = { command }
+  return { type: 'tool-call', state: 'paused', toolCallId, toolName: 'run_command', args, pauseReason, ...more }
+}
+
+/** Of a chat that has begun with the present tools. */
+const settings: SessionSettings = {
+  ...WORK_MODE,
+  sessionPromptContextSnapshot: {
+    version: 1,
+    soul: '',
+    memories: [],
+    workspaceInstructions: '',
+    workspaceDirectories: [],
+    capturedAt: Date.now(),
+    scope: 'agent',
+    agentToolContractVersion: 2,
+  },
+}
+
+/** A chat whose last reply waits for a decision on each of these. */
+function askFor(id: string, ...contentParts: MessageToolCallPart[]): StoredChat {
+  const messages: Message[] = [
+    { id: `${id}-question`, role: 'user', contentParts: [{ type: 'text', text: 'Go' }] },
+    { id: `${id}-reply`, role: 'assistant', contentParts, finishReason: 'tool-call-paused' },
+  ]
+  return { id, name: id, settings, messages }
+}
+
+async function openChat(stored: StoredChat): Promise<void> {
+  await storeChats(program.page, [stored])
+  await program.page.evaluate(id => location.assign(`#/session/${id}`), stored.id)
+  await bar().waitFor()
+}
+
+/** What the model heard of its calls. */
+const readTold = () => {
+  const questions = models.requests.flatMap(({ asked }) => asked ?? [])
+  const { messages = [] } = questions.findLast(({ toolNames }) => toolNames.length > 0) ?? {}
+  return messages.filter(({ role }) => role === 'tool').map(({ text }) => text)
+}
+
+/** As people do who have read what it is about. */
+async function decide(decision: 'approve' | 'deny'): Promise<void> {
+  await program.page.waitForTimeout(350)
+  await program.page.getByTestId(`tool-call-${decision}`).click()
+}
+
+test('a command waits, and runs once when it is allowed by two quick clicks', async () => {
+  await openChat(askFor('allowed', waiting('a', 'echo ran >> runs.txt; cat runs.txt')))
+  await expect.poll(() => bar().innerText()).toContain('echo ran >> runs.txt; cat runs.txt')
+  expect(await input().isVisible()).toBe(false)
+  models.script('It ran.')
+  await program.page.waitForTimeout(350)
+  await program.page.getByTestId('tool-call-approve').dblclick()
+  await chat.see(messages => messages.at(-1)?.text.includes('It ran.') ?? false)
+  expect(readTold().join().match(/^ran$/gm)).toHaveLength(1)
+  // Whoever decided writes on.
+  await expect.poll(() => input().evaluate(field => field === document.activeElement)).toBe(true)
+})
+
+test('a command that is denied never runs, and the model hears so', async () => {
+  await openChat(askFor('denied', waiting('a', 'echo ran')))
+  models.script('Then not.')
+  await decide('deny')
+  await chat.see(messages => messages.at(-1)?.text.includes('Then not.') ?? false)
+  expect(readTold().join()).not.toMatch(/^ran$/m)
+})
+
+test('while an allowed command runs and another one waits, a click stops it', async () => {
+  await openChat(
+    askFor('stopped', waiting('a', 'sleep 60', { stepIndex: 1 }), waiting('b', 'echo next', { stepIndex: 1 })),
+  )
+  await decide('approve')
+  await expect.poll(() => bar().innerText()).toContain('echo next')
+  await program.page.getByTestId('message-stop').click()
+  await chat.see(messages => !messages.at(-1)?.generating)
+  expect(await bar().innerText()).toContain('echo next')
+})
+
+test('two requests still wait, in their order, after the program was killed', async () => {
+  await openChat(askFor('killed', waiting('a', 'echo first'), waiting('b', 'echo second')))
+  const { userData } = program
+  await program.kill()
+  await start(userData)
+  await program.page.evaluate(() => location.assign('#/session/killed'))
+  await expect.poll(() => bar().innerText()).toContain('echo first')
+  expect(await program.page.getByTestId('tool-call-action-bar-progress').innerText()).toBe('1 / 2')
+  await decide('approve')
+  await expect.poll(() => bar().innerText()).toContain('echo second')
+  models.script('Both ran.')
+  await decide('approve')
+  await chat.see(messages => messages.at(-1)?.text.includes('Both ran.') ?? false)
+  expect(readTold().join()).toMatch(/first.*second/s)
+})
