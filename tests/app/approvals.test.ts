@@ -78,24 +78,25 @@ async function decide(decision: 'approve' | 'deny'): Promise<void> {
 }
 
 test('a command waits, and runs once when it is allowed by two quick clicks', async () => {
-  await openChat(askFor('allowed', waiting('a', 'echo ran >> runs.txt; cat runs.txt')))
-  await expect.poll(() => bar().innerText()).toContain('echo ran >> runs.txt; cat runs.txt')
+  const command = 'echo ran >> runs.txt; echo "$(wc -l < runs.txt) times"'
+  await openChat(askFor('allowed', waiting('a', command)))
+  await expect.poll(() => bar().innerText()).toContain(command)
   expect(await input().isVisible()).toBe(false)
   models.script('It ran.')
   await program.page.waitForTimeout(350)
   await program.page.getByTestId('tool-call-approve').dblclick()
   await chat.see(messages => messages.at(-1)?.text.includes('It ran.') ?? false)
-  expect(readTold().join().match(/^ran$/gm)).toHaveLength(1)
+  expect(readTold().join()).toContain('1 times')
   // Whoever decided writes on.
   await expect.poll(() => input().evaluate(field => field === document.activeElement)).toBe(true)
 })
 
 test('a command that is denied never runs, and the model hears so', async () => {
-  await openChat(askFor('denied', waiting('a', 'echo ran')))
+  await openChat(askFor('denied', waiting('a', 'echo $((40 + 2)) apples')))
   models.script('Then not.')
   await decide('deny')
   await chat.see(messages => messages.at(-1)?.text.includes('Then not.') ?? false)
-  expect(readTold().join()).not.toMatch(/^ran$/m)
+  expect(readTold()).toEqual([expect.not.stringContaining('42 apples')])
 })
 
 test('while an allowed command runs and another one waits, a click stops it', async () => {
