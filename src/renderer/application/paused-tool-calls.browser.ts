@@ -172,6 +172,30 @@ test('a stop while a tool runs ends it, and no model is asked', async () => {
   expect(await describeReply()).toBe('a: [a error] (canceled)')
 })
 
+test.each([
+  ['runs after it', false, 'a: [a result] [b result] Heard b="b done"'],
+  ['waits on when people stop the reply', true, 'a: [a error] [b paused] (canceled)'],
+])('a call that is allowed while another one runs %s', async (_, isStopped, expected) => {
+  let finish = () => {}
+  const ran: string[] = []
+  chat.tools.run = (input, context) => {
+    const done = askForCommand(input, context)
+    ran.push(context.toolCallId)
+    return context.toolCallId === 'b' ? done : new Promise(resolve => (finish = () => resolve(done)))
+  }
+  call({ call: 'run', id: 'a' }, { call: 'run', id: 'b' })
+  await send('Go')
+  const decisions = [decide(continuePausedToolCall)]
+  await expect.poll(() => ran).toEqual(['a'])
+  decisions.push(decide(continuePausedToolCall, 'b'))
+  await new Promise(resolve => setTimeout(resolve, 20))
+  if (isStopped) await stopAllMessageGenerations(chat.sessionId)
+  else finish()
+  await Promise.all(decisions)
+  expect(await describeReply()).toBe(expected)
+  expect(ran).toEqual(isStopped ? ['a'] : ['a', 'b'])
+})
+
 test('a tool that has gone ends the reply, which says so', async () => {
   await storeReply(atLimit('a', 'gone'))
   await decide(continuePausedToolCall)

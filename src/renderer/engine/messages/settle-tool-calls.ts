@@ -107,9 +107,13 @@ function settlePaused(sessionId: string, messageId: string, toolCallId: string, 
 }
 
 async function settle(sessionId: string, messageId: string, toolCallId: string, decide: Decision): Promise<void> {
+  const { generationRuntime } = rendererApplication
   // Before anything waits, since a stop from now on is meant for what follows.
-  rendererApplication.generationRuntime.forgetPendingAbort(sessionId, messageId)
+  generationRuntime.forgetPendingAbort(sessionId, messageId)
+  const run = generationRuntime.get(sessionId, messageId)
+  const isBehindRun = run !== undefined && run.phase !== 'paused' && run.phase !== 'stopping'
   await withSessionGenerationLock(sessionId, async () => {
+    if (isBehindRun && run.abortController.signal.aborted) return // The stop was meant for both.
     await lowerForgottenStopGate(sessionId)
     const session = await rendererApplication.sessionQueryBridge.getSession(sessionId)
     const message = session && findMessage(session, messageId)
