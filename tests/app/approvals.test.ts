@@ -120,6 +120,7 @@ test('two requests still wait, in their order, after the program was killed', as
   expect(await program.page.getByTestId('tool-call-action-bar-progress').innerText()).toBe('1 / 2')
   await decide('approve')
   await expect.poll(() => bar().innerText()).toContain('echo second')
+  await program.page.getByTestId('message-stop').waitFor({ state: 'detached' }) // The first one has run.
   models.script('Both ran.')
   await decide('approve')
   await chat.see(messages => messages.at(-1)?.text.includes('Both ran.') ?? false)

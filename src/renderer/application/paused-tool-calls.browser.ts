@@ -173,7 +173,7 @@ test('a stop while a tool runs ends it, and no model is asked', async () => {
 })
 
 test.each([
-  ['runs after it', false, 'a: [a result] [b result] Heard b="b done"'],
+  ['runs after it', false, 'a: [a result] [b result] Heard a="a done" b="b done"'],
   ['waits on when people stop the reply', true, 'a: [a error] [b paused] (canceled)'],
 ])('a call that is allowed while another one runs %s', async (_, isStopped, expected) => {
   let finish = () => {}
