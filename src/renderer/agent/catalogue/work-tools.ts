@@ -62,23 +62,17 @@ export async function buildWorkTools(situation: ToolSituation, texts: ChatTexts)
   const room = await sandbox?.resolveWorkingDirectory(sessionId).catch(() => undefined)
   const running = buildRunningTools(situation, { code, room, system, workingDirectories })
   const skills = await getEnabledSkills(globalSettings.skills.enabledSkillNames)
+  const runs = contractVersion === 1 ? 'sandbox' : 'host'
   const loading = buildSkillTools({
     skills,
-    runs: contractVersion === 1 ? 'sandbox' : 'host',
+    runs: sandbox || runs === 'host' ? runs : 'nothing',
     hasFullAccess,
     workingDirectory: workingDirectories[0],
-    sandboxDirectory: room,
   })
   const commandLine = skills.some(({ name }) => name === PRODUCT_SKILL) ? buildParlaneCliToolSet() : undefined
-  const installing =
-    sandbox &&
-    buildInstallSkillTool({
-      sessionId,
-      preparesWith: contractVersion === 1 ? 'code_execution' : 'run_command',
-      sandboxDirectory: room,
-    })
+  const installing = sandbox && buildInstallSkillTool(sessionId, { runs, sandboxDirectory: room })
   return {
-    groups: [...running, images, files, loading, commandLine, installing].filter(group => group !== undefined),
+    groups: [...running, images, files, loading, installing, commandLine].filter(group => group !== undefined),
     prepareStepMessages: images?.injectImagesIntoStepMessages,
   }
 }

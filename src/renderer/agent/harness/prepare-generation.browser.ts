@@ -197,6 +197,7 @@ test('an agent is given files by their place in its room, and the tools of the r
   vi.spyOn(platform, 'sandboxCheckAvailability').mockResolvedValue({ available: false, reason: 'bwrap: not found' })
   const open = await ask()
   expect(open.sent[1]).toContain('day,height')
+  expect(open.sent[0]).not.toMatch(/install_skill|create_download/)
   expect(Object.keys(open.tools)).toEqual(expect.arrayContaining(files))
   expect(open.tools).not.toHaveProperty('create_download')
 })

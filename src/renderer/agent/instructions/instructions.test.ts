@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { buildAgentPersonaPrompt, buildMemoriesSection, buildSoulSection } from './persona'
-import { buildSkillToolsInstruction } from './skills'
+import { buildInstallSkillInstruction, buildSkillToolsInstruction } from './skills'
 import { buildRunCommandFileProcessingInstruction, buildWorkingDirectoryInstruction } from './tool-use'
 
 const memory = (id: string, content: string) => ({ id, content, createdAt: 1 })
@@ -42,7 +42,7 @@ test('paths are shown with the slashes that models write', () => {
 test('skills are told with what runs their commands', () => {
   const common = { skills: [{ name: 'pdf', description: 'Reads PDF' }], hasFullAccess: true, workingDirectory: '/work' }
   const told = (runs: 'host' | 'legacy' | 'sandbox' | 'sandboxed-node') =>
-    buildSkillToolsInstruction({ ...common, runs })
+    buildSkillToolsInstruction({ ...common, runs }) + buildInstallSkillInstruction({ runs })
   expect(told('host')).toMatch(
     /- \*\*pdf\*\*: Reads PDF\n[\s\S]+The default workdir is \/work\.\nFull Access[\s\S]+internal sandbox/,
   )

@@ -12,10 +12,15 @@ export interface SkillToolsSituation {
    * What runs a skill's commands: "host" is `run_command`, "legacy" is `user_exec` of sessions that began with it, and
    * the others have nothing but the sandbox.
    */
-  runs: 'host' | 'legacy' | 'sandbox' | 'sandboxed-node'
+  runs: 'host' | 'legacy' | 'sandbox' | 'sandboxed-node' | 'nothing'
   hasFullAccess: boolean
   /** The first of those that the user granted. */
   workingDirectory?: string
+}
+
+export interface InstallSituation {
+  runs: Exclude<SkillToolsSituation['runs'], 'nothing'>
+  /** Where the chat's room is or will be. */
   sandboxDirectory?: string
 }
 
@@ -36,28 +41,30 @@ You have access to skills that can extend your capabilities.
 ${available}${RUNNING[runs](situation)}`
 }
 
-const UNPACK_IN_SANDBOX = `
+/** Only for chats that have a room in which a skill can be prepared. */
+export const buildInstallSkillInstruction = (situation: InstallSituation) => INSTALLING[situation.runs](situation)
+
+const UNPACK_IN_SANDBOX = () => `
 ### Installing Skills
 Use code_execution to download and unpack the skill files, make sure that the folder holds a valid SKILL.md, then call install_skill.
 `
 
 const RUNNING: Record<SkillToolsSituation['runs'], (situation: SkillToolsSituation) => string> = {
+  nothing: () => '',
+
   'sandboxed-node': () => `
 ### Running Code
 Sandboxed Node.js through code_execution is the only runtime. Use it for file processing and scripts. Bash, PowerShell and host commands are unavailable.
-${UNPACK_IN_SANDBOX}`,
+`,
 
   sandbox: () => `
 ### Running Code
 Use sandboxed code_execution for file processing and scripts. Host commands are unavailable.
-${UNPACK_IN_SANDBOX}`,
+`,
 
-  host: ({ workingDirectory, hasFullAccess, sandboxDirectory }) => `
+  host: ({ workingDirectory, hasFullAccess }) => `
 ### Running Commands
 Use run_command for project commands and for commands that loaded skills require. It runs in the sandbox first where confinement is available, and applies the session approval policy before anything runs on the host.${workingDirectory ? `\nThe default workdir is ${asShown(workingDirectory)}.` : ''}${hasFullAccess ? '\nFull Access is enabled, so commands run without per-command approval.' : ''}
-
-### Installing Skills
-Use run_command with its workdir set to ${sandboxDirectory ? asShown(sandboxDirectory) : 'the internal sandbox working directory shown above'} to download and unpack the skill files. Keep the prepared folder beneath that sandbox root, make sure that it holds a valid SKILL.md, then call install_skill with that path. Working directories that the user granted are not valid staging roots.
 `,
 
   legacy: ({ workingDirectory, hasFullAccess }) => `
@@ -72,7 +79,17 @@ ${
     ? `user_exec already starts in the first user-granted working directory: ${asShown(workingDirectory)}. Use relative paths there and do not change the directory.`
     : 'Without a user-granted working directory, user_exec starts in the user home directory.'
 }${hasFullAccess ? '\nFull Access is enabled, so user_exec commands run without per-command approval.' : ''}
+`,
+}
 
+const INSTALLING: Record<InstallSituation['runs'], (situation: InstallSituation) => string> = {
+  'sandboxed-node': UNPACK_IN_SANDBOX,
+  sandbox: UNPACK_IN_SANDBOX,
+  host: ({ sandboxDirectory }) => `
+### Installing Skills
+Use run_command with its workdir set to ${sandboxDirectory ? asShown(sandboxDirectory) : 'the internal sandbox working directory shown above'} to download and unpack the skill files. Keep the prepared folder beneath that sandbox root, make sure that it holds a valid SKILL.md, then call install_skill with that path. Working directories that the user granted are not valid staging roots.
+`,
+  legacy: () => `
 ### Installing Skills
 1. Download and unpack the skill files with code_execution in the sandbox.
 2. Make sure that the folder holds a valid SKILL.md with name and description.

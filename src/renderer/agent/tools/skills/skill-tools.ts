@@ -2,7 +2,12 @@
 import { uniq } from 'es-toolkit'
 import { rendererApplication } from '../../../platform/application'
 import { platform } from '../../../platform/desktop/platform'
-import { buildSkillToolsInstruction, type SkillToolsSituation } from '../../instructions/skills'
+import {
+  buildInstallSkillInstruction,
+  buildSkillToolsInstruction,
+  type InstallSituation,
+  type SkillToolsSituation,
+} from '../../instructions/skills'
 import { asShown } from '../../instructions/tool-use'
 import { remapPhantomHomePath } from '../../sandbox/tool-paths'
 import { skillsController } from '../../skills/skills'
@@ -38,23 +43,17 @@ async function loadSkill({ name }: { name: string }) {
   return { instructions: skill.body, skillRoot: skill.skillRoot, files: skill.files }
 }
 
-export interface InstallSkillOptions {
-  sessionId: string
-  /** What the model prepares the files with. */
-  preparesWith: 'run_command' | 'code_execution'
-  sandboxDirectory: string | undefined
-}
-
 /** For chats that have a room, in which the model prepares the skill. */
-export function buildInstallSkillTool({ sessionId, preparesWith, sandboxDirectory }: InstallSkillOptions): ToolGroup {
-  const usesCommands = preparesWith === 'run_command'
+export function buildInstallSkillTool(sessionId: string, situation: InstallSituation): ToolGroup {
+  const { runs, sandboxDirectory } = situation
+  const usesCommands = runs === 'host'
   const tool = usesCommands ? 'run_command' : 'code_execution (sandbox)'
   const place =
     usesCommands && sandboxDirectory
       ? ` Set run_command workdir to ${asShown(sandboxDirectory)} and keep the prepared directory beneath it; user-granted working directories are not accepted.`
       : ''
   return {
-    description: '',
+    description: buildInstallSkillInstruction(situation),
     tools: {
       install_skill: {
         description: `Install a skill from a prepared directory. First use ${tool} to download/unpack the skill files, ensure the directory contains a valid SKILL.md with name and description fields, then call this tool.${place} The skill will be auto-enabled after installation.`,

@@ -18,11 +18,7 @@ beforeEach(() => {
   install.mockReset().mockResolvedValue({ success: true, skillName: 'pdf' })
 })
 
-const { tools } = buildInstallSkillTool({
-  sessionId: 'chat',
-  preparesWith: 'run_command',
-  sandboxDirectory: 'C:\\room',
-})
+const { tools } = buildInstallSkillTool('chat', { runs: 'host', sandboxDirectory: 'C:\\room' })
 const call = (input: object) => (tools.install_skill as any).execute(input)
 
 test('a skill that a model installs is on at once, and only once', async () => {
