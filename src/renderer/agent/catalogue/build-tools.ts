@@ -1,45 +1,16 @@
 // Which tools a model is offered, and what it is told of them: the one place where they all come together.
 import type { ToolSet } from 'ai'
 import { addresses } from '../../../shared/addresses'
-import type { ModelObject } from '../../../shared/models/providers/model-object'
-import type { Message } from '../../../shared/session/message'
 import { languageNameMap } from '../../../shared/settings/languages'
-import type { SessionSettings } from '../../../shared/settings/session-settings'
-import type { Settings } from '../../../shared/settings/settings'
-import type { AttachmentResolver } from '../../models/messages/attachment-resolver'
 import { buildToolUseCommunicationInstruction } from '../instructions/tool-use'
 import { offerServerTools } from '../mcp/offer-server-tools'
-import type { MemoryScope } from '../memory/memories'
-import type { SandboxProvider } from '../sandbox/sandbox-provider'
 import { buildWebTools } from '../search/web-tools'
 import { buildAgentMemoryTools } from '../tools/memory/memory-tools'
 import type { ToolGroup } from '../tools/tool-group'
 import { ChatTexts } from '../tools/uploads/chat-texts'
 import { buildUploadedFileTools } from '../tools/uploads/uploaded-file-tools'
+import type { ToolSituation } from './tool-situation'
 import { buildWorkTools, type WorkTools } from './work-tools'
-
-/** What decides on the tools of one reply. */
-export interface ToolSituation {
-  model: ModelObject
-  globalSettings: Settings
-  sessionId: string
-  settings: SessionSettings
-  /** Those before the reply. */
-  messages: readonly Message[]
-  attachments: AttachmentResolver
-  /** As far as it is written. */
-  reply: Message
-  /** Work mode is on, and the model can work. */
-  isAgent: boolean
-  /** An agent's closed room, where the machine can make one. */
-  sandbox?: SandboxProvider
-  /** Which tools the chat began with: 1 runs code with `code_execution`, 2 with `run_command`. */
-  contractVersion: 1 | 2
-  memory: { scope: MemoryScope; isEnabled: boolean }
-  webBrowsing: boolean
-  /** Of the chat's working directories; only an agent is told. */
-  workspaceInstructions: string
-}
 
 export interface SessionTools {
   tools: ToolSet

@@ -18,7 +18,7 @@ import { buildInstallSkillTool, buildSkillTools } from '../tools/skills/skill-to
 import type { ToolGroup } from '../tools/tool-group'
 import type { ChatTexts } from '../tools/uploads/chat-texts'
 import { buildViewImageToolSet, type ViewImageTools } from '../tools/view-image/view-image-tool'
-import type { ToolSituation } from './build-tools'
+import type { ToolSituation } from './tool-situation'
 
 /** It tells the model of Parlane, and how to use the program's own command line. */
 const PRODUCT_SKILL = 'parlane-product-info'
