@@ -105,6 +105,8 @@ export class Draft {
   private readonly preparations = new WeakMap<DraftFile, AbortController>()
   /** How many lots of files are still on their way in. */
   private arriving = 0
+  /** Sends the message that waits for its attachments. */
+  private held: (() => void) | undefined
   private writing: ReturnType<typeof setTimeout> | undefined
   /** While an input method composes a word, changes from elsewhere would break it off: they wait here. */
   private waiting: TextChange[] | undefined
@@ -137,6 +139,11 @@ export class Draft {
       pictures.some(({ storageKey }) => !storageKey) ||
       files.some(({ status }) => status === 'processing')
     )
+  }
+
+  /** People have sent it, and it waits for its attachments. */
+  get isHeld(): boolean {
+    return this.held !== undefined
   }
 
   /** The same as long as nothing changes. */
@@ -249,6 +256,12 @@ export class Draft {
 
   // The way into a chat
 
+  /** Calls it once everything is ready. Only the latest one counts. */
+  hold(send: () => void): void {
+    this.held = send
+    this.notify()
+  }
+
   submit(text = this.text): Submission {
     const { pictures, files, record } = this
     const { draftMessageId, pictureKeys, preprocessedFiles } = record
@@ -280,6 +293,7 @@ export class Draft {
   /** The chat is gone, and nobody will ask for it. */
   clear(): void {
     this.endPreparations(this.files)
+    this.held = undefined
     this.content = EMPTY
     this.notify()
     this.store()
@@ -316,8 +330,11 @@ export class Draft {
   }
 
   private notify(): void {
+    const send = this.isPreparing ? undefined : this.held
+    if (send) this.held = undefined
     getDefaultStore().set(changes, count => count + 1)
     for (const listener of this.listeners) listener()
+    if (send) queueMicrotask(send) // after the box has been drawn again
   }
 }
 

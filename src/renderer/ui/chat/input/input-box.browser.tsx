@@ -200,6 +200,25 @@ test('a message whose picture is still being stored goes out once it is there, w
   expect(text()).toBe(' And')
 })
 
+test('a message that waits for a picture goes out though people have gone to another chat', async () => {
+  let store = () => {}
+  const isStored = new Promise<void>(resolve => {
+    store = resolve
+  })
+  vi.spyOn(platform, 'setStoreBlob').mockReturnValue(isStored)
+  const { sent, draw, chatId } = showBox()
+  paste({ files: [new File([await drawPicture(20, 20)], 'a.png', { type: 'image/png' })] })
+  await field.fill('What is this?')
+  await userEvent.keyboard('{Enter}')
+  draw({ sessionId: 'other' })
+  await expect.poll(text).toBe('')
+  draw({ sessionId: chatId })
+  await expect.element(page.getByTestId('message-send')).toHaveAttribute('aria-busy', 'true')
+  draw({ sessionId: 'other' })
+  store()
+  await expect.poll(() => sent.map(read)).toEqual([['What is this?', 'image']])
+})
+
 test('a message waits for its files, and for people when one of them can not be read', async () => {
   const parsed: ((result: LocalParseResult) => void)[] = []
   vi.spyOn(platform, 'setStoreBlob').mockResolvedValue()

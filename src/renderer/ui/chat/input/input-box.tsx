@@ -151,7 +151,7 @@ function MessageBox(props: InputBoxProps) {
     }
   }
 
-  const { isHeld, hold } = useHeldMessage(draft, isPreparing, submitDraft)
+  const { isHeld, hold } = useHeldMessage(draft, submitDraft)
 
   const queueDraft = (action: 'queue' | 'queue-resume', written?: string) => {
     const submission = draft.submit(written)

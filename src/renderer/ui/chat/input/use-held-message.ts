@@ -1,33 +1,27 @@
-import { useEffect, useEffectEvent, useState } from 'react'
+import { useLayoutEffect, useRef, useSyncExternalStore } from 'react'
 import type { Draft } from '../../../platform/ui-state/drafts'
 
-interface HeldMessage {
-  text: string
-  attachments: readonly string[]
-  needGenerating: boolean
-}
-
-/** A message that was sent while its pictures and files were still being prepared goes out as soon as they are there. */
-export function useHeldMessage(
-  draft: Draft,
-  isPreparing: boolean,
-  send: (needGenerating: boolean, text: string) => void,
-) {
-  const [held, setHeld] = useState<HeldMessage>()
-  const release = useEffectEvent(({ text, attachments, needGenerating }: HeldMessage) => {
-    setHeld(undefined)
-    const present = new Set(listAttachments(draft))
-    // Without one of its attachments, or in other words, it waits for people to look at it again.
-    if (attachments.every(id => present.has(id)) && draft.text.startsWith(text)) send(needGenerating, text)
+/**
+ * A message that was sent while its pictures and files were still being prepared goes out as soon as they are there, also
+ * when people have gone to another chat meanwhile.
+ */
+export function useHeldMessage(draft: Draft, send: (needGenerating: boolean, text: string) => void) {
+  const latest = useRef(send)
+  useLayoutEffect(() => {
+    latest.current = send
   })
-  useEffect(() => {
-    if (held && !isPreparing) release(held)
-  }, [held, isPreparing])
-  return {
-    isHeld: held !== undefined,
-    hold: (needGenerating: boolean) =>
-      setHeld({ text: draft.text, attachments: listAttachments(draft), needGenerating }),
+  const hold = (needGenerating: boolean) => {
+    const { text } = draft
+    const attachments = listAttachments(draft)
+    draft.hold(() => {
+      const present = new Set(listAttachments(draft))
+      const hasFailed = draft.files.some(({ status }) => status === 'error')
+      // Without one of its attachments, or in other words, it waits for people to look at it again.
+      if (hasFailed || !attachments.every(id => present.has(id)) || !draft.text.startsWith(text)) return
+      latest.current(needGenerating, text)
+    })
   }
+  return { isHeld: useSyncExternalStore(draft.subscribe, () => draft.isHeld), hold }
 }
 
 const listAttachments = ({ pictures, files }: Draft) => [
