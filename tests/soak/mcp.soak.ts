@@ -3,9 +3,9 @@
 import { readdirSync, readFileSync } from 'node:fs'
 import { setTimeout as wait } from 'node:timers/promises'
 import type { Page } from 'playwright'
-import { build, type Rolldown } from 'vite'
 import type { MCPServerConfig } from '../../src/shared/settings/settings'
 import { until } from '../app/desktop'
+import { buildPageScript } from '../app/page-script'
 import { startProgram } from '../app/program'
 import type { SoakPage } from './mcp.page'
 
@@ -48,7 +48,8 @@ export default async function soak(rounds: number): Promise<void> {
     return { name: `${temper}-${index}`, temper, isEnabled: false, version: 0, isBroken: false }
   })
   const program = await startProgram()
-  const script = await buildScript()
+  // The page's own controller can't be reached from outside, so the page gets a second one over the same bridge.
+  const script = await buildPageScript('tests/soak/mcp.page.ts')
   const counts = new Map<Action, number>()
   try {
     await program.page.evaluate(script)
@@ -149,19 +150,4 @@ function listProcesses(): Process[] {
       return [] // no process, or one that has just ended
     }
   })
-}
-
-/** The page's own controller can't be reached from outside, so the page gets a second one over the same bridge. */
-async function buildScript(): Promise<string> {
-  const lib = { entry: 'tests/soak/mcp.page.ts', formats: ['iife' as const], name: 'soak' }
-  const options = {
-    configFile: false as const,
-    logLevel: 'error' as const,
-    define: { 'process.env.NODE_ENV': '"production"' },
-  }
-  const result = await build({ ...options, build: { write: false, lib, target: 'chrome120' } })
-  const [output] = result as Rolldown.RolldownOutput[]
-  const [chunk] = output?.output ?? []
-  if (chunk?.type !== 'chunk') throw new Error('There is no script')
-  return chunk.code
 }
