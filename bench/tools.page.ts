@@ -2,7 +2,6 @@
 import { LocalSandboxProvider } from '../src/renderer/agent/sandbox/sandbox-provider'
 import { buildRunCommandTool } from '../src/renderer/agent/tools/command/run-command-tool'
 import type { ToolCallContext } from '../src/renderer/agent/tools/tool-group'
-import { buildViewImageToolSet } from '../src/renderer/agent/tools/view-image/view-image-tool'
 
 const sessionId = 'bench'
 const provider = new LocalSandboxProvider()
@@ -15,24 +14,20 @@ const { run_command } = buildRunCommandTool({
   approvalMode: 'smart',
   requestSmartApproval: () => Promise.reject(new Error('The command was to run in the room')),
 }).tools
-const { view_image } = buildViewImageToolSet({ sessionId, provider, toolResultImages: true }).tools
 
-type Execute = (input: object, context: ToolCallContext) => Promise<Record<string, unknown>>
 let calls = 0
-const call = async (execute: unknown, input: object) => {
+const measure = async (run: () => Promise<unknown>) => {
   const started = performance.now()
-  const result = await (execute as Execute)(input, { toolCallId: `call-${++calls}` })
+  const result = (await run()) as { exitCode?: number }
   return { result, time: performance.now() - started }
 }
 
 const benchTools = {
-  runThroughTool: (command: string) => call(run_command?.execute, { command }),
-  async runDirectly(command: string) {
-    const started = performance.now()
-    const result = await provider.runCommand({ command, shell: 'bash' })
-    return { result, time: performance.now() - started }
+  runThroughTool: (command: string) => {
+    const context: ToolCallContext = { toolCallId: `call-${++calls}` }
+    return measure(async () => run_command?.execute?.({ command }, context as never))
   },
-  viewImage: (path: string) => call(view_image?.execute, { file_path: path }),
+  runDirectly: (command: string) => measure(() => provider.runCommand({ command, shell: 'bash' })),
 }
 Object.assign(globalThis, { benchTools })
 export type BenchTools = typeof benchTools

@@ -1,10 +1,15 @@
 // What the tools of a model cost: a command against the same one started directly, and the largest picture that it may see.
-import { writeFileSync } from 'node:fs'
+import { rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { crc32, deflateSync } from 'node:zlib'
+import { TestId } from '../src/renderer/ui/test-ids'
+import { ChatPage } from '../tests/app/chat-page'
+import { until } from '../tests/app/desktop'
 import { buildPageScript } from '../tests/app/page-script'
 import { startProgram } from '../tests/app/program'
 import { watchQuietly } from '../tests/app/quiet-page'
+import { storeChats, WORK_MODE } from '../tests/app/stored-chats'
+import { startModelService } from '../tests/services/model-service'
 import type { Ratio } from './ratio'
 import type { BenchTools } from './tools.page'
 
@@ -12,7 +17,7 @@ const ROUNDS = 40
 const LARGEST_SIDE = 5792 // whose square is just within the most pixels
 const LONGEST_WORK_MS = 200
 
-type Answer = Awaited<ReturnType<BenchTools['viewImage']>>
+type Answer = Awaited<ReturnType<BenchTools['runDirectly']>>
 
 export default async function bench(): Promise<Ratio[]> {
   const program = await startProgram()
@@ -31,13 +36,8 @@ export default async function bench(): Promise<Ratio[]> {
     direct.push(bare.time)
   }
 
-  const picture = join(program.userData, '..', `largest-${process.pid}.png`)
-  writeFileSync(picture, makePng(LARGEST_SIDE))
-  const work = await page.measureWork(async () => {
-    const { result } = await call('viewImage', picture)
-    if (!result.image_storage_key) throw new Error(`The picture was not seen: ${JSON.stringify(result)}`)
-  })
   await program.stop()
+  const work = await measureLargestPicture()
   const [ours, bare] = [median(tool), median(direct)]
   const [longest = 0, second = 0] = work
   return [
@@ -54,6 +54,35 @@ export default async function bench(): Promise<Ratio[]> {
       detail: `longest ${longest.toFixed(0)}, ${second.toFixed(0)} ms`,
     },
   ]
+}
+
+/** A model looks at it in the real window, so all that the program does with it counts. */
+async function measureLargestPicture(): Promise<number[]> {
+  const models = await startModelService({ reply: () => 'I see.' })
+  const program = await startProgram({ env: { PARLANE_ORVENNA_ORIGIN: models.origin } })
+  await program.page.getByTestId(TestId.chat.messageInput).waitFor()
+  await storeChats(program.page, [{ id: 'work', name: 'Work', settings: WORK_MODE }])
+  const picture = join(program.userData, '..', `largest-${process.pid}.png`)
+  writeFileSync(picture, makePng(LARGEST_SIDE))
+
+  let look = () => {}
+  const isWatched = new Promise<void>(resolve => {
+    look = resolve
+  })
+  models.script([{ pause: isWatched }, { toolCall: 'view_image', input: { file_path: picture } }])
+  await program.page.evaluate(() => location.assign('#/session/work'))
+  await new ChatPage(program.page).send('Look at the picture')
+  const readAsked = () => models.requests.flatMap(({ asked }) => (asked?.toolNames.length ? asked : []))
+  await until(async () => readAsked().length === 1)
+  const page = await watchQuietly(program)
+  const work = await page.measureWork(async () => {
+    look()
+    await until(async () => readAsked().length === 2)
+  })
+  await Promise.all([program.stop(), models.close()])
+  rmSync(picture)
+  if (!readAsked()[1]?.messages.some(({ pictures }) => pictures)) throw new Error('The model saw no picture')
+  return work
 }
 
 /** A square of stripes. */

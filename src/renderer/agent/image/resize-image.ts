@@ -1,4 +1,5 @@
 // Pictures are scaled to what models accept before they are stored: no more would be looked at.
+import type { DrawReply, DrawRequest } from './draw-worker'
 import { isDrawable } from './svg-safety'
 
 export const LONGEST_SIDE = 1568
@@ -16,14 +17,35 @@ export async function getImageBase64AndResize(file: File, options: OutputOptions
   if (file.type === 'image/svg+xml') checkSvg(await file.text())
   const image = await loadImage(file)
   const { width, height } = calculateImageResizeSize(image.naturalWidth, image.naturalHeight)
-  const canvas = new OffscreenCanvas(width, height)
-  const context = canvas.getContext('2d')
-  if (!context) throw new Error('cannot get canvas context')
-  context.drawImage(await scaleImage(file, image, width, height), 0, 0, width, height)
-
+  // A worker has nothing that reads drawings. They have few pixels, and are quick to draw.
+  const source = file.type === 'image/svg+xml' ? await createImageBitmap(image) : file
   const type = options.outputType ?? (file.type === 'image/jpeg' ? 'image/jpeg' : 'image/png')
   const quality = options.quality ?? (type === 'image/jpeg' ? 0.9 : 1)
-  return readAsDataUrl(await canvas.convertToBlob({ type, quality }))
+  return readAsDataUrl(await drawInTurn({ source, width, height, type, quality }))
+}
+
+let lastDrawing: Promise<unknown> = Promise.resolve()
+
+/** One after the other, and each in a worker of its own that gives all its memory back: a photo can take 130 MB. */
+function drawInTurn(request: DrawRequest): Promise<Blob> {
+  const drawing = lastDrawing.then(() => draw(request))
+  lastDrawing = drawing.catch(() => {}) // told to whoever wanted it
+  return drawing
+}
+
+async function draw(request: DrawRequest): Promise<Blob> {
+  const worker = new Worker(new URL('./draw-worker.ts', import.meta.url), { type: 'module', name: 'draw' })
+  try {
+    const reply = await new Promise<DrawReply>(resolve => {
+      worker.addEventListener('message', ({ data }: MessageEvent<DrawReply>) => resolve(data))
+      worker.addEventListener('error', ({ message }) => resolve({ error: message || 'The worker failed' }))
+      worker.postMessage(request)
+    })
+    if ('error' in reply) throw new Error(reply.error)
+    return reply.picture
+  } finally {
+    worker.terminate()
+  }
 }
 
 /** A drawing of a thousand letters can take minutes to draw. */
@@ -59,12 +81,6 @@ async function loadImage(file: File): Promise<HTMLImageElement> {
   } finally {
     URL.revokeObjectURL(address)
   }
-}
-
-/** The browser scales pixels in the background. Drawings have none, and are quick to draw. */
-function scaleImage(file: File, image: HTMLImageElement, width: number, height: number) {
-  if (file.type === 'image/svg+xml') return image
-  return createImageBitmap(file, { resizeWidth: width, resizeHeight: height, resizeQuality: 'high' })
 }
 
 function readAsDataUrl(blob: Blob): Promise<string> {
