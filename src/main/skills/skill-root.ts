@@ -45,7 +45,8 @@ export class SkillRoot {
       if (old) renameSync(old, place)
       throw error
     }
-    if (old) await this.retire(old)
+    // The new one stands, whatever becomes of the old one: the next start tries again.
+    if (old) await this.retire(old).catch(error => log.warn(`Failed to put ${old} away:`, error))
   }
 
   /** Whatever lies there, people's own work too. */
