@@ -1,6 +1,8 @@
 // Decides whether something may happen on the user's own machine. Whatever isn't clearly harmless pauses the reply.
+
 import { type CommandShell, isCommandAutoApprovable } from '../../../shared/commands/command-approval'
 import { getAiAutoApprovalEligibility } from '../../../shared/commands/model-approval'
+import { cutText } from '../../../shared/cut-text'
 import type { FileMutationApprovalStats } from '../../../shared/session/message'
 import { getLogger } from '../../platform/logging/logger'
 import type { CommandExplanation } from './assess-command'
@@ -49,7 +51,7 @@ async function assess({ command, assessor, signal }: CommandApprovalRequest): Pr
     signal?.throwIfAborted()
     const { explanation, safe } = await assessor.generateExplanation(command, assessor.userContext, signal)
     signal?.throwIfAborted()
-    return { explanation: explanation.slice(0, MAX_PERSISTED_EXPLANATION_LENGTH), safe: safe && explanation !== '' }
+    return { explanation: cutText(explanation, MAX_PERSISTED_EXPLANATION_LENGTH), safe: safe && explanation !== '' }
   } catch (error) {
     if (signal?.aborted || (error instanceof Error && error.name === 'AbortError')) throw error
     log.warn('No model could say what a command does:', error)

@@ -1,4 +1,5 @@
 // What only an agent works with: its chat's closed room, and the files of the user.
+import { cutText } from '../../../shared/cut-text'
 import { toSandboxSeedAttachment } from '../../../shared/sandbox-attachment-paths'
 import type { Message } from '../../../shared/session/message'
 import { resolveCommandApprovalMode } from '../../../shared/settings/session-settings'
@@ -130,5 +131,5 @@ const describeWishes = (messages: readonly Message[]) =>
   messages
     .filter(({ role }) => role === 'user')
     .slice(-MOST_WISHES)
-    .map(message => getMessageText(message).slice(0, LONGEST_WISH))
+    .map(message => cutText(getMessageText(message), LONGEST_WISH))
     .join('\n---\n')

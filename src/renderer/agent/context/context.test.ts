@@ -7,6 +7,7 @@ import { getMessageText } from '../../core/session/message-text'
 import { flattenToolCallPart } from '../../core/session/tool-calls-as-text'
 import { stubToolResultPart } from '../../engine/context/clean-tool-results'
 import { createInitialState, processStreamChunk } from '../../engine/generation/stream-chunks'
+import { truncateOutput, truncateToBudget } from '../tools/output/bounds'
 import { informModel } from './inform-model'
 import { insertTimeGapReminders } from './time-gap-reminders'
 
@@ -56,6 +57,8 @@ test.each<[string, () => unknown]>([
   ['a tool call told as text', () => flattenToolCallPart({ ...call, args: emoji, result: emoji })],
   ['the arguments of an old tool call', () => stubToolResultPart({ ...call, args: emoji }).args],
   ['a persona', () => truncateWithMarker(emoji, 100, 'Copilot')],
+  ['the output of a script', () => [100, 102].map(length => truncateOutput(emoji, length))],
+  ['the output of a command', () => [100, 101, 102, 103].map(length => truncateToBudget(emoji, length))],
   [
     'a large tool result',
     async () => {
@@ -68,5 +71,5 @@ test.each<[string, () => unknown]>([
   const text = JSON.stringify(await cut())
   expect(text).toContain('😀')
   expect(text.length).toBeLessThan(5000)
-  expect(text).not.toMatch(/\\ud83d/)
+  expect(text).not.toMatch(/\\ud/)
 })

@@ -1,5 +1,6 @@
 // Who the agent is: one text that people write, and that the agent may edit when they ask it to.
 import { z } from 'zod'
+import { cutText } from '../../../shared/cut-text'
 import { SOUL_MAX_CHARS } from '../../../shared/settings/session-settings'
 import { translate } from '../../locales/translate'
 import { storage } from '../../platform/storage/storage'
@@ -34,7 +35,7 @@ export function updateSoul<Refusal>(
 }
 
 async function store(content: string): Promise<Soul> {
-  const soul: Soul = { content: content.slice(0, MAX_STORED_CHARS), updatedAt: Date.now() }
+  const soul: Soul = { content: cutText(content, MAX_STORED_CHARS), updatedAt: Date.now() }
   await storage.setItemNow(SOUL_KEY, soul)
   return soul
 }

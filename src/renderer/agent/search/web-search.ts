@@ -1,5 +1,6 @@
 // From one question to a short list of web pages, by the service that people have chosen.
 import { LRUCache } from 'lru-cache'
+import { cutText } from '../../../shared/cut-text'
 import { ParlaneAIAPIError } from '../../../shared/errors/hosted-service-errors'
 import type { SearchResultItem } from '../../../shared/session/model-call-result'
 import type { Settings } from '../../../shared/settings/settings'
@@ -115,7 +116,7 @@ async function searchRelatedResults(query: string, signal?: AbortSignal): Promis
 }
 
 const shorten = (snippet: string) =>
-  snippet.length > MAX_SNIPPET_LENGTH ? `${snippet.slice(0, MAX_SNIPPET_LENGTH - 3)}...` : snippet
+  snippet.length > MAX_SNIPPET_LENGTH ? `${cutText(snippet, MAX_SNIPPET_LENGTH - 3)}...` : snippet
 
 const normalizeSearxngBaseUrl = (baseUrl = '') => baseUrl.trim().replace(/\/+$/, '')
 

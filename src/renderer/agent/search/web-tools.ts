@@ -1,3 +1,4 @@
+import { cutText } from '../../../shared/cut-text'
 import { ParlaneAIAPIError } from '../../../shared/errors/hosted-service-errors'
 import type { WebSearchProvider } from '../../../shared/settings/settings'
 import { asRecord, formatArrayOutput, numberField, stringField, toTextModelOutput } from '../tools/output/model-output'
@@ -97,7 +98,7 @@ const parseLinkTool = {
 function cutPage({ url, title, content }: WebPage, maxLength: number) {
   const limit = Math.min(Math.max(maxLength, PARSE_LINK_RANGE.minimum), PARSE_LINK_RANGE.maximum)
   const text = content.trim()
-  return { url, title, content: text.slice(0, limit), originalLength: text.length, truncated: text.length > limit }
+  return { url, title, content: cutText(text, limit), originalLength: text.length, truncated: text.length > limit }
 }
 
 function formatParseLinkOutput(output: unknown): string {

@@ -1,3 +1,4 @@
+import { cutText } from '../../../../shared/cut-text'
 import type { Message } from '../../../../shared/session/message'
 import type { Session } from '../../../../shared/session/session'
 import { getMessageText } from '../../../core/session/message-text'
@@ -88,7 +89,7 @@ function describeMessage(message: Message) {
     messageId: message.id,
     role: message.role,
     timestamp: message.timestamp,
-    text: text.length > LONGEST_TEXT ? `${text.slice(0, LONGEST_TEXT - 1)}…` : text,
+    text: text.length > LONGEST_TEXT ? `${cutText(text, LONGEST_TEXT - 1)}…` : text,
     files: message.files?.length ? message.files.slice(0, MOST_FILE_NAMES).map(({ name }) => name) : undefined,
   }
 }

@@ -1,4 +1,5 @@
 // How much a tool may answer, and how long a command may take.
+import { cutText, endOfText } from '../../../../shared/cut-text'
 
 /** Of a file that is read, or of what a script prints. */
 const MAX_STDOUT_LENGTH = 50_000
@@ -14,8 +15,8 @@ const CUT = '\n... [truncated; see full output file when available] ...\n'
 export function truncateOutput(text: string, max = MAX_STDOUT_LENGTH): string {
   if (text.length <= max) return text
   const half = Math.floor(max / 2)
-  const left = `${text.slice(0, half)}\n\n... [truncated ${text.length - max} characters] ...\n\n`
-  return left + text.slice(text.length - half)
+  const note = `\n\n... [truncated ${text.length - max} characters] ...\n\n`
+  return cutText(text, half) + note + endOfText(text, half)
 }
 
 /** Never longer than the budget, which counts the mark of the cut as well. */
@@ -23,7 +24,7 @@ export function truncateToBudget(text: string, budget: number): string {
   if (text.length <= budget) return text
   const rest = budget - CUT.length
   if (rest <= 0) return CUT.slice(0, budget)
-  return text.slice(0, Math.ceil(rest / 2)) + CUT + text.slice(text.length - Math.floor(rest / 2))
+  return cutText(text, Math.ceil(rest / 2)) + CUT + endOfText(text, Math.floor(rest / 2))
 }
 
 export function normalizedTimeout(timeout?: unknown): number {
