@@ -10,15 +10,22 @@ import { getCompactionContext, shouldCompact } from './compaction-policy'
 const sessionSettings = { provider: 'mine', modelId: 'seer' }
 const globalSettings = createDefaultSettings()
 
-const judge = (messages: Message[]) => {
+const judge = async (messages: Message[], modelId = 'seer') => {
   const session = { id: 'chat', name: '', messages }
-  return shouldCompact({ sessionId: 'chat', session, sessionSettings, globalSettings, pendingMessage: undefined })
+  const settings = { ...sessionSettings, modelId }
+  return shouldCompact({
+    sessionId: 'chat',
+    session,
+    sessionSettings: settings,
+    globalSettings,
+    pendingMessage: undefined,
+  })
 }
 
 test.each([
   [57_600, false],
   [57_601, true],
-])('the figure of the gauge decides: with %i tokens of a window of 128,000 it is %s', (tokens, expected) => {
+])('the figure of the gauge decides: with %i tokens of a window of 128,000 it is %s', async (tokens, expected) => {
   setRendererApplication({ queryClient: new QueryClient() } as RendererApplication)
   const messages = readMessages('u1 a1')
   rememberCount(
@@ -26,14 +33,16 @@ test.each([
     tokens,
     2,
   )
-  expect(judge(messages)).toBe(expected)
+  expect(await judge(messages)).toBe(expected)
 })
 
-test('a chat that nobody has counted yet is estimated', () => {
+test('a chat that nobody has counted yet is estimated', async () => {
   setRendererApplication({ queryClient: new QueryClient() } as RendererApplication)
   const long = { ...readMessage('u1'), contentParts: [{ type: 'text' as const, text: 'A tide. '.repeat(40_000) }] }
-  expect(judge([long])).toBe(true)
-  expect(judge([{ ...long, tokenCountMap: { default: 500 } }])).toBe(false)
+  expect(await judge([long])).toBe(true)
+  expect(await judge([{ ...long, tokenCountMap: { default: 500 } }])).toBe(false)
+  // The program knows how much this one reads, also right after its start.
+  expect(await judge([long], 'gpt-4.1')).toBe(false)
 })
 
 test('the message that is about to be sent takes its place in the limit, and is not summarised', () => {

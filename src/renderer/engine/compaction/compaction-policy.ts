@@ -1,9 +1,11 @@
 // When a conversation has outgrown its model, and what of it is then summarised.
+import { loadBuiltInRegistry } from '../../../shared/models/registry/model-registry'
 import type { Message } from '../../../shared/session/message'
 import type { Session } from '../../../shared/session/session'
 import type { SessionSettings } from '../../../shared/settings/session-settings'
 import type { Settings } from '../../../shared/settings/settings'
 import type { CompactionPolicyRequest } from '../../core/compaction/compaction-service'
+import { getLogger } from '../../platform/logging/logger'
 import { getAttachmentRules } from '../context/attachment-rules'
 import { checkOverflow, chooseToolCleanup } from '../context/context-pressure'
 import { getConfiguredContextWindow } from '../context/context-window'
@@ -14,15 +16,19 @@ import type { AttachmentRules } from '../tokens/attachment-counts'
 import { estimateMessageTextTokens, sumCachedTokensFromMessages } from '../tokens/message-tokens'
 import { getTokenizerType } from '../tokens/tokenizer-type'
 
+const log = getLogger('compaction')
+
 /** Judges by the figure that people see in the gauge. */
-export function shouldCompact({
+export async function shouldCompact({
   sessionId,
   session,
   sessionSettings,
   globalSettings,
-}: CompactionPolicyRequest): boolean {
+}: CompactionPolicyRequest): Promise<boolean> {
   const model = findModel(sessionSettings, globalSettings)
   if (!model) return false
+  // A message may be sent before the page has come to load it. Without it the window is taken for a small one.
+  await loadBuiltInRegistry().catch(error => log.warn('No catalogue of models:', error))
   const messages = getContextMessagesForTokenEstimation(session, { settings: sessionSettings })
   const rules = getAttachmentRules(sessionSettings, model, globalSettings)
   const key = getContextTokensCacheKey({
