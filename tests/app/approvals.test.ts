@@ -99,12 +99,23 @@ test('a command that is denied never runs, and the model hears so', async () => 
   expect(readTold()).toEqual([expect.not.stringContaining('42 apples')])
 })
 
-test('while an allowed command runs and another one waits, a click stops it', async () => {
-  await openChat(
-    askFor('stopped', waiting('a', 'sleep 60', { stepIndex: 1 }), waiting('b', 'echo next', { stepIndex: 1 })),
-  )
+test('while an allowed command runs and another one waits, its step stays in view and a click stops it', async () => {
+  const next = 'echo next\n'.repeat(30)
+  const stored = askFor('stopped', waiting('a', 'sleep 60', { stepIndex: 1 }), waiting('b', next, { stepIndex: 1 }))
+  const before = Array.from({ length: 10 }, (_, index): Message => {
+    return {
+      id: `before-${index}`,
+      role: 'user',
+      contentParts: [{ type: 'text', text: 'A longer question. '.repeat(60) }],
+    }
+  })
+  await openChat({ ...stored, messages: [...before, ...(stored.messages ?? [])] })
   await decide('approve')
   await expect.poll(() => bar().innerText()).toContain('echo next')
+  await program.page.getByTestId('message-stop').waitFor()
+  const measureRest = () =>
+    program.page.locator('.message-scroller').evaluate(list => list.scrollHeight - list.clientHeight - list.scrollTop)
+  await expect.poll(measureRest).toBeLessThan(5)
   await program.page.getByTestId('message-stop').click()
   await chat.see(messages => !messages.at(-1)?.generating)
   expect(await bar().innerText()).toContain('echo next')
