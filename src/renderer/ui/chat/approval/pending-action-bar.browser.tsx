@@ -163,6 +163,13 @@ test.each(kinds)('a request of the kind %o says what it is about, to everybody',
   expect(await findAccessibilityFaults()).toEqual([])
 })
 
+test.each([{ colorScheme: 'dark' }, { dir: 'rtl' }] as const)('nobody is shut out, %o', async appearance => {
+  const first = command(`rm \u202eb a\n${'ls\n'.repeat(60)}`)
+  await showBar([call('a', first), call('b', command('ls'))], appearance)
+  expect(read()).toContain('U+202E')
+  expect(await findAccessibilityFaults()).toEqual([])
+})
+
 test('at the limit people can go on for good, in this chat or in all', async () => {
   await showBar([call('a', { type: 'tool_call_limit', maxToolCalls: 50 })])
   await new Promise(resolve => setTimeout(resolve, 300))
