@@ -1,36 +1,29 @@
 import type { FileHandle } from 'node:fs/promises'
-import { cutText } from '../../shared/cut-text'
+import { chooseLines, MAX_LINE_LENGTH, truncateLine } from '../../shared/files/text-lines'
 import type { ReadLines, ReadRequest } from '../../shared/files/tool-requests'
-
-export const FS_READ_DEFAULT_LINES = 500
-export const FS_READ_MAX_LINES = 2000
-/** In characters. */
-export const FS_MAX_LINE_LENGTH = 2000
 
 /** A character takes no more of them in UTF-8. */
 const BYTES_PER_CHARACTER = 4
 const PIECE_BYTES = 262_144
 const LINE_FEED = 10
-const CUT = '...'
 
 /** Some lines of a text of any size. The rest is only counted, and of a long line only the beginning is kept. */
 export async function readLines(
   file: FileHandle,
-  { offset, limit }: Omit<ReadRequest, 'filePath'>,
+  wanted: Pick<ReadRequest, 'offset' | 'limit'>,
   signal?: AbortSignal,
 ): Promise<ReadLines> {
-  const startLine = Math.max(1, Math.floor(offset ?? 1))
-  const count = Math.min(Math.max(1, Math.floor(limit ?? FS_READ_DEFAULT_LINES)), FS_READ_MAX_LINES)
+  const { startLine, limit } = chooseLines(wanted)
   const lines: string[] = []
-  const current = Buffer.allocUnsafe((FS_MAX_LINE_LENGTH + 1) * BYTES_PER_CHARACTER)
+  const current = Buffer.allocUnsafe((MAX_LINE_LENGTH + 1) * BYTES_PER_CHARACTER)
   let length = 0
   let totalLines = 1
-  const isWanted = () => totalLines >= startLine && lines.length < count
+  const isWanted = () => totalLines >= startLine && lines.length < limit
   const keep = (piece: Buffer, start: number, end?: number) => {
     if (isWanted()) length += piece.copy(current, length, start, end)
   }
   const finishLine = () => {
-    if (isWanted()) lines.push(truncateFsLine(current.toString('utf8', 0, length)))
+    if (isWanted()) lines.push(truncateLine(current.toString('utf8', 0, length)))
     length = 0
   }
 
@@ -47,8 +40,4 @@ export async function readLines(
   }
   finishLine()
   return { content: lines.join('\n'), startLine, endLine: startLine + Math.max(0, lines.length - 1), totalLines }
-}
-
-export function truncateFsLine(line: string): string {
-  return line.length > FS_MAX_LINE_LENGTH ? cutText(line, FS_MAX_LINE_LENGTH - CUT.length) + CUT : line
 }

@@ -1,10 +1,9 @@
 import type { FileHandle } from 'node:fs/promises'
-import { cutText } from '../../shared/cut-text'
+import { MAX_LINE_LENGTH, truncateLine } from '../../shared/files/text-lines'
 import type { ReadLines } from '../../shared/files/tool-requests'
 
 /** Of what comes back, written as JSON. */
 const MAX_CONTENT_BYTES = 45_000
-const MAX_LINE_LENGTH = 2000
 
 interface Page {
   /** From 1 on. */
@@ -21,7 +20,7 @@ export async function readPage(file: FileHandle, { startLine, limit }: Page, sig
   const take = (line: string) => {
     totalLines++
     if (totalLines < startLine || lines.length === limit || isFull) return
-    const text = line.length > MAX_LINE_LENGTH ? `${cutText(line, MAX_LINE_LENGTH - 3)}...` : line
+    const text = truncateLine(line)
     const cost = Buffer.byteLength(JSON.stringify(text)) - 2 + (lines.length ? 2 : 0)
     isFull = bytes + cost > MAX_CONTENT_BYTES
     if (isFull) return

@@ -3,6 +3,7 @@
 import { lstat, realpath } from 'node:fs/promises'
 import { resolve } from 'node:path'
 import { editText, listEdits } from '../../shared/files/edit-text'
+import { chooseLines } from '../../shared/files/text-lines'
 import type { FsReply, ReadLines } from '../../shared/files/tool-requests'
 import type {
   EditFileRequest,
@@ -34,8 +35,6 @@ import { isInside, normalizeWindowsShellPath } from './write-grants'
 import { writeIntoRoom } from './write-into-room'
 import { validateSessionWritePath } from './write-paths'
 
-const READ_DEFAULT_LINES = 500
-const READ_MAX_LINES = 2000
 const READ_TIME_LIMIT = 10_000
 
 type Reply<Fields = unknown> = ({ success: true } & Fields) | SandboxFileFailure
@@ -44,13 +43,11 @@ type Reply<Fields = unknown> = ({ success: true } & Fields) | SandboxFileFailure
 
 export async function readFile(sandbox: Sandbox, request: ReadPageRequest): Promise<Reply<ReadLines>> {
   const { filePath, sessionId } = request
-  const startLine = Math.max(1, Math.floor(request.offset ?? 1))
-  const limit = Math.min(Math.max(1, Math.floor(request.limit ?? READ_DEFAULT_LINES)), READ_MAX_LINES)
   const place = await checkPlace(sandbox, filePath, sessionId)
   return withOpenFile(place, async file => {
     await createChatSecrets(sandbox.folders.userData, sessionId).check(file, place)
     if (!(await file.stat()).isFile()) throw new Error(NOT_A_FILE)
-    const page = await readPage(file, { startLine, limit }, AbortSignal.timeout(READ_TIME_LIMIT))
+    const page = await readPage(file, chooseLines(request), AbortSignal.timeout(READ_TIME_LIMIT))
     return { success: true, ...page }
   })
 }

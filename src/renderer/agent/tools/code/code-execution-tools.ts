@@ -1,5 +1,6 @@
 // Tools over the closed room of a chat: run a snippet, read a file, hand one over.
 import { getErrorMessage } from '../../../../shared/errors/error-status'
+import { chooseLines } from '../../../../shared/files/text-lines'
 import type { ExecCodeRequest } from '../../../../shared/sandbox/requests'
 import type { SandboxSeedAttachment } from '../../../../shared/sandbox-attachment-paths'
 import { platform } from '../../../platform/desktop/platform'
@@ -170,9 +171,9 @@ class ChatRoom {
   }
 }
 
-async function readResult(texts: ChatTexts, key: string, { offset = 1, limit = 500 }: Omit<ReadInput, 'file_path'>) {
-  const startLine = Math.max(1, Math.floor(offset))
-  const page = await texts.readPage(key, startLine - 1, Math.max(1, Math.floor(limit)))
+async function readResult(texts: ChatTexts, key: string, wanted: Omit<ReadInput, 'file_path'>) {
+  const { startLine, limit } = chooseLines(wanted)
+  const page = await texts.readPage(key, startLine - 1, limit)
   if (!page) return { error: `File not found: ${key}` }
   const endLine = startLine + page.lines.length - 1
   return describePage(key, { content: page.lines.join('\n'), startLine, endLine, totalLines: page.totalLines })

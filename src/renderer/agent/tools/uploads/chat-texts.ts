@@ -2,13 +2,13 @@
 // long for the conversation. Any other key names nothing, as a model may write every key there is.
 import { LRUCache } from 'lru-cache'
 import { cutText } from '../../../../shared/cut-text'
+import { MAX_LINE_LENGTH, truncateLine } from '../../../../shared/files/text-lines'
 import type { Message } from '../../../../shared/session/message'
 import { TOOL_RESULT_SIZE_LIMIT } from '../../../core/session/streaming'
 import type { AttachmentResolver } from '../../../models/messages/attachment-resolver'
 import { platform } from '../../../platform/desktop/platform'
 
 const LOCAL = 'local:'
-export const MAX_LINE_LENGTH = 2000
 /** A longer page would be put away like the result that it comes from. */
 const MAX_RESULT_PAGE = TOOL_RESULT_SIZE_LIMIT - 2000
 
@@ -73,9 +73,6 @@ export class ChatTexts {
     return key.startsWith(LOCAL) ? platform.readLocalFileContent(key.slice(LOCAL.length)) : this.attachments.read(key)
   }
 }
-
-export const truncateLine = (line: string) =>
-  line.length > MAX_LINE_LENGTH ? `${cutText(line, MAX_LINE_LENGTH - 3)}...` : line
 
 /** As the conversation names them. Files that are searched have tools of their own. */
 function listFileKeys({ files = [], links = [] }: Message): string[] {

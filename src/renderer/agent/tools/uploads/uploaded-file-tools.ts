@@ -1,8 +1,9 @@
+import { MAX_LINE_LENGTH, truncateLine } from '../../../../shared/files/text-lines'
 import { MAX_INLINE_FILE_LINES, PREVIEW_LINES } from '../../../core/session/attachment-limits'
 import { toTextModelOutput } from '../output/model-output'
 import type { ToolGroup } from '../tool-group'
 import { toolInput } from '../tool-input'
-import { type ChatTexts, MAX_LINE_LENGTH, truncateLine } from './chat-texts'
+import type { ChatTexts } from './chat-texts'
 import { formatUploadedFileReadOutput, formatUploadedFileSearchOutput } from './uploaded-file-output'
 
 const DEFAULT_LINES = 200
