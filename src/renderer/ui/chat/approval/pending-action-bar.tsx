@@ -86,8 +86,10 @@ function Bar({ sessionId, head, interactions, stopControl }: BarProps) {
         </button>
         {stopControl}
       </header>
-      <div key={getPauseInteractionKey(head)} className="pending-action-body">
-        <PauseInteractionBody interaction={head} />
+      <div aria-live="polite" className="min-w-0">
+        <div key={getPauseInteractionKey(head)} className="pending-action-body">
+          <PauseInteractionBody interaction={head} />
+        </div>
       </div>
       <footer className="flex flex-wrap items-end justify-end gap-2">
         {workdir && (
@@ -129,7 +131,9 @@ function PendingActionTitle({ id, head }: { id: string; head: PendingPauseIntera
           title={isCut ? subtitle : undefined}
           className={`text-xs text-tint-secondary ${isCut ? 'truncate' : 'wrap-anywhere whitespace-pre-wrap'}`}
         >
-          <ExactText text={subtitle} />
+          <bdi dir={isCut ? undefined : 'ltr'}>
+            <ExactText text={subtitle} />
+          </bdi>
         </p>
       </div>
     </div>

@@ -221,6 +221,7 @@ function MessageBox(props: InputBoxProps) {
       {sessionId !== NEW_SESSION && <QueuedMessagePanel sessionId={sessionId} />}
       {isDeciding && (
         <ErrorBoundary name="pending-action-bar">
+          {stopGenerationStatus === 'failed' && <StopFailed onRetry={onStopGenerating} />}
           <PendingActionBar
             sessionId={sessionId}
             stopControl={
