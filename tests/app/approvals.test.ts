@@ -121,6 +121,20 @@ test('while an allowed command runs and another one waits, its step stays in vie
   expect(await bar().innerText()).toContain('echo next')
 })
 
+test('the bar leads to a step that is out of view, and what it would run is open there', async () => {
+  const read = Array.from({ length: 50 }, (_, index): MessageToolCallPart => {
+    return { type: 'tool-call', state: 'result', toolCallId: `${index}`, toolName: 'read_file' }
+  })
+  await storeChats(program.page, [askFor('far', waiting('first', 'rm -r build'), ...read, waiting('last', 'ls'))])
+  await chat.open('#/session/far')
+  const details = program.page.locator('.timeline-panel').getByText('rm -r build')
+  await program.page.getByText('Run Command·Paused').last().waitFor()
+  await bar().getByTestId('tool-call-action-bar-view').click()
+  await expect
+    .poll(async () => ((await details.count()) ? details.evaluate(element => element.getBoundingClientRect().top) : -1))
+    .toBeGreaterThan(0)
+})
+
 test('two requests still wait, in their order, after the program was killed', async () => {
   await openChat(askFor('killed', waiting('a', 'echo first'), waiting('b', 'echo second')))
   const { userData } = program

@@ -5,7 +5,7 @@ import { getFileMutationDisplayStats } from '../../../agent/tools/files/change-s
 import type { ApprovalPauseReason } from '../../../core/pauses/pause-reasons'
 import type { PendingPauseInteraction } from '../../../core/pauses/pending-interactions'
 import { useTranslate } from '../../../locales/translate'
-import { DecisionText } from './decision-text'
+import { DecisionText } from '../tool-calls/decision-text'
 import { getImageGenerationApproval } from './pause-interactions'
 
 const BOX = 'rounded-md bg-background-secondary px-3 py-2'

@@ -9,9 +9,9 @@ import { useTranslate } from '../../../locales/translate'
 import { rendererApplication } from '../../../platform/application'
 import { ExactText } from '../../render/components/exact-text'
 import { TestId } from '../../test-ids'
+import { DecisionText } from '../tool-calls/decision-text'
 import { pulsePendingActionBar, revealPausedStep, usePendingActionBarPulseToken } from '../tool-calls/paused-step'
 import { DecisionButtons } from './decision-buttons'
-import { DecisionText } from './decision-text'
 import { PauseInteractionBody } from './pause-interaction-body'
 import {
   advanceWave,

@@ -7,6 +7,7 @@ import { rendererApplication, setRendererApplication } from '../../../platform/a
 import { platform } from '../../../platform/desktop/platform'
 import { findAccessibilityFaults, showOnPage } from '../../render/theme/test-page'
 import type { StepPart } from '../timeline-layout/timeline-layout'
+import { revealPausedStep } from '../tool-calls/paused-step'
 import { StepTimelineUI } from './step-timeline'
 
 beforeEach(async () => {
@@ -48,6 +49,7 @@ const steps: StepPart[] = [
       explanation: 'Deletes it',
     },
   }),
+  call('write_file', { state: 'paused', args: { content: 'A line\n'.repeat(99) } }),
   call('list_files', { state: 'call' }),
 ]
 
@@ -81,6 +83,21 @@ test('a result that was too long for its message is read when the step opens', a
   showOnPage(timeline([call('web_search', { result: '{"searchResults":[{"ti', resultStorageKey: 'tool:1' })]))
   await page.getByRole('button', { name: 'Web Search' }).click()
   await expect.element(page.getByRole('link', { name: 'Tides' })).toHaveAttribute('href', found.link)
+})
+
+test('whoever is led to a waiting call finds it open, and in the middle of the view', async () => {
+  const many = Array.from({ length: 60 }, () => call('read_file'))
+  const waiting = call('run_command', {
+    state: 'paused',
+    pauseReason: { type: 'user_exec_approval', command: 'rm -r \u202Ebuild' },
+  })
+  showOnPage(<div style={{ height: 600, overflow: 'auto' }}>{timeline([...many, waiting, ...many])}</div>)
+  const row = page.getByRole('button', { name: 'Run Command · Paused' })
+  await expect.element(row).toBeInTheDocument()
+  await revealPausedStep('chat', 'reply', waiting.toolCallId)
+  await expect.element(page.getByText('rm -r U+202Ebuild')).toBeInViewport()
+  await row.click()
+  await expect.element(row).toHaveAttribute('aria-expanded', 'false')
 })
 
 test('a reply that grows draws only the step that changed', async () => {

@@ -25,7 +25,16 @@ export function StepTimelineUI({ message, sessionId, parts }: StepTimelineProps)
     <ol className="timeline">
       {parts.map((part, index) => {
         // biome-ignore-start lint/suspicious/noArrayIndexKey: steps are only added at the end
-        if (part.type === 'tool-call') return <TimelineToolCallStep key={index} part={part} isGenerating={generating} />
+        if (part.type === 'tool-call')
+          return (
+            <TimelineToolCallStep
+              key={index}
+              part={part}
+              sessionId={sessionId}
+              messageId={id}
+              isGenerating={generating}
+            />
+          )
         if (part.type === 'reasoning') {
           return (
             <TimelineReasoningStep key={index} part={part} isLive={part === livePart} showsTime={isStreamingMode} />

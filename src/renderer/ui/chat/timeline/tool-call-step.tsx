@@ -3,6 +3,11 @@ import { memo, useState } from 'react'
 import type { MessageToolCallPart } from '../../../../shared/session/message'
 import { useTranslate } from '../../../locales/translate'
 import { isCommandExecutionPart, useCommandExecutionResult } from '../tool-calls/command-result'
+import {
+  useApprovalCardHighlighted,
+  useAutoExpandOnSignal,
+  usePausedStepElementRegistration,
+} from '../tool-calls/paused-step'
 import { hasKnownToolError, isBashNotAvailableResult } from '../tool-calls/payload'
 import { getToolIcon } from '../tool-calls/tool-icon'
 import { getToolName } from '../tool-calls/tool-name'
@@ -14,6 +19,8 @@ import { TimelineToolCallDetail } from './tool-call-detail'
 
 interface ToolCallStepProps {
   part: MessageToolCallPart
+  sessionId: string
+  messageId: string
   /** Of the reply: a call that is left in one that has ended runs no more. */
   isGenerating: boolean
 }
@@ -32,15 +39,18 @@ interface ToolCallStepContentProps extends ToolCallStepProps {
   commandResult?: Record<string, unknown>
 }
 
-function ToolCallStep({ part, isGenerating, commandResult }: ToolCallStepContentProps) {
+function ToolCallStep({ part, sessionId, messageId, isGenerating, commandResult }: ToolCallStepContentProps) {
   const t = useTranslate()
   const outcome = getStepOutcome({ part, commandResult }, isGenerating)
   const hasNotice = isBashNotAvailableResult(part) || hasKnownToolError(part)
-  const [isOpen, setOpen] = useOpenOnNotice(hasNotice)
+  const isPaused = outcome === 'paused'
+  const isHighlighted = useApprovalCardHighlighted(sessionId, messageId, part.toolCallId) && isPaused
+  const element = usePausedStepElementRegistration<HTMLLIElement>(sessionId, messageId, part.toolCallId, isPaused)
+  const [isOpen, setOpen] = useOpenState(hasNotice, isHighlighted)
   // What an ordinary tool was given can be read once it has an answer; a command is worth reading while it runs.
   const canOpen = outcome !== 'running' || isCommandExecutionPart(part)
   return (
-    <TimelineStep icon={getToolIcon(part.toolName)} tone={tones[outcome]}>
+    <TimelineStep ref={element} icon={getToolIcon(part.toolName)} tone={tones[outcome]}>
       <StepRow isOpen={isOpen} onToggle={canOpen ? () => setOpen(!isOpen) : undefined}>
         <span
           dir="auto"
@@ -59,7 +69,8 @@ function ToolCallStep({ part, isGenerating, commandResult }: ToolCallStepContent
         <div
           className="timeline-panel"
           data-bare={hasNotice || undefined}
-          data-paused={outcome === 'paused' || undefined}
+          data-paused={isPaused || undefined}
+          data-highlighted={isHighlighted || undefined}
         >
           <TimelineToolCallDetail part={part} />
         </div>
@@ -83,13 +94,16 @@ function OutcomeMark({ outcome }: { outcome: StepOutcome }) {
   return null
 }
 
-/** A step opens by itself when people can do something about its failure. */
-function useOpenOnNotice(hasNotice: boolean) {
-  const [isOpen, setOpen] = useState(hasNotice)
-  const [hadNotice, setHadNotice] = useState(hasNotice)
-  if (hasNotice !== hadNotice) {
-    setHadNotice(hasNotice)
-    setOpen(hasNotice)
+/**
+ * A step opens by itself when people can do something about its failure, and when the bar below the chat leads them to
+ * it.
+ */
+function useOpenState(hasNotice: boolean, isHighlighted: boolean) {
+  const [isOpen, setOpen] = useAutoExpandOnSignal(hasNotice)
+  const [wasHighlighted, setWasHighlighted] = useState(false)
+  if (isHighlighted !== wasHighlighted) {
+    setWasHighlighted(isHighlighted)
+    if (isHighlighted) setOpen(true)
   }
   return [isOpen, setOpen] as const
 }

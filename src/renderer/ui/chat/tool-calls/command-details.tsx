@@ -1,6 +1,7 @@
 import type { MessageToolCallPart } from '../../../../shared/session/message'
 import { stringField } from '../../../agent/tools/output/model-output'
 import { useTranslate } from '../../../locales/translate'
+import { ExactText } from '../../render/components/exact-text'
 import { getCommandExecutionCode, useCommandExecutionResult } from './command-result'
 import { TOOL_PAYLOAD_PREVIEW_LENGTH, truncatePreview } from './payload'
 import { Labelled, PayloadBlock } from './payload-block'
@@ -14,17 +15,18 @@ export function CommandExecutionDetails({ part }: { part: MessageToolCallPart })
   const errors = stringField(result, 'stderr') ?? stringField(result, 'error')
   return (
     <>
-      {command && <Output label={t('Command')} text={command} />}
+      {command && <Output label={t('Command')} text={command} isCommand />}
       {isOver && <Output label="stdout" text={stringField(result, 'stdout') || '—'} />}
       {isOver && errors && <Output label="stderr" text={errors} />}
     </>
   )
 }
 
-function Output({ label, text }: { label: string; text: string }) {
+function Output({ label, text, isCommand = false }: { label: string; text: string; isCommand?: boolean }) {
+  const shown = truncatePreview(text, TOOL_PAYLOAD_PREVIEW_LENGTH)
   return (
     <Labelled label={label}>
-      <PayloadBlock>{truncatePreview(text, TOOL_PAYLOAD_PREVIEW_LENGTH)}</PayloadBlock>
+      <PayloadBlock>{isCommand ? <ExactText text={shown} /> : shown}</PayloadBlock>
     </Labelled>
   )
 }

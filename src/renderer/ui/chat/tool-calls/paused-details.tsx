@@ -1,8 +1,8 @@
 import type { MessageToolCallPart, ToolCallPauseReason } from '../../../../shared/session/message'
 import { getFileMutationDisplayStats } from '../../../agent/tools/files/change-stats'
 import { type Translate, useTranslate } from '../../../locales/translate'
+import { DecisionText } from './decision-text'
 import { stringifyToolPayload } from './payload'
-import { PayloadBlock } from './payload-block'
 
 /** Why a call waits for the user, and what it would do. */
 export function PausedToolCallDetails({ part: { pauseReason, args } }: { part: MessageToolCallPart }) {
@@ -14,7 +14,12 @@ export function PausedToolCallDetails({ part: { pauseReason, args } }: { part: M
         <p>{describePause(pauseReason, t)}</p>
         <p className="text-tint-tertiary">{t('Respond in the action bar at the bottom.')}</p>
       </div>
-      {payload && <PayloadBlock className="max-h-[min(240px,35vh)]">{payload}</PayloadBlock>}
+      {payload && (
+        <DecisionText
+          text={payload}
+          className="rounded-sm border border-line bg-background-primary px-2.5 py-2 text-xs"
+        />
+      )}
       {pauseReason?.type === 'user_exec_approval' && (
         <>
           {pauseReason.explanation && (

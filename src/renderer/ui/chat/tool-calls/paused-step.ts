@@ -40,7 +40,8 @@ export async function revealPausedStep(sessionId: string, messageId: string, too
   }
   if (!element) return
   await wait(REVEAL_EXPAND_SETTLE_MS)
-  element.scrollIntoView({ block: 'center', behavior: 'smooth' })
+  // At once: the list takes a glide away from its end for one of its own that people have stopped.
+  element.scrollIntoView({ block: 'center' })
 }
 
 export function flashApprovalCardHighlight(sessionId: string, messageId: string, toolCallId: string): void {

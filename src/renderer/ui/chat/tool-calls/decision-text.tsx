@@ -4,8 +4,8 @@ import { ExactText } from '../../render/components/exact-text'
 
 interface DecisionTextProps {
   text: string
-  /** For screen readers. */
-  label: string
+  /** For screen readers, where no text beside it says what it is. */
+  label?: string
   /** People's own words, which run as their language does. */
   isProse?: boolean
   className?: string
