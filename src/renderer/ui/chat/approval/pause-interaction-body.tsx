@@ -1,11 +1,10 @@
 import { Spoiler } from '@mantine/core'
 import type { ReactNode } from 'react'
 import type { ImageGenerationApprovalDetails } from '../../../../shared/session/message'
-import { getFileMutationDisplayStats } from '../../../agent/tools/files/change-stats'
-import type { ApprovalPauseReason } from '../../../core/pauses/pause-reasons'
 import type { PendingPauseInteraction } from '../../../core/pauses/pending-interactions'
 import { useTranslate } from '../../../locales/translate'
 import { DecisionText } from '../tool-calls/decision-text'
+import { FileMutationStatsLine } from '../tool-calls/file-mutation-stats-line'
 import { getImageGenerationApproval } from './pause-interactions'
 
 const BOX = 'rounded-md bg-background-secondary px-3 py-2'
@@ -71,33 +70,5 @@ function Explanation({ text }: { text: string }) {
         {text}
       </p>
     </Spoiler>
-  )
-}
-
-function FileMutationStatsLine({
-  reason,
-}: {
-  reason: Extract<ApprovalPauseReason, { type: 'file_mutation_approval' }>
-}) {
-  const t = useTranslate()
-  const stats = getFileMutationDisplayStats(reason)
-  if (!stats) return null
-  const { mode, addedLines, removedLines, approximate } = stats
-  if (mode === 'write') {
-    return (
-      <p className="text-sm text-tint-secondary">
-        {approximate && '~ '}
-        {t('Writing {{count}} lines', { count: addedLines })}
-      </p>
-    )
-  }
-  const about = approximate ? '~' : ''
-  return (
-    <p className="text-sm tabular-nums">
-      <bdi dir="ltr">
-        <span className="text-tint-success">{`${about}+${addedLines}`}</span>{' '}
-        <span className="text-tint-error">{`${about}-${removedLines}`}</span>
-      </bdi>
-    </p>
   )
 }

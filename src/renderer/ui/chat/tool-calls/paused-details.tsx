@@ -1,13 +1,13 @@
 import type { MessageToolCallPart, ToolCallPauseReason } from '../../../../shared/session/message'
-import { getFileMutationDisplayStats } from '../../../agent/tools/files/change-stats'
 import { type Translate, useTranslate } from '../../../locales/translate'
 import { DecisionText } from './decision-text'
+import { FileMutationStatsLine } from './file-mutation-stats-line'
 import { stringifyToolPayload } from './payload'
 
 /** Why a call waits for the user, and what it would do. */
 export function PausedToolCallDetails({ part: { pauseReason, args } }: { part: MessageToolCallPart }) {
   const t = useTranslate()
-  const payload = describePayload(pauseReason, t) ?? stringifyToolPayload(args)
+  const payload = describePayload(pauseReason) ?? stringifyToolPayload(args)
   return (
     <>
       <div className="text-sm">
@@ -20,6 +20,7 @@ export function PausedToolCallDetails({ part: { pauseReason, args } }: { part: M
           className="rounded-sm border border-line bg-background-primary px-2.5 py-2 text-xs"
         />
       )}
+      {pauseReason?.type === 'file_mutation_approval' && <FileMutationStatsLine reason={pauseReason} />}
       {pauseReason?.type === 'user_exec_approval' && (
         <>
           {pauseReason.explanation && (
@@ -53,14 +54,14 @@ function describePause(reason: ToolCallPauseReason | undefined, t: Translate): s
   }
 }
 
-function describePayload(reason: ToolCallPauseReason | undefined, t: Translate): string | undefined {
+function describePayload(reason: ToolCallPauseReason | undefined): string | undefined {
   switch (reason?.type) {
     case 'user_exec_approval':
       return joinBlocks(reason.command, reason.workdir && `Working directory: ${reason.workdir}`)
     case 'command_escalation_approval':
       return joinBlocks(reason.command, reason.justification, `Working directory: ${reason.workdir}`)
     case 'file_mutation_approval':
-      return joinBlocks(reason.title, describeChange(reason, t))
+      return reason.title
     case 'app_action_approval':
       return reason.preview
     default:
@@ -69,15 +70,3 @@ function describePayload(reason: ToolCallPauseReason | undefined, t: Translate):
 }
 
 const joinBlocks = (...blocks: (string | undefined)[]) => blocks.filter(Boolean).join('\n\n')
-
-/** How many lines a change adds and removes: "Writing 10 lines" or "+3 -1". */
-export function describeChange(
-  reason: Extract<ToolCallPauseReason, { type: 'file_mutation_approval' }>,
-  t: Translate,
-): string | undefined {
-  const stats = getFileMutationDisplayStats(reason)
-  if (!stats) return undefined
-  const about = stats.approximate ? '~' : ''
-  if (stats.mode === 'edit') return `${about}+${stats.addedLines} ${about}-${stats.removedLines}`
-  return `${about && '~ '}${t('Writing {{count}} lines', { count: stats.addedLines })}`
-}
