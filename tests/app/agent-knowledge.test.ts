@@ -1,10 +1,13 @@
 // What a model learns beside the conversation, in the real window: from the web, from earlier chats, from pictures.
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import { SOUL_VIRTUAL_PATH } from '../../src/shared/settings/session-settings'
 import { type ModelService, startModelService } from '../services/model-service'
+import type { Reply } from '../services/replies'
 import { type SearchService, startSearchService } from '../services/search-service'
 import type { AskedFor } from '../services/wire-formats/wire-format'
 import { ChatPage } from './chat-page'
 import { type Program, startProgram } from './program'
+import { storeChats, WORK_MODE } from './stored-chats'
 
 let models: ModelService
 let search: SearchService
@@ -82,3 +85,23 @@ test('a fact told in one chat is known in the next new one, and changes no promp
   const later = await ask('And another?', 'Green tea.')
   expect(systemPrompt(later)).toBe(systemPrompt(next))
 })
+
+test('what an agent is told stays the same over twenty turns, whatever it notes down meanwhile', async () => {
+  await storeChats(program.page, [{ id: 'work', name: 'Work', settings: WORK_MODE }])
+  await program.page.evaluate(() => location.assign('#/session/work'))
+  await program.page.getByTestId('message-input').waitFor()
+  const soul = { file_path: SOUL_VIRTUAL_PATH, content: '# Soul\nTalks like a pirate.' }
+  const prompts = new Set<string>()
+  for (let turn = 1; turn <= 20; turn++) {
+    const work: Reply[] = []
+    if (turn % 5 === 1) work.push([{ toolCall: 'save_memory', input: { content: `Fact ${turn}` } }])
+    if (turn === 8) work.push([{ toolCall: 'write_file', input: soul }])
+    if (turn === 12) await program.page.reload()
+    prompts.add(systemPrompt(await ask(`Question ${turn}`, ...work, `Answer ${turn}.`)))
+  }
+  expect(prompts.size).toBe(1)
+
+  await chat.goHome()
+  const later = await ask('Who are you?', 'A pirate.')
+  expect(systemPrompt(later)).toContain('Fact 16')
+}, 120_000)
