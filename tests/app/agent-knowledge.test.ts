@@ -1,10 +1,14 @@
 // What a model learns beside the conversation, in the real window: from the web, from earlier chats, from pictures.
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest'
 import { SOUL_VIRTUAL_PATH } from '../../src/shared/settings/session-settings'
 import { type ModelService, startModelService } from '../services/model-service'
 import type { Reply } from '../services/replies'
 import { type SearchService, startSearchService } from '../services/search-service'
 import type { AskedFor } from '../services/wire-formats/wire-format'
+import { WAYS } from './attach-files'
 import { ChatPage } from './chat-page'
 import { type Program, startProgram } from './program'
 import { storeChats, WORK_MODE } from './stored-chats'
@@ -105,3 +109,50 @@ test('what an agent is told stays the same over twenty turns, whatever it notes 
   const later = await ask('Who are you?', 'A pirate.')
   expect(systemPrompt(later)).toContain('Fact 16')
 }, 120_000)
+
+test('for a model that sees no pictures another one reads them once, also when the program has been started anew', async () => {
+  const userData = mkdtempSync(join(tmpdir(), 'parlane-test-'))
+  onTestFinished(() => rmSync(userData, { recursive: true, force: true, maxRetries: 20 }))
+  const ocrModel = { provider: 'orvenna', model: 'gpt-6-luna' }
+  writeFileSync(
+    join(userData, 'config.json'),
+    JSON.stringify({ settings: { __version: 6, languageInited: true, ocrModel } }),
+  )
+  const readers = await startModelService({
+    reply: ({ messages }) => (messages.some(({ pictures }) => pictures) ? 'CLOSED ON MONDAYS' : 'I see.'),
+  })
+  onTestFinished(() => readers.close())
+  const start = () => startProgram({ userData, env: { PARLANE_ORVENNA_ORIGIN: readers.origin } })
+  let other = await start()
+  onTestFinished(() => other.stop())
+  await other.page.getByTestId('message-input').waitFor()
+  await storeChats(other.page, [
+    { id: 'sign', name: 'Sign', settings: { provider: 'orvenna', modelId: 'deepseek-v4.1-flash' } },
+  ])
+  const askAgain = async (question: string) => {
+    await other.page.evaluate(() => location.assign('#/session/sign'))
+    await other.page.getByTestId('message-input').waitFor()
+    await new ChatPage(other.page).send(question)
+    await new ChatPage(other.page).see(messages => {
+      const [asked, answer] = messages.slice(-2)
+      return Boolean(asked?.text.startsWith(question) && answer?.text.endsWith('I see.') && !answer.generating)
+    })
+    return readers.requests.flatMap(({ asked }) => asked ?? [])
+  }
+
+  await other.page.evaluate(() => location.assign('#/session/sign'))
+  const picture = join(userData, '..', `sign-${process.pid}.png`)
+  const pixel = 'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg=='
+  writeFileSync(picture, Buffer.from(pixel, 'base64'))
+  onTestFinished(() => rmSync(picture))
+  await other.page.getByTestId('message-input').waitFor()
+  await WAYS.pick(other.page, [picture])
+  await askAgain('What does it say?')
+  await other.page.getByText('Current model deepseek-v4.1-flash does not support image input').waitFor()
+  await other.stop()
+  other = await start()
+  const asked = await askAgain('Really?')
+  expect(asked.filter(({ messages }) => messages.some(({ pictures }) => pictures))).toHaveLength(1)
+  const heard = asked.at(-1)?.messages.map(({ text }) => text)
+  expect(heard?.join('\n')).toContain('CLOSED ON MONDAYS')
+}, 90_000)

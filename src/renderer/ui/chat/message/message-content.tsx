@@ -1,9 +1,11 @@
 import { IconInfoCircle } from '@tabler/icons-react'
 import { useMemo } from 'react'
-import type { Message, MessageImagePart } from '../../../../shared/session/message'
+import type { Message, MessageImagePart, MessageInfoPart } from '../../../../shared/session/message'
 import type { SessionType } from '../../../../shared/session/session'
 import { getMessageText } from '../../../core/session/message-text'
 import type { SessionMode } from '../../../engine/actions/session-mode'
+import type { TextValues } from '../../../locales/text-keys'
+import { useTranslate } from '../../../locales/translate'
 import { TestId } from '../../test-ids'
 import { StepTimelineUI } from '../timeline/step-timeline'
 import { PreparingToolCallStatus } from '../timeline-layout/message-status'
@@ -85,12 +87,7 @@ function Item({ items, index, msg, sessionId, sessionType }: ItemProps) {
     case 'step_group':
       return <StepTimelineUI message={msg} sessionId={sessionId} parts={item.parts} />
     case 'info':
-      return (
-        <p className="flex items-start gap-1.5 rounded-sm bg-wash-brand px-2 py-1.5 text-sm text-tint-secondary">
-          <IconInfoCircle size={16} className="mt-0.5 shrink-0 text-tint-brand" />
-          {item.text}
-        </p>
-      )
+      return <Notice {...item} />
     case 'image':
       // Picture chats show all of them together below.
       if (sessionType === 'picture' || items[index - 1]?.type === 'image') return null
@@ -105,4 +102,14 @@ function Item({ items, index, msg, sessionId, sessionType }: ItemProps) {
 function getPicturesFrom(items: DisplayItem[], start: number): MessageImagePart[] {
   const end = items.findIndex((item, index) => index > start && item.type !== 'image')
   return items.slice(start, end < 0 ? undefined : end).filter(item => item.type === 'image')
+}
+
+function Notice({ text, values }: MessageInfoPart) {
+  const t = useTranslate()
+  return (
+    <p className="flex items-start gap-1.5 rounded-sm bg-wash-brand px-2 py-1.5 text-sm text-tint-secondary">
+      <IconInfoCircle size={16} className="mt-0.5 shrink-0 text-tint-brand" />
+      {t.any(text, values as TextValues | undefined)}
+    </p>
+  )
 }
