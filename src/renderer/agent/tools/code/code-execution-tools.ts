@@ -8,7 +8,7 @@ import { UserExecApprovalPausedError } from '../../approval/pause-errors'
 import { isSoulVirtualPath, readSoulVirtualFile } from '../../memory/soul-file'
 import type { SandboxProvider } from '../../sandbox/sandbox-provider'
 import { isAbsolutePath, isInsideChatRoom, remapPhantomHomePath, resolveToolPath } from '../../sandbox/tool-paths'
-import { normalizedTimeout, truncateOutput } from '../output/bounds'
+import { keepFirstLines, normalizedTimeout, truncateOutput } from '../output/bounds'
 import { formatDownloadOutput, toTextModelOutput } from '../output/model-output'
 import type { ToolCallContext, ToolGroup } from '../tool-group'
 import { toolInput } from '../tool-input'
@@ -194,12 +194,14 @@ interface Page {
   totalLines: number
 }
 
-function describePage(filePath: string, { content, startLine, endLine, totalLines }: Page) {
+function describePage(filePath: string, { startLine, totalLines, ...page }: Page) {
   if (totalLines === 0) return { file_path: filePath, content: '', totalLines }
+  const content = keepFirstLines(page.content)
+  const endLine = content === page.content ? page.endLine : startLine + content.split('\n').length - 1
   const hint = `[Showing lines ${startLine}-${endLine} of ${totalLines}. Use offset=${endLine + 1} to continue.]`
   return {
     file_path: filePath,
-    content: truncateOutput(content),
+    content,
     startLine,
     endLine,
     totalLines,

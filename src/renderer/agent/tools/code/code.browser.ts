@@ -106,6 +106,16 @@ test.each([
   expect(init).toHaveBeenCalledTimes(read === readInRoom ? 1 : 0)
 })
 
+test('of a page that is too long the next one begins with the first line that is missing', async () => {
+  const lines = Array.from({ length: 600 }, (_, index) => `${index + 1}`.padEnd(199, '.'))
+  const content = lines.join('\n')
+  readOnHost.mockResolvedValue({ success: true, content, startLine: 1, endLine: 600, totalLines: 600 })
+  const text = await build()('read_file', { file_path: '/var/log/syslog' })
+  const [, end, next] = /lines 1-(\d+) of 600\. Use offset=(\d+) to continue/.exec(text)?.map(Number) ?? []
+  expect(text.split('\n\n')[0]).toBe(lines.slice(0, end).join('\n'))
+  expect(next).toBe(Number(end) + 1)
+})
+
 test('a long result is read by its key', async () => {
   expect(await build()('read_file', { file_path: 'long', offset: 2, limit: 1 })).toBe(
     'two\n\n[Showing lines 2-2 of 3. Use offset=3 to continue.]',

@@ -19,6 +19,11 @@ export function truncateOutput(text: string, max = MAX_STDOUT_LENGTH): string {
   return cutText(text, half) + note + endOfText(text, half)
 }
 
+/** Only whole lines, for texts that are read on from there. */
+export function keepFirstLines(text: string, max = MAX_STDOUT_LENGTH): string {
+  return text.length <= max ? text : cutText(text, max).replace(/\n[^\n]*$/, '')
+}
+
 /** Never longer than the budget, which counts the mark of the cut as well. */
 export function truncateToBudget(text: string, budget: number): string {
   if (text.length <= budget) return text
