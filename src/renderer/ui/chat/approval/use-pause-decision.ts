@@ -27,6 +27,12 @@ export interface PauseDecision {
   handlers: { onPointerDownCapture(event: PointerEvent): void; onKeyDownCapture(event: KeyboardEvent): void }
 }
 
+interface Failure {
+  log: string
+  /** For people. */
+  notice: string
+}
+
 /** Decides on the first of the requests, once for each click that was meant for it. */
 export function usePauseDecision(sessionId: string, interactions: readonly PendingPauseInteraction[]): PauseDecision {
   const t = useTranslate()
@@ -39,7 +45,7 @@ export function usePauseDecision(sessionId: string, interactions: readonly Pendi
   const isWaiting = running && interactions.some(interaction => getPauseInteractionKey(interaction) === running.key)
   if (running && !isWaiting) setRunning(undefined)
 
-  const run = async (action: PauseAction, event: MouseEvent, work: () => Promise<void>, failed: () => void) => {
+  const run = async (action: PauseAction, event: MouseEvent, work: () => Promise<void>, failed: Failure) => {
     if (!key || isWaiting || !isMeant(event)) return
     const own = { key, action }
     setLast(action)
@@ -47,8 +53,8 @@ export function usePauseDecision(sessionId: string, interactions: readonly Pendi
     try {
       await work()
     } catch (error) {
-      log.error(action === 'continue' ? 'Failed to go on:' : `Failed to ${action} paused tool call:`, error)
-      failed()
+      log.error(failed.log, error)
+      toastActions.add(failed.notice)
     }
     setRunning(current => (current === own ? undefined : current))
   }
@@ -60,12 +66,10 @@ export function usePauseDecision(sessionId: string, interactions: readonly Pendi
     decide(action, event) {
       if (!head) return
       const settle = isPositivePauseAction(action) ? continuePausedToolCall : stopPausedToolCall
-      void run(
-        action,
-        event,
-        () => settle(sessionId, head.messageId, head.toolCallId),
-        () => toastActions.add(t('Failed to apply the action. Please try again.')),
-      )
+      void run(action, event, () => settle(sessionId, head.messageId, head.toolCallId), {
+        log: `Failed to ${action} paused tool call:`,
+        notice: t('Failed to apply the action. Please try again.'),
+      })
     },
     continueWithoutPauses(scope, event) {
       if (head?.kind !== 'tool_call_limit') return
@@ -84,7 +88,10 @@ export function usePauseDecision(sessionId: string, interactions: readonly Pendi
                 ),
           )
         },
-        () => toastActions.add(t('Failed to update the setting. Please try again.')),
+        {
+          log: 'Failed to turn off the step pause:',
+          notice: t('Failed to update the setting. Please try again.'),
+        },
       )
     },
   }
