@@ -12,8 +12,10 @@ import { buildRunCommandFileProcessingInstruction, buildWorkingDirectoryInstruct
 import { getEnabledSkills } from '../skills/skills'
 import { buildParlaneCliToolSet } from '../tools/cli/parlane-cli'
 import { buildCodeExecutionTools } from '../tools/code/code-execution-tools'
+import type { HostApproval } from '../tools/command/approve-host-run'
 import { buildRunCommandTool } from '../tools/command/run-command-tool'
 import { withUniqueCallIds } from '../tools/command/unique-calls'
+import { buildUserExecTool } from '../tools/command/user-exec-tool'
 import { buildFilesystemTools } from '../tools/files/filesystem-tools'
 import { buildInstallSkillTool, buildSkillTools } from '../tools/skills/skill-tools'
 import type { ToolGroup } from '../tools/tool-group'
@@ -32,7 +34,7 @@ export interface WorkTools {
 }
 
 export async function buildWorkTools(situation: ToolSituation, texts: ChatTexts): Promise<WorkTools> {
-  const { sessionId, settings, messages, sandbox, model, contractVersion, globalSettings } = situation
+  const { sessionId, settings, messages, sandbox, model, contractVersion, globalSettings, reply } = situation
   const system = await platform.getPlatform()
   const workingDirectories = settings.workingDirectories?.filter(directory => directory.trim()) ?? []
   const hasFullAccess = resolveCommandApprovalMode(settings) === 'full_access'
@@ -61,19 +63,26 @@ export async function buildWorkTools(situation: ToolSituation, texts: ChatTexts)
     hasFullAccess,
   })
   const room = await sandbox?.resolveWorkingDirectory(sessionId).catch(() => undefined)
-  const running = buildRunningTools(situation, { code, room, system, workingDirectories })
+  const approval = buildHostApproval(situation, system)
+  const running = buildRunningTools(situation, { code, room, system, workingDirectories, approval })
   const skills = await getEnabledSkills(globalSettings.skills.enabledSkillNames)
-  const runs = contractVersion === 1 ? 'sandbox' : 'host'
-  const loading = buildSkillTools({
-    skills,
-    runs: sandbox || runs === 'host' ? runs : 'nothing',
-    hasFullAccess,
-    workingDirectory: workingDirectories[0],
-  })
+  const [workingDirectory] = workingDirectories
+  const isLegacy = contractVersion === 1
+  const loading = buildSkillTools({ skills, runs: isLegacy ? 'legacy' : 'host', hasFullAccess, workingDirectory })
   const commandLine = skills.some(({ name }) => name === PRODUCT_SKILL) ? buildParlaneCliToolSet() : undefined
-  const installing = sandbox && buildInstallSkillTool(sessionId, { runs, sandboxDirectory: room })
+  const onHost = isLegacy ? buildUserExecTool({ ...approval, sessionId, workingDirectory }) : undefined
+  const installing =
+    sandbox && buildInstallSkillTool(sessionId, { runs: isLegacy ? 'sandbox' : 'host', sandboxDirectory: room })
   return {
-    groups: [...running, images, files, loading, installing, commandLine].filter(group => group !== undefined),
+    groups: [
+      ...running,
+      images,
+      files,
+      loading,
+      commandLine,
+      onHost && { ...onHost, tools: withUniqueCallIds(onHost.tools, reply) },
+      installing,
+    ].filter(group => group !== undefined),
     prepareStepMessages: images?.injectImagesIntoStepMessages,
   }
 }
@@ -84,12 +93,13 @@ interface Machine {
   room: string | undefined
   system: string
   workingDirectories: readonly string[]
+  approval: HostApproval
 }
 
 /** What runs code and commands. Both are known by their calls, so that each call gets an id of its own. */
 function buildRunningTools(
-  { sessionId, sandbox, contractVersion, settings, messages, reply }: ToolSituation,
-  { code, room, system, workingDirectories }: Machine,
+  { sessionId, sandbox, contractVersion, reply }: ToolSituation,
+  { code, room, system, workingDirectories, approval }: Machine,
 ): ToolGroup[] {
   if (contractVersion === 1) {
     const description = buildWorkingDirectoryInstruction(room, workingDirectories) + (code?.description ?? '')
@@ -102,6 +112,17 @@ function buildRunningTools(
     provider: sandbox,
     ensureSandbox: code?.ensureSandbox,
     workingDirectories,
+    ...approval,
+  })
+  const description = buildRunCommandFileProcessingInstruction(system, room, workingDirectories)
+  return [
+    { tools, description: code ? description : '' },
+    { ...commands, tools: withUniqueCallIds(commands.tools, reply) },
+  ]
+}
+
+function buildHostApproval({ sessionId, settings, messages }: ToolSituation, system: string): HostApproval {
+  return {
     approvalMode: resolveCommandApprovalMode(settings),
     requestSmartApproval: (toolCallId, command, workdir, signal) =>
       requestUserExecApproval({
@@ -115,12 +136,7 @@ function buildRunningTools(
           generateExplanation: (...question) => generateCommandExplanation(settings, sessionId, ...question),
         },
       }),
-  })
-  const description = buildRunCommandFileProcessingInstruction(system, room, workingDirectories)
-  return [
-    { tools, description: code ? description : '' },
-    { ...commands, tools: withUniqueCallIds(commands.tools, reply) },
-  ]
+  }
 }
 
 const MOST_WISHES = 3

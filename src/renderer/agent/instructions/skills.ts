@@ -12,14 +12,14 @@ export interface SkillToolsSituation {
    * What runs a skill's commands: "host" is `run_command`, "legacy" is `user_exec` of sessions that began with it, and
    * the others have nothing but the sandbox.
    */
-  runs: 'host' | 'legacy' | 'sandbox' | 'sandboxed-node' | 'nothing'
+  runs: 'host' | 'legacy' | 'sandbox' | 'sandboxed-node'
   hasFullAccess: boolean
   /** The first of those that the user granted. */
   workingDirectory?: string
 }
 
 export interface InstallSituation {
-  runs: Exclude<SkillToolsSituation['runs'], 'nothing'>
+  runs: SkillToolsSituation['runs']
   /** Where the chat's room is or will be. */
   sandboxDirectory?: string
 }
@@ -50,8 +50,6 @@ Use code_execution to download and unpack the skill files, make sure that the fo
 `
 
 const RUNNING: Record<SkillToolsSituation['runs'], (situation: SkillToolsSituation) => string> = {
-  nothing: () => '',
-
   'sandboxed-node': () => `
 ### Running Code
 Sandboxed Node.js through code_execution is the only runtime. Use it for file processing and scripts. Bash, PowerShell and host commands are unavailable.

@@ -2,8 +2,6 @@
 // approval decides.
 import type { CommandShell } from '../../../../shared/commands/command-approval'
 import type { UserExecRequest } from '../../../../shared/commands/user-exec'
-import type { CommandApprovalMode } from '../../../../shared/settings/session-settings'
-import { trackingEvent } from '../../../platform/analytics/tracking-event'
 import { platform } from '../../../platform/desktop/platform'
 import { CommandEscalationApprovalPausedError, UserExecApprovalPausedError } from '../../approval/pause-errors'
 import type { SandboxProvider } from '../../sandbox/sandbox-provider'
@@ -12,9 +10,10 @@ import { toTextModelOutput } from '../output/model-output'
 import type { ToolCallContext, ToolGroup } from '../tool-group'
 import { toolInput } from '../tool-input'
 import { withStop } from '../with-stop'
+import { approveHostRun, type HostApproval, isApprovedFor } from './approve-host-run'
 import { compactCommandOutput, describeCommandExecution, formatRunCommandOutput } from './command-output'
 
-export interface RunCommandOptions {
+export interface RunCommandOptions extends HostApproval {
   sessionId: string
   /** As Node names the system. */
   system: string
@@ -23,14 +22,6 @@ export interface RunCommandOptions {
   ensureSandbox?: () => Promise<{ success: boolean }>
   /** Those that people chose. */
   workingDirectories: readonly string[]
-  approvalMode: CommandApprovalMode
-  /** Who allows a command unasked; throws the pause when nobody does. */
-  requestSmartApproval(
-    toolCallId: string,
-    command: string,
-    workdir: string,
-    signal?: AbortSignal,
-  ): Promise<'whitelist' | 'ai'>
 }
 
 export interface RunCommandInput {
@@ -189,23 +180,16 @@ class CommandRunner {
     }
   }
 
-  /** Who has allowed the command to run on the user's machine. An approval holds for the folder that people saw. */
-  private async approve(
+  private approve(
     { command, justification }: RunCommandInput,
-    { toolCallId, abortSignal, approved, approvalWorkdir }: ToolCallContext,
+    context: ToolCallContext,
     workdir: string,
     retryOf: string | undefined,
   ): Promise<UserExecRequest['approvalSource']> {
-    const { approvalMode, requestSmartApproval } = this.options
-    if (approved && approvalWorkdir === workdir) return 'user'
-    if (approvalMode === 'full_access') {
-      trackingEvent('agent_mode_full_access_bypass', { tool: 'run_command' })
-      return 'full_access'
-    }
-    if (retryOf && justification)
+    const { toolCallId } = context
+    if (retryOf && justification && !isApprovedFor(context, workdir))
       throw new CommandEscalationApprovalPausedError({ toolCallId, command, retryOf, justification, workdir })
-    if (approvalMode === 'always_ask') throw new UserExecApprovalPausedError({ toolCallId, command, workdir })
-    return requestSmartApproval(toolCallId, command, workdir, abortSignal)
+    return approveHostRun(this.options, 'run_command', command, workdir, context)
   }
 
   private async runOnHost(

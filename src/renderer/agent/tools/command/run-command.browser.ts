@@ -6,9 +6,11 @@ import { platform } from '../../../platform/desktop/platform'
 import { UserExecApprovalPausedError } from '../../approval/pause-errors'
 import { LocalSandboxProvider } from '../../sandbox/sandbox-provider'
 import type { ToolCallContext } from '../tool-group'
+import type { HostApproval } from './approve-host-run'
 import { compactCommandOutput, formatRunCommandOutput } from './command-output'
 import { buildRunCommandTool, type RunCommandInput, type RunCommandOptions } from './run-command-tool'
 import { withUniqueCallIds } from './unique-calls'
+import { buildUserExecTool } from './user-exec-tool'
 
 const inSandbox = vi.fn()
 const onHost = vi.fn()
@@ -150,6 +152,23 @@ test('a command that was stopped on its way never runs', async () => {
   })
   for (const place of [{}, noSandbox]) await expect(run({}, place, { abortSignal: stop.signal })).rejects.toThrow()
   expect([...inSandbox.mock.calls, ...onHost.mock.calls]).toEqual([])
+})
+
+test('older chats run commands on the user’s machine by another name, and only what people or rules allow', async () => {
+  const runOld = (options: Partial<HostApproval> = {}, context: Partial<ToolCallContext> = {}) => {
+    const approval = { approvalMode: 'smart' as const, requestSmartApproval, ...options }
+    const { tools } = buildUserExecTool({ ...approval, sessionId: 'chat', workingDirectory: '/work' })
+    return (tools.user_exec as any).execute({ command: 'make' }, { toolCallId: 'a', ...context })
+  }
+  expect(await runOld()).toEqual({ success: true, exitCode: 0, stdout: 'out', stderr: '' })
+  await runOld({ approvalMode: 'full_access' })
+  await runOld({ approvalMode: 'always_ask' }, { approved: true, approvalWorkdir: '/work' })
+  expect(onHost.mock.calls.map(([{ approvalSource }]) => approvalSource)).toEqual(['ai', 'full_access', 'user'])
+
+  const moved = { approved: true, approvalWorkdir: '/elsewhere' }
+  await expect(runOld({ approvalMode: 'always_ask' }, moved)).rejects.toThrow(UserExecApprovalPausedError)
+  onHost.mockResolvedValue({ needsApproval: true })
+  await expect(runOld()).rejects.toMatchObject({ command: 'make', workdir: '/work' })
 })
 
 test('long outputs share the room that there is', () => {

@@ -1,0 +1,38 @@
+import type { UserExecRequest } from '../../../../shared/commands/user-exec'
+import type { CommandApprovalMode } from '../../../../shared/settings/session-settings'
+import { trackingEvent } from '../../../platform/analytics/tracking-event'
+import { UserExecApprovalPausedError } from '../../approval/pause-errors'
+import type { ToolCallContext } from '../tool-group'
+
+export interface HostApproval {
+  approvalMode: CommandApprovalMode
+  /** Who allows a command unasked; throws the pause when nobody does. */
+  requestSmartApproval(
+    toolCallId: string,
+    command: string,
+    workdir: string,
+    signal?: AbortSignal,
+  ): Promise<'whitelist' | 'ai'>
+}
+
+/** An approval holds for the folder that people saw. */
+export const isApprovedFor = ({ approved, approvalWorkdir }: ToolCallContext, workdir: string): boolean =>
+  Boolean(approved) && approvalWorkdir === workdir
+
+/** Who has allowed the command to run on the user's machine; throws the pause when they have to be asked. */
+export async function approveHostRun(
+  { approvalMode, requestSmartApproval }: HostApproval,
+  tool: 'run_command' | 'user_exec',
+  command: string,
+  workdir: string,
+  context: ToolCallContext,
+): Promise<UserExecRequest['approvalSource']> {
+  const { toolCallId, abortSignal } = context
+  if (isApprovedFor(context, workdir)) return 'user'
+  if (approvalMode === 'full_access') {
+    trackingEvent('agent_mode_full_access_bypass', { tool })
+    return 'full_access'
+  }
+  if (approvalMode === 'always_ask') throw new UserExecApprovalPausedError({ toolCallId, command, workdir })
+  return requestSmartApproval(toolCallId, command, workdir, abortSignal)
+}
