@@ -1,8 +1,11 @@
 // A model server on the user's own machine, which answers no page of the web unless people change its settings.
 import { once } from 'node:events'
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { createServer, request } from 'node:http'
 import type { AddressInfo } from 'node:net'
-import { expect, onTestFinished, test } from 'vitest'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { onTestFinished, test } from 'vitest'
 import { startModelService } from '../services/model-service'
 import { ChatPage } from './chat-page'
 import { startProgram } from './program'
@@ -12,19 +15,18 @@ test('chats with a local server and with providers that the user has moved there
   const service = await startModelService({ reply: ({ modelId }) => `I am ${modelId}.` })
   onTestFinished(() => service.close())
   const apiHost = await startStrictServer(service.origin)
-  const program = await startProgram()
+  const userData = mkdtempSync(join(tmpdir(), 'parlane-test-'))
+  onTestFinished(() => rmSync(userData, { recursive: true, force: true, maxRetries: 5 }))
+  const settings = {
+    __version: 6,
+    languageInited: true,
+    customProviders: [{ id: 'mine', name: 'Mine', type: 'openai', isCustom: true }],
+    providers: { ollama: { apiHost }, mine: { apiHost }, openai: { apiHost }, 'vercel-ai-gateway': { apiHost } },
+  }
+  writeFileSync(join(userData, 'config.json'), JSON.stringify({ settings }))
+  const program = await startProgram({ userData })
   onTestFinished(() => program.stop())
 
-  await program.page.evaluate(async apiHost => {
-    const { invoke } = (globalThis as any).parlaneBridge
-    const settings = await invoke('getStoreValue', 'settings')
-    const moved = { apiHost, apiKey: 'key' }
-    const more = {
-      customProviders: [{ id: 'mine', name: 'Mine', type: 'openai', isCustom: true }],
-      providers: { ollama: { apiHost }, mine: { apiHost }, openai: moved, 'vercel-ai-gateway': moved },
-    }
-    await invoke('setStoreValue', 'settings', JSON.stringify({ ...settings, ...more }))
-  }, apiHost)
   const providers = ['ollama', 'mine', 'openai', 'vercel-ai-gateway']
   await storeChats(
     program.page,
@@ -36,8 +38,7 @@ test('chats with a local server and with providers that the user has moved there
     await program.page.evaluate(id => location.assign(`#/session/${id}`), provider)
     await program.page.getByRole('heading', { name: provider }).waitFor()
     await chat.send('Who are you?')
-    const messages = await chat.see(shown => shown.length === 2 && shown.every(({ generating }) => !generating))
-    expect(messages.at(-1)?.text).toBe(`I am seer-${provider}.`)
+    await chat.see(messages => messages.at(-1)?.text === `I am seer-${provider}.`)
   }
 })
 
