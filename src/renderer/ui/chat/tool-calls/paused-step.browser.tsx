@@ -1,4 +1,3 @@
-import { act } from 'react'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { uiStore } from '../../../platform/ui-state/ui-store'
 import { showOnPage } from '../../render/theme/test-page'
@@ -13,7 +12,6 @@ import {
 const scrolled: string[] = []
 const led: string[] = []
 beforeEach(() => {
-  vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
   vi.spyOn(Element.prototype, 'scrollIntoView').mockImplementation(function (this: Element) {
     scrolled.push(this.id)
@@ -25,7 +23,6 @@ beforeEach(() => {
 afterEach(() => {
   uiStore.setState({ messageScrolling: null })
   vi.useRealTimers()
-  vi.unstubAllGlobals()
 })
 
 function Step({ id, call }: { id: string; call: string }) {
@@ -39,24 +36,28 @@ function Step({ id, call }: { id: string; call: string }) {
   )
 }
 
+/** Does something, and gives the page the time to show it. */
+async function see<Result>(change: () => Result): Promise<Awaited<Result>> {
+  const result = await change()
+  await new Promise(drawn => requestAnimationFrame(() => requestAnimationFrame(drawn)))
+  return result
+}
+
 /** Resolves when people are there, or nowhere. */
 async function reveal(call: string, milliseconds: number): Promise<void> {
-  let revealing: Promise<void> | undefined
-  act(() => {
-    revealing = revealPausedStep('chat', 'reply', call)
-  })
-  await vi.advanceTimersByTimeAsync(milliseconds)
+  const revealing = revealPausedStep('chat', 'reply', call)
+  await see(() => vi.advanceTimersByTimeAsync(milliseconds))
   await revealing
 }
-const pass = (milliseconds: number) => act(() => vi.advanceTimersByTimeAsync(milliseconds))
+const pass = (milliseconds: number) => see(() => vi.advanceTimersByTimeAsync(milliseconds))
 const read = (id: string) => document.getElementById(id)?.textContent
 
 test('people are led to a step that comes into the page on the way, and to none that never comes', async () => {
-  const { draw } = await act(async () => showOnPage(null))
+  const { draw } = await see(() => showOnPage(null))
   const revealing = revealPausedStep('chat', 'reply', 'a')
   expect(led).toEqual(['reply'])
   await pass(160)
-  await act(async () => draw([<Step key="first" id="first" call="a" />, <Step key="second" id="second" call="a" />]))
+  await see(() => draw([<Step key="first" id="first" call="a" />, <Step key="second" id="second" call="a" />]))
   await pass(40)
   expect([scrolled, read('first')]).toEqual([[], 'open'])
   await pass(250)
@@ -64,22 +65,22 @@ test('people are led to a step that comes into the page on the way, and to none 
   expect(scrolled).toEqual(['first'])
 
   // One call may be drawn twice.
-  await act(async () => draw([<Step key="second" id="second" call="a" />]))
+  await see(() => draw([<Step key="second" id="second" call="a" />]))
   await reveal('a', 250)
   await reveal('gone', 600)
   expect(scrolled).toEqual(['first', 'second'])
 })
 
 test('the last step that people asked for stands out for five seconds, and they may close it meanwhile', async () => {
-  await act(async () => showOnPage([<Step key="a" id="a" call="a" />, <Step key="b" id="b" call="b" />]))
-  await act(async () => flashApprovalCardHighlight('chat', 'reply', 'a'))
+  await see(() => showOnPage([<Step key="a" id="a" call="a" />, <Step key="b" id="b" call="b" />]))
+  await see(() => flashApprovalCardHighlight('chat', 'reply', 'a'))
   await pass(2000)
-  await act(async () => flashApprovalCardHighlight('chat', 'reply', 'b'))
+  await see(() => flashApprovalCardHighlight('chat', 'reply', 'b'))
   await pass(4900)
   expect([read('a'), read('b')]).toEqual(['closed', 'open'])
-  await act(async () => document.getElementById('b')?.click())
+  await see(() => document.getElementById('b')?.click())
   expect(read('b')).toBe('closed')
   await pass(100)
-  await act(async () => flashApprovalCardHighlight('chat', 'reply', 'b'))
+  await see(() => flashApprovalCardHighlight('chat', 'reply', 'b'))
   expect(read('b')).toBe('open')
 })
