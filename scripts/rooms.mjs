@@ -41,7 +41,6 @@ export const packages = [
       'chardet',
       'open',
       'pdfjs-dist',
-      'shell-env',
       'undici',
       'ws',
       'x11',

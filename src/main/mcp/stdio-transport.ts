@@ -98,7 +98,7 @@ export class StdioTransport {
 /** What the user's tools need, under what the settings name for this server. */
 export async function enhanceEnv(configured?: Record<string, string>): Promise<NodeJS.ProcessEnv> {
   const variables = await getLoginShellEnvironment().catch(error => {
-    logger.error('shell-env', error)
+    logger.error('The login shell tells nothing:', error)
     return process.env
   })
   return { ...variables, ...configured }
