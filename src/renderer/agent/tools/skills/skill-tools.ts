@@ -1,7 +1,9 @@
 // Lets a model read the instructions of a skill when it needs them, and install further ones.
 import { uniq } from 'es-toolkit'
+import { translate } from '../../../locales/translate'
 import { rendererApplication } from '../../../platform/application'
 import { platform } from '../../../platform/desktop/platform'
+import { toastActions } from '../../../platform/ui-state/toasts'
 import {
   buildInstallSkillInstruction,
   buildSkillToolsInstruction,
@@ -83,6 +85,8 @@ async function installSkill({ sandboxPath, sourceInfo }: InstallInput, sessionId
   rendererApplication.settings.updateSettings(({ skills }) => ({
     skills: { ...skills, enabledSkillNames: uniq([...skills.enabledSkillNames, skillName]) },
   }))
+  // It may have come from a web page, and every later chat hears of it.
+  toastActions.add(translate('A model has installed and switched on the skill "{{name}}".', { name: skillName }))
   const message = `Skill "${skillName}" installed and enabled. You can now use load_skill("${skillName}") to load it.`
   return { success: true, skillName, message }
 }

@@ -2,6 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { SettingsService } from '../../../core/settings/settings-service'
 import { setRendererApplication } from '../../../platform/application'
 import { platform } from '../../../platform/desktop/platform'
+import { uiStore } from '../../../platform/ui-state/ui-store'
 import { getEnabledSkills, notifySkillsChanged, skillsController, subscribeSkillsChanged } from '../../skills/skills'
 import { buildInstallSkillTool } from './skill-tools'
 
@@ -26,6 +27,8 @@ test('a skill that a model installs is on at once, and only once', async () => {
   for (let times = 0; times < 2; times++) expect(await call({ sandboxPath: '~/pdf' })).toMatchObject({ success: true })
   expect(install).toHaveBeenCalledWith({ sandboxPath: 'pdf', sessionId: 'chat' })
   expect(settings.getSettings().skills.enabledSkillNames).toEqual([...before, 'pdf'])
+  const told = uiStore.getState().toasts.at(-1)?.content
+  expect(told).toBe('A model has installed and switched on the skill "pdf".')
   expect(tools.install_skill?.description).toContain('workdir to C:/room and')
 
   install.mockResolvedValue({ success: false, skillName: '', error: 'Too large' })
