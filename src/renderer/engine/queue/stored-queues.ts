@@ -38,6 +38,8 @@ export async function readStoredQueues(): Promise<MessageQueues> {
   }
   const { queues, paused } = newest
   revision = Math.max(revision, newest.revision)
+  // A killed browser may bring back messages that have been sent since.
+  if (Object.keys(queues).length === 0) localStorage.removeItem(KEY)
   return { queues, paused }
 }
 
