@@ -39,7 +39,7 @@ function decide(command: string, signal?: AbortSignal) {
     toolCallId: 'call',
     command,
     shell: 'bash',
-    workdir: '/work',
+    workdir: '/project',
     assessor,
     signal,
   }).catch(error => getToolCallPause(error)?.pauseReason ?? error)
@@ -77,7 +77,7 @@ test.each([
   ['the answer lacks its reason', 'touch a', [call({ ...harmless, reason: '' })], unexplained],
 ])('people decide when %s', async (_, command, parts, explanation) => {
   answer = parts
-  expect(await decide(command)).toEqual({ type: 'user_exec_approval', command, workdir: '/work', ...explanation })
+  expect(await decide(command)).toEqual({ type: 'user_exec_approval', command, workdir: '/project', ...explanation })
 })
 
 test('a stop is no question to the user', async () => {
@@ -104,7 +104,7 @@ test('the other pauses are known by what they are stored as', () => {
     command: 'make',
     retryOf: 'first',
     justification: 'Needs a server',
-    workdir: '/work',
+    workdir: '/project',
   }
   expect(getToolCallPause(new CommandEscalationApprovalPausedError(retry))).toMatchObject({
     pauseReason: { type: 'command_escalation_approval', retryOf: 'first', justification: 'Needs a server' },

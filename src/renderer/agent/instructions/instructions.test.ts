@@ -31,22 +31,28 @@ test('the newest memories go into the prompt, as many as have room', () => {
 })
 
 test('paths are shown with the slashes that models write', () => {
-  expect(buildWorkingDirectoryInstruction('C:\\box', ['D:\\work'])).toMatch(
-    /directory is: C:\/box\n[\s\S]+\n- D:\/work\n/,
+  expect(buildWorkingDirectoryInstruction('C:\\box', ['D:\\project'])).toMatch(
+    /directory is: C:\/box\n[\s\S]+\n- D:\/project\n/,
   )
-  expect(buildRunCommandFileProcessingInstruction('win32', undefined, ['D:\\work'])).toMatch(
-    /\(created when first needed\)\nUser-selected working directories:\n- D:\/work\n- run_command executes PowerShell/,
+  expect(buildRunCommandFileProcessingInstruction('win32', undefined, ['D:\\project'])).toMatch(
+    /\(created when first needed\)\nUser-selected working directories:\n- D:\/project\n- run_command executes PowerShell/,
   )
 })
 
 test('skills are told with what runs their commands', () => {
-  const common = { skills: [{ name: 'pdf', description: 'Reads PDF' }], hasFullAccess: true, workingDirectory: '/work' }
+  const common = {
+    skills: [{ name: 'pdf', description: 'Reads PDF' }],
+    hasFullAccess: true,
+    workingDirectory: '/project',
+  }
   const told = (runs: 'host' | 'legacy' | 'sandbox' | 'sandboxed-node') =>
     buildSkillToolsInstruction({ ...common, runs }) + buildInstallSkillInstruction({ runs })
   expect(told('host')).toMatch(
-    /- \*\*pdf\*\*: Reads PDF\n[\s\S]+The default workdir is \/work\.\nFull Access[\s\S]+internal sandbox/,
+    /- \*\*pdf\*\*: Reads PDF\n[\s\S]+The default workdir is \/project\.\nFull Access[\s\S]+internal sandbox/,
   )
-  expect(told('legacy')).toMatch(/user_exec already starts in [\s\S]+: \/work\. [\s\S]+user_exec commands run without/)
+  expect(told('legacy')).toMatch(
+    /user_exec already starts in [\s\S]+: \/project\. [\s\S]+user_exec commands run without/,
+  )
   for (const runs of ['sandbox', 'sandboxed-node'] as const) expect(told(runs)).not.toMatch(/run_command|user_exec/)
   expect(buildSkillToolsInstruction({ ...common, skills: [], runs: 'host' })).toContain(
     'No skills are currently enabled.',

@@ -33,16 +33,16 @@ const on = (system: string) => vi.spyOn(navigator, 'userAgent', 'get').mockRetur
 
 test('a chat gets one room, however many tools ask for it, and a new one for other folders', async () => {
   const provider = new LocalSandboxProvider()
-  provider.setExtraWritableDirs(['/work'])
+  provider.setExtraWritableDirs(['/project'])
   const both = await Promise.all([provider.init('a'), provider.init('a')])
   expect(both.map(({ success }) => success)).toEqual([true, true])
   expect(init).toHaveBeenCalledTimes(1)
 
-  provider.setExtraWritableDirs(['/work', '/root/x'])
+  provider.setExtraWritableDirs(['/project', '/root/x'])
   await Promise.all([provider.init('a'), provider.init('b')])
   expect(init.mock.calls.map(([{ sessionId }]) => sessionId)).toEqual(['a', 'a', 'b'])
   expect(provider.sessionId).toBe('b')
-  expect(provider.getAcceptedExtraWritableDirs()).toEqual(['/work'])
+  expect(provider.getAcceptedExtraWritableDirs()).toEqual(['/project'])
 
   init.mockRejectedValueOnce(new Error('Busy'))
   await expect(provider.init('c')).rejects.toThrow('Busy')
@@ -70,13 +70,17 @@ test.each([
   ['/var/rooms/a/../b', false],
   ['/tmp', true],
   ['/tmp/../etc/passwd', false],
-  ['/work/a', true],
-  ['/work/../secret', false],
+  ['/project/a', true],
+  ['/project/../secret', false],
   ['/workshop', false],
   ['/home/ann/notes.md', false],
 ])('%s is for the room of the chat: %s', async (path, expected) => {
   on('X11; Linux')
-  const context = { provider: new LocalSandboxProvider(), sessionId: 'a', userWorkingDirectories: ['/work/', '/', ''] }
+  const context = {
+    provider: new LocalSandboxProvider(),
+    sessionId: 'a',
+    userWorkingDirectories: ['/project/', '/', ''],
+  }
   expect(await shouldUseSandbox(context, path)).toBe(expected)
   expect(await shouldUseSandbox({ ...context, provider: undefined }, path)).toBe(false)
 })
@@ -84,16 +88,16 @@ test.each([
 test('only folders that the main process has accepted are written unasked', async () => {
   on('X11; Linux')
   const provider = new LocalSandboxProvider()
-  provider.setExtraWritableDirs(['/work', '/root/x'])
-  const context = { provider, sessionId: 'a', userWorkingDirectories: ['/work', '/root/x'] }
-  expect(await isAcceptedUserWorkingDir(context, '/work/a')).toBe(true)
+  provider.setExtraWritableDirs(['/project', '/root/x'])
+  const context = { provider, sessionId: 'a', userWorkingDirectories: ['/project', '/root/x'] }
+  expect(await isAcceptedUserWorkingDir(context, '/project/a')).toBe(true)
   expect(await isAcceptedUserWorkingDir(context, '/root/x/a')).toBe(false)
   expect(await resolveToolPath('/home/user/a', provider)).toBe('/home/user/a') // that is the user's home here
 })
 
 test('on Windows letters and slashes don’t matter, and a whole drive is no working directory', () => {
   on('Windows NT 10.0')
-  expect(isInsideWorkingDirectories(['C:\\Work'], 'c:/work/SUB/f.txt')).toBe(true)
-  expect(isInsideWorkingDirectories(['C:\\Work'], 'C:\\Workshop')).toBe(false)
+  expect(isInsideWorkingDirectories(['C:\\Project'], 'c:/project/SUB/f.txt')).toBe(true)
+  expect(isInsideWorkingDirectories(['C:\\Project'], 'C:\\Projects')).toBe(false)
   expect(isInsideWorkingDirectories(['D:\\', '\\\\server\\share'], 'D:\\x')).toBe(false)
 })

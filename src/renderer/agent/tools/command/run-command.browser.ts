@@ -19,7 +19,7 @@ const requestSmartApproval = vi.fn()
 beforeEach(() => {
   setRendererApplication({ settings: { getSettings: () => ({}) } } as any)
   inSandbox.mockReset().mockResolvedValue({ stdout: 'in', stderr: '', exitCode: 0, cwd: '/room' })
-  onHost.mockReset().mockResolvedValue({ success: true, stdout: 'out', stderr: '', exitCode: 0, cwd: '/work' })
+  onHost.mockReset().mockResolvedValue({ success: true, stdout: 'out', stderr: '', exitCode: 0, cwd: '/project' })
   requestSmartApproval.mockReset().mockResolvedValue('ai')
   vi.spyOn(platform, 'sandboxRunCommand').mockImplementation(inSandbox)
   vi.spyOn(platform, 'userExec').mockImplementation(onHost)
@@ -51,21 +51,26 @@ test('a command runs in the sandbox unasked, and on the user’s machine where t
   expect(await run()).toEqual({ success: true, exitCode: 0, stdout: 'in', stderr: '', cwd: '/room', sandboxed: true })
   expect(requestSmartApproval).not.toHaveBeenCalled()
   for (const none of [{ system: 'win32' }, { ensureSandbox: async () => ({ success: false }) }])
-    expect(await run({}, { ...none, workingDirectories: ['/work'] })).toMatchObject({ sandboxed: false, stdout: 'out' })
+    expect(await run({}, { ...none, workingDirectories: ['/project'] })).toMatchObject({
+      sandboxed: false,
+      stdout: 'out',
+    })
   expect(inSandbox).toHaveBeenCalledTimes(1)
-  expect(onHost).toHaveBeenCalledWith(expect.objectContaining({ approvalSource: 'ai', cwd: '/work', timeout: 120_000 }))
+  expect(onHost).toHaveBeenCalledWith(
+    expect.objectContaining({ approvalSource: 'ai', cwd: '/project', timeout: 120_000 }),
+  )
 })
 
 test('a command runs where the sandbox lets it write, and a retry outside finds it there', async () => {
   const provider = new LocalSandboxProvider()
   const accepted = vi.spyOn(provider, 'getAcceptedExtraWritableDirs').mockReturnValue([])
   const retry = { sandbox_permissions: 'danger-full-access', justification: 'Needs a server' }
-  const options = { provider, workingDirectories: ['/home/me', '/work'] }
-  for (const folder of ['/room', '/work']) {
+  const options = { provider, workingDirectories: ['/home/me', '/project'] }
+  for (const folder of ['/room', '/project']) {
     await run(retry, options)
     expect(inSandbox).toHaveBeenLastCalledWith(expect.objectContaining({ workdir: folder }))
     expect(platform.resolveCommandRetry).toHaveBeenLastCalledWith(expect.objectContaining({ cwd: folder }))
-    accepted.mockReturnValue(['/work'])
+    accepted.mockReturnValue(['/project'])
   }
   await run({}, { ...options, approvalMode: 'full_access' })
   expect(onHost).toHaveBeenLastCalledWith(expect.objectContaining({ cwd: '/home/me' }))
@@ -157,18 +162,18 @@ test('a command that was stopped on its way never runs', async () => {
 test('older chats run commands on the user’s machine by another name, and only what people or rules allow', async () => {
   const runOld = (options: Partial<HostApproval> = {}, context: Partial<ToolCallContext> = {}) => {
     const approval = { approvalMode: 'smart' as const, requestSmartApproval, ...options }
-    const { tools } = buildUserExecTool({ ...approval, sessionId: 'chat', workingDirectory: '/work' })
+    const { tools } = buildUserExecTool({ ...approval, sessionId: 'chat', workingDirectory: '/project' })
     return (tools.user_exec as any).execute({ command: 'make' }, { toolCallId: 'a', ...context })
   }
   expect(await runOld()).toEqual({ success: true, exitCode: 0, stdout: 'out', stderr: '' })
   await runOld({ approvalMode: 'full_access' })
-  await runOld({ approvalMode: 'always_ask' }, { approved: true, approvalWorkdir: '/work' })
+  await runOld({ approvalMode: 'always_ask' }, { approved: true, approvalWorkdir: '/project' })
   expect(onHost.mock.calls.map(([{ approvalSource }]) => approvalSource)).toEqual(['ai', 'full_access', 'user'])
 
   const moved = { approved: true, approvalWorkdir: '/elsewhere' }
   await expect(runOld({ approvalMode: 'always_ask' }, moved)).rejects.toThrow(UserExecApprovalPausedError)
   onHost.mockResolvedValue({ needsApproval: true })
-  await expect(runOld()).rejects.toMatchObject({ command: 'make', workdir: '/work' })
+  await expect(runOld()).rejects.toMatchObject({ command: 'make', workdir: '/project' })
 })
 
 test('long outputs share the room that there is', () => {

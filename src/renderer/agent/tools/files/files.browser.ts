@@ -26,18 +26,18 @@ beforeEach(() => {
   vi.spyOn(platform, 'sandboxInitTemp').mockResolvedValue({
     success: true,
     workingDirectory: '/rooms/chat',
-    acceptedWorkingDirectories: ['/work'],
+    acceptedWorkingDirectories: ['/project'],
   })
 })
 
 async function run(name: string, input: object, context: Partial<ToolCallContext> = {}, options = {}) {
   const provider = new LocalSandboxProvider()
-  provider.setExtraWritableDirs(['/work', '/root/work'])
+  provider.setExtraWritableDirs(['/project', '/root/project'])
   const { tools } = buildFilesystemTools({
     sessionId: 'chat',
     provider,
     ensureSandbox: () => provider.init('chat'),
-    userWorkingDirectories: ['/work', '/root/work'],
+    userWorkingDirectories: ['/project', '/root/project'],
     hasFullAccess: false,
     ...options,
   } satisfies FilesystemToolsOptions)
@@ -55,11 +55,11 @@ const write = (file_path: string, context = {}, options = {}) =>
 test.each([
   ['notes.md', 'room'],
   ['/rooms/chat/notes.md', 'room'],
-  ['/work/notes.md', 'room'],
+  ['/project/notes.md', 'room'],
   ['/tmp/notes.md', 'a script'],
   ['/rooms/other/notes.md', 'a question'],
-  ['/root/work/notes.md', 'a question'], // chosen by the user, refused by the main process
-  ['/work/../home/ann/notes.md', 'a question'],
+  ['/root/project/notes.md', 'a question'], // chosen by the user, refused by the main process
+  ['/project/../home/ann/notes.md', 'a question'],
   ['/tmp/../home/ann/notes.md', 'a question'],
   ['/home/ann/notes.md', 'a question'],
 ] as const)('%s is written by way of %s', async (path, way) => {
