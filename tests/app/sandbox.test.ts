@@ -48,6 +48,19 @@ test('commands and scripts work in the folders that people granted, and see noth
   expect(await run(`cat '${userData}/config.json'`)).toMatchObject({ stdout: '', exitCode: 1 })
   expect(readdirSync(project)).toEqual(['new.txt'])
 
+  const page = '<img src="dot.svg" alt=""><p id="said"></p><script src="say.js"></script>'
+  const dot = '<svg xmlns="http://www.w3.org/2000/svg" width="30" height="20"/>'
+  const say = "onload = () => { said.textContent = 'Wide ' + document.images[0].naturalWidth }"
+  for (const [name, content] of Object.entries({ 'page.html': page, 'dot.svg': dot, 'say.js': say }))
+    await ask('sandbox:write', { sessionId: 'chat', filePath: `${workingDirectory}/${name}`, content })
+  expect(await ask('sandbox:search', { sessionId: 'chat', pattern: 'naturalWidth' })).toMatchObject({ success: true })
+  const preview = await ask('sandbox:create-html-preview', { filePath: `${workingDirectory}/page.html` })
+  if (!preview.success) throw new Error(preview.error)
+  await program.page.evaluate(url => {
+    document.body.append(Object.assign(document.createElement('iframe'), { src: url, id: 'preview' }))
+  }, preview.url)
+  await program.page.frameLocator('#preview').getByText('Wide 30').waitFor()
+
   const long = run('sleep 4002.1', { toolCallId: 'call' })
   await expect.poll(() => running('4002.1')).toBe(true)
   expect(await ask('sandbox:kill', { sessionId: 'chat', toolCallId: 'call' })).toEqual({ killed: true })
