@@ -48,8 +48,8 @@ const isAsked = ({ role }: { role: string }) => role === 'user'
 const isOnHost = (round: number) => round % 2 === 1
 const FULL_ACCESS = { commandApprovalMode: 'full_access' } as const
 
-/** The seconds tell the processes of one round from all others. */
-const secondsOf = (round: number) => `1.${String(round).padStart(6, '0')}`
+/** The seconds tell the processes of one round from all others, also of a second test beside this one. */
+const secondsOf = (round: number) => `1.${process.pid}${String(round).padStart(4, '0')}`
 
 function answer(folder: string, lastRole: string | undefined, question: string): Reply {
   const [, kind, round] = /(work|next) (\d+)$/.exec(question) ?? []
