@@ -38,6 +38,7 @@ const packagesOfThePage = [
   'katex',
   'katex/contrib/mhchem',
   'lru-cache',
+  'mermaid',
   'photoswipe',
   'react-i18next',
   'react-virtuoso',
