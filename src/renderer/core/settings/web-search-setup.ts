@@ -1,4 +1,14 @@
-import type { WebSearchSettings } from '../../../shared/settings/settings'
+import type { WebSearchProvider, WebSearchSettings } from '../../../shared/settings/settings'
+
+/** What can search the web, in the order in which people choose from it. The names are the same in every language. */
+export const WEB_SEARCH_PROVIDERS: readonly { value: WebSearchProvider; label: string }[] = [
+  { value: 'build-in', label: 'ParlaneAI' },
+  { value: 'bing', label: 'Bing Search' },
+  { value: 'tavily', label: 'Tavily' },
+  { value: 'bocha', label: 'BoCha' },
+  { value: 'querit', label: 'Querit' },
+  { value: 'searxng', label: 'SearXNG' },
+]
 
 export type WebSearchSetupIssue =
   'parlane-ai-sign-in' | 'tavily-api-key' | 'bocha-api-key' | 'querit-api-key' | 'searxng-instance'
