@@ -2,6 +2,7 @@ import { assertType, expect, test } from 'vitest'
 import { z } from 'zod'
 import { channels } from '../../shared/channels/channels'
 import { frameChannels } from '../../shared/channels/frame-channels'
+import { sessionAttachmentChannels } from '../../shared/channels/session-attachment-channels'
 import { type Answers, checked, openChannels } from './door'
 import { services } from './service-list'
 
@@ -29,7 +30,7 @@ const answers: Answers = Object.assign({}, ...services.map(create => create({ us
 test('every channel has a service that answers it', () => {
   const ofTheWindow = ['window:close', 'window:flushed', 'window:working', 'storage:made-anew', 'storage:mended']
   const byShell = [...Object.keys(frameChannels), ...ofTheWindow]
-  const notYet = ['updater:check', 'install-update']
+  const notYet = ['updater:check', 'install-update', ...Object.keys(sessionAttachmentChannels)]
   expect([...Object.keys(answers), ...byShell, ...notYet].sort()).toEqual(Object.keys(channels).sort())
 })
 

@@ -10,6 +10,7 @@ import { oauthChannels } from './oauth-channels'
 import { parsingChannels } from './parsing-channels'
 import { requestChannels } from './request-channels'
 import { sandboxChannels } from './sandbox-channels'
+import { sessionAttachmentChannels } from './session-attachment-channels'
 import { skillsChannels } from './skills-channels'
 import { storeChannels } from './store-channels'
 import { type WindowEvents, windowChannels } from './window-channels'
@@ -24,6 +25,7 @@ export const channels = {
   ...fsChannels,
   ...requestChannels,
   ...sandboxChannels,
+  ...sessionAttachmentChannels,
   ...skillsChannels,
   ...storeChannels,
   ...windowChannels,

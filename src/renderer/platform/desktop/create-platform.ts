@@ -7,6 +7,7 @@ import { fsPlatform } from './fs-platform'
 import { mcpPlatform } from './mcp-platform'
 import { parsingPlatform } from './parsing-platform'
 import { sandboxPlatform } from './sandbox-platform'
+import { sessionAttachmentPlatform } from './session-attachment-platform'
 import { skillsPlatform } from './skills-platform'
 import { storePlatform } from './store-platform'
 import { updaterPlatform } from './updater-platform'
@@ -34,6 +35,7 @@ export function createPlatform(
     ...mcpPlatform(ipc),
     ...parsingPlatform(ipc),
     ...sandboxPlatform(ipc),
+    ...sessionAttachmentPlatform(ipc),
     ...skillsPlatform(ipc),
     ...fsPlatform(ipc),
 

@@ -1,0 +1,35 @@
+import type { Bridge } from '../../../bridge/bridge'
+import type {
+  AttachmentOwner,
+  AttachmentQuery,
+  CreateAttachmentRequest,
+  MaintenanceRequest,
+  ReadParentsRequest,
+} from '../../../shared/session-attachments/requests'
+
+export type SessionAttachmentRagController = ReturnType<typeof createController>
+
+/** Long files of chats, which the main process indexes and searches. */
+export function sessionAttachmentPlatform(ipc: Bridge) {
+  const controller = createController(ipc)
+  return { getSessionAttachmentRagController: () => controller }
+}
+
+const createController = (ipc: Bridge) => ({
+  create: (request: CreateAttachmentRequest) => ipc.invoke('session-attachment-rag:create', request),
+  getAttachments: (attachmentIds: readonly number[]) =>
+    ipc.invoke('session-attachment-rag:get-attachments', [...attachmentIds]),
+  retryAttachment: (attachmentId: number) => ipc.invoke('session-attachment-rag:retry', attachmentId),
+  rebindAttachment: (owner: AttachmentOwner) => ipc.invoke('session-attachment-rag:rebind', owner),
+  deleteAttachment: (attachmentId: number) => ipc.invoke('session-attachment-rag:delete-attachment', attachmentId),
+  deleteMessageAttachments: (messageId: string) =>
+    ipc.invoke('session-attachment-rag:delete-message-attachments', messageId),
+  deleteSessionAttachments: (sessionId: string) =>
+    ipc.invoke('session-attachment-rag:delete-session-attachments', sessionId),
+  listOwners: () => ipc.invoke('session-attachment-rag:list-owners'),
+  runMaintenance: (request: MaintenanceRequest) => ipc.invoke('session-attachment-rag:run-maintenance', request),
+  query: (query: AttachmentQuery) => ipc.invoke('session-attachment-rag:query', query),
+  readParents: (request: ReadParentsRequest) => ipc.invoke('session-attachment-rag:read-parents', request),
+  getDebugSnapshot: () => ipc.invoke('session-attachment-rag:get-debug-snapshot'),
+  clearAll: () => ipc.invoke('session-attachment-rag:clear-all'),
+})
