@@ -21,6 +21,8 @@ const ADDRESSES = {
   linkFetchOrigin: { variable: 'PARLANE_LINK_FETCH_ORIGIN', standard: 'https://pages.parlane.example' },
   /** Passes requests on to services that refuse those of a page. */
   requestProxyOrigin: { variable: 'PARLANE_REQUEST_PROXY_ORIGIN', standard: 'https://proxy.parlane.example' },
+  /** The MCP servers that the hosted service runs, each below this address. */
+  mcpGateway: { variable: 'PARLANE_MCP_GATEWAY', standard: 'https://mcp.parlane.example' },
   /** Draws HTML that it receives by message. */
   previewPage: { variable: 'PARLANE_PREVIEW_PAGE', standard: 'https://preview.parlane.example' },
   supportEmail: { variable: 'PARLANE_SUPPORT_EMAIL', standard: 'support@parlane.example' },

@@ -2,7 +2,7 @@ import { execFileSync } from 'node:child_process'
 import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { afterAll, afterEach, expect, test } from 'vitest'
+import { afterAll, afterEach, expect, onTestFinished, test } from 'vitest'
 import { joinMainProcess } from '../../../../tests/services/main-process'
 import { startMcpService } from '../../../../tests/services/mcp-server'
 import type { ModelObject } from '../../../shared/models/providers/model-object'
@@ -46,6 +46,17 @@ test('an edit connects again only when the server is reached in another way', as
   unsubscribe()
   await mcpController.updateServer(server('a'))
   expect(states).toEqual([])
+})
+
+test('a server that had failed starts with the next save, and its failure is forgotten with the switch', async () => {
+  const states: unknown[] = []
+  onTestFinished(mcpController.subscribeToServerStatus('a', status => states.push(status)))
+  const lacksProgram = server('a', { transport: { type: 'stdio', command: 'no-such-server', args: [] } })
+  await mcpController.startServer(lacksProgram)
+  await mcpController.updateServer(lacksProgram)
+  await mcpController.stopServer('a')
+  const failed = { state: 'idle', error: expect.stringContaining('ENOENT') }
+  expect(states).toEqual([{ state: 'starting' }, failed, { state: 'starting' }, failed, { state: 'idle' }])
 })
 
 test('switched on, off and on again without waiting, one server runs, and none before its forerunner has ended', async () => {

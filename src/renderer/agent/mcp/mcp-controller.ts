@@ -46,13 +46,13 @@ class McpController {
     await replaceServer(this.getPlace(id), undefined)
   }
 
-  /** After an edit: only another way to reach the server needs a new start. */
+  /** After an edit: only another way to reach the server needs a new start, and so does one that had failed. */
   async updateServer(config: MCPServerConfig): Promise<void> {
     const server = this.getServer(config.id)
     if (!config.enabled) return this.stopServer(config.id)
     const isSameServer =
       server?.config.protocolMode === config.protocolMode && isEqual(server?.config.transport, config.transport)
-    if (server && isSameServer) server.config = config
+    if (server && isSameServer && server.status.state !== 'idle') server.config = config
     else await this.startServer(config)
   }
 

@@ -47,6 +47,7 @@ export class MCPServer {
     this.starting?.abort.abort()
     await this.starting?.done
     const { client } = this
+    if (this.status.error) this.setStatus({ state: 'idle' })
     if (!client || this.status.state !== 'running') return
     this.setStatus({ state: 'stopping' })
     await closeClient(client)

@@ -1,4 +1,5 @@
 import type { Settings } from '../../../shared/settings/settings'
+import { listServersOfSettings } from '../../agent/mcp/builtin-servers'
 import { mcpController } from '../../agent/mcp/mcp-controller'
 import { translate } from '../../locales/translate'
 import type { RendererApplication } from '../../platform/application'
@@ -87,7 +88,9 @@ function recoverChats({ sessions }: RendererApplication) {
 
 /** Not waited for, as some take minutes, and not before the page has time: the first screen comes first. */
 function startMcpServers({ settings }: RendererApplication) {
-  requestIdleCallback(() => void mcpController.bootstrap(settings.getSettings().mcp.servers), { timeout: 2000 })
+  requestIdleCallback(() => void mcpController.bootstrap(listServersOfSettings(settings.getSettings())), {
+    timeout: 2000,
+  })
 }
 
 /** The main process may have a copy of them, and then opens the window anew. */

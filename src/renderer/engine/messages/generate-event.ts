@@ -6,6 +6,7 @@ import { resolveCommandApprovalMode, type SessionSettings } from '../../../share
 import type { Settings } from '../../../shared/settings/settings'
 import { platform } from '../../platform/desktop/platform'
 import { uiStore } from '../../platform/ui-state/ui-store'
+import { trackEvent } from '../../platform/usage-events'
 import { getSessionAgentModeEntry } from '../actions/agent-mode-entry'
 import type { GenerationOptions } from '../generation/generation-dependencies'
 import { getSessionWebBrowsing } from './web-browsing'
@@ -46,9 +47,6 @@ export function trackGenerateEvent(
 }
 
 type TrackedOptions = Pick<GenerationOptions, 'operationType' | 'agentModeEntrySource'>
-
-/** Stands in for the usage statistics, which the program doesn't have yet: nothing is sent. */
-function trackEvent(_name: string, _properties: Readonly<Record<string, string>>): void {}
 
 /** Names that users give to their own services and models stay with them. */
 export function nameProvider(provider: string | undefined): string {
