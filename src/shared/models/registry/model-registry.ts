@@ -38,11 +38,32 @@ export async function loadBuiltInRegistry(): Promise<void> {
   if (runtimeRegistry || Object.keys(builtInRegistry).length) return
   const { MODELS_DEV_SNAPSHOT } = await import('./models-dev-snapshot')
   builtInRegistry = applyRegistryOverlays(MODELS_DEV_SNAPSHOT)
+  announceChange()
 }
 
 /** Puts a fetched catalogue in place of the built-in one. */
 export function setRuntimeRegistry(registry: ModelRegistry | undefined): void {
   runtimeRegistry = registry && applyRegistryOverlays(registry)
+  announceChange()
+}
+
+const listeners = new Set<() => void>()
+let version = 0
+
+/** Tells when `getRegistry` gives another catalogue; the returned function ends that. */
+export function subscribeRegistry(listener: () => void): () => void {
+  listeners.add(listener)
+  return () => listeners.delete(listener)
+}
+
+/** Another number for every catalogue. */
+export function getRegistryVersion(): number {
+  return version
+}
+
+function announceChange(): void {
+  version++
+  for (const listener of listeners) listener()
 }
 
 /** The record of the model's id, or of the longest id that it extends: "gpt-4o-2024-08-06" is a "gpt-4o". */

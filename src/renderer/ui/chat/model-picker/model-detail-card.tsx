@@ -4,7 +4,7 @@ import type { ReactNode } from 'react'
 import type { ModelCapability } from '../../../../shared/providers/provider-records'
 import type { PlainTextKey } from '../../../locales/text-keys'
 import { useTranslate } from '../../../locales/translate'
-import { ModelAvatar } from './model-avatar'
+import { ModelIcon } from '../../render/model-icon/model-icon'
 import type { ModelOption } from './model-options'
 
 /** Tells what a model costs and can do. With `onClose` it has a button for that. */
@@ -14,7 +14,7 @@ export function ModelDetailCard({ option, onClose }: { option: ModelOption; onCl
   return (
     <div className="flex flex-col gap-3">
       <div className="flex items-center gap-2 font-semibold">
-        <ModelAvatar option={option} size={24} />
+        <ModelIcon modelId={option.modelId} providerId={option.providerId} size={24} />
         <span className="wrap-anywhere">{name}</span>
       </div>
       {description && <p className="text-tint-secondary wrap-anywhere">{description}</p>}

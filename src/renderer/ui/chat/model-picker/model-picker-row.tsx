@@ -2,9 +2,9 @@ import { ActionIcon } from '@mantine/core'
 import { IconBulb, IconEye, IconInfoCircle, IconStar, IconStarFilled } from '@tabler/icons-react'
 import { memo } from 'react'
 import { useTranslate } from '../../../locales/translate'
+import { ModelIcon } from '../../render/model-icon/model-icon'
 import { useIsSmallScreen } from '../../render/theme/screen-size'
 import { AutomationAdjacentAttr, TestId } from '../../test-ids'
-import { ModelAvatar } from './model-avatar'
 import type { ModelOption } from './model-options'
 
 export interface RowActions {
@@ -59,7 +59,7 @@ export const ModelPickerRow = memo(({ option, isSelected, isFavorite, actions }:
         aria-description={disabledReason}
         onClick={event => choose(event.currentTarget)}
       >
-        <ModelAvatar option={option} size={20} />
+        <ModelIcon modelId={option.modelId} providerId={option.providerId} size={20} />
         <span data-testid={TestId.model.optionName} dir="auto" className="truncate">
           {name}
         </span>

@@ -1,4 +1,6 @@
 import { useProviders } from '../../../models/lists/use-providers'
+import { IconPicture } from '../../render/model-icon/icon-picture'
+import { getProviderIconSrc } from '../../render/model-icon/icon-pictures'
 import { ProviderLetterAvatar } from './provider-letter-avatar'
 
 interface ProviderAvatarProps {
@@ -15,5 +17,7 @@ export function ProviderAvatar({ provider, providerName, size = 24 }: ProviderAv
   if (known?.iconUrl) {
     return <img src={known.iconUrl} alt={known.name} width={size} height={size} className="shrink-0 object-contain" />
   }
+  const icon = getProviderIconSrc(provider)
+  if (icon) return <IconPicture src={icon} size={size} />
   return name ? <ProviderLetterAvatar providerId={provider} providerName={name} size={size} /> : null
 }
