@@ -9,6 +9,11 @@ export function createDefaultAgentModeEntry(smartDefault: boolean): AgentModeEnt
   return { value: smartDefault ? 'auto' : 'off', locked: false, lockReason: null }
 }
 
+/** Something in the chat needs the agent, so people can't leave work mode any more. */
+export function createLockedAgentModeEntry(lockReason: AgentModeLockReason): AgentModeEntry {
+  return { value: 'on', locked: true, lockReason }
+}
+
 export function createNewChatAgentModeEntry(lastSelected: AgentModeValue, smartDefault: boolean): AgentModeEntry {
   return lastSelected === 'on'
     ? { value: 'on', locked: false, lockReason: null }
@@ -30,7 +35,7 @@ export function setNewSessionAgentMode(value: AgentModeValue): AgentModeEntry {
 }
 
 export function lockNewSessionAgentMode(lockReason: AgentModeLockReason): AgentModeEntry {
-  return storeNewSessionEntry({ value: 'on', locked: true, lockReason })
+  return storeNewSessionEntry(createLockedAgentModeEntry(lockReason))
 }
 
 export function applyAgentMode<Kind extends WithSettings>(session: Kind, agentMode: AgentModeEntry): Kind {

@@ -15,6 +15,7 @@ import { NEW_SESSION, uiStore, useUIStore } from '../../platform/ui-state/ui-sto
 import {
   applyAgentMode,
   createDefaultAgentModeEntry,
+  createLockedAgentModeEntry,
   getSessionAgentModeEntry,
   lockNewSessionAgentMode,
   resolveSetAgentMode,
@@ -63,7 +64,7 @@ export async function lockSessionAgentMode(
   lockReason: AgentModeLockReason,
 ): Promise<AgentModeEntry> {
   if (sessionId === NEW_SESSION) return lockNewSessionAgentMode(lockReason)
-  const locked: AgentModeEntry = { value: 'on', locked: true, lockReason }
+  const locked = createLockedAgentModeEntry(lockReason)
   if (!(await rendererApplication.sessionQueryBridge.getSession(sessionId))) return locked
   return change(sessionId, latest => applyAgentMode(latest, locked))
 }

@@ -4,6 +4,7 @@ import type { Session } from '../../../shared/session/session'
 import type { SessionSettings } from '../../../shared/settings/session-settings'
 import { getApprovalTrackingTarget } from '../../core/pauses/pause-reasons'
 import { trackingEvent } from '../../platform/analytics/tracking-event'
+import type { SessionMode } from '../actions/session-mode'
 import type { TrackedDecision } from '../generation/generation-dependencies'
 import { bucket, nameModel, nameProvider } from './generate-event'
 
@@ -30,6 +31,14 @@ export function trackSuggestionDecision(
   trackingEvent('work_mode_suggest', { content: String(suggest), file_count: fileCount, ...chat })
   if (!suggest) return
   trackingEvent('agent_mode_suggested', { has_files: String(fileCount > 0), file_count: bucket(fileCount) })
+}
+
+/** What people say to the suggestion. */
+export function trackSuggestionAnswer(mode: SessionMode, fileCount: number, { id, settings }: Session): void {
+  const action = mode === 'work' ? 'accept' : 'decline'
+  const files = { has_files: String(fileCount > 0), file_count: bucket(fileCount) }
+  trackingEvent('agent_mode_suggestion_action', { action, ...files })
+  trackingEvent('work_mode_suggestion_act', { content: action, ...describeChat(id, settings), mode: `${mode}_mode` })
 }
 
 const describeChat = (chatId: string, { provider, modelId }: SessionSettings = {}) => ({

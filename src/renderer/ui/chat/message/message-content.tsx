@@ -18,16 +18,20 @@ import { MessageArtifactsUI } from '../tool-calls/message-artifacts'
 import { PictureRow } from './message-picture'
 import { MessageText } from './message-text'
 import { isProcessCollapsible, ProcessHeader, useProcessTimelineCollapse } from './process-timeline'
+import { WorkModeSuggestion } from './work-mode-suggestion'
 
 interface MessageContentProps {
   msg: Message
   sessionId: string
   sessionType: SessionType
   sessionMode: SessionMode
+  /** Nothing in it can be answered here. */
+  readOnly: boolean
 }
 
 /** What a message says, in the order in which it was said. */
-export function MessageContent({ msg, sessionId, sessionType, sessionMode }: MessageContentProps) {
+export function MessageContent(props: MessageContentProps) {
+  const { msg, sessionId, sessionMode } = props
   const layout = useMemo(
     () => createMessageTimelineLayout(msg.contentParts, msg.isStreamingMode),
     [msg.contentParts, msg.isStreamingMode],
@@ -59,7 +63,7 @@ export function MessageContent({ msg, sessionId, sessionType, sessionMode }: Mes
       {!msg.generating && !msg.error && lastStepIndex < 0 && getMessageText(msg, true, true) === '' && <p>&nbsp;</p>}
       {items.map((_, index) => (
         // biome-ignore lint/suspicious/noArrayIndexKey: parts are only added at the end
-        <Item key={index} items={items} index={index} msg={msg} sessionId={sessionId} sessionType={sessionType} />
+        <Item key={index} items={items} index={index} {...props} />
       ))}
       {!msg.generating && <MessageArtifactsUI parts={msg.contentParts} />}
       {msg.status?.map((status, index) =>
@@ -70,12 +74,12 @@ export function MessageContent({ msg, sessionId, sessionType, sessionMode }: Mes
   )
 }
 
-type ItemProps = Pick<MessageContentProps, 'msg' | 'sessionId' | 'sessionType'> & {
+interface ItemProps extends MessageContentProps {
   items: DisplayItem[]
   index: number
 }
 
-function Item({ items, index, msg, sessionId, sessionType }: ItemProps) {
+function Item({ items, index, msg, sessionId, sessionType, readOnly }: ItemProps) {
   const item = items[index]
   if (!item) return null
   const text = { sessionId, generating: msg.generating }
@@ -92,7 +96,8 @@ function Item({ items, index, msg, sessionId, sessionType }: ItemProps) {
       // Picture chats show all of them together below.
       if (sessionType === 'picture' || items[index - 1]?.type === 'image') return null
       return <PictureRow parts={getPicturesFrom(items, index)} compact={msg.role === 'user'} />
-    // A suggestion to let an agent work can be answered once there is one.
+    case 'agent-mode-suggestion':
+      return <WorkModeSuggestion reason={item.reason} sessionId={sessionId} messageId={msg.id} readOnly={readOnly} />
     default:
       return null
   }

@@ -102,7 +102,13 @@ function SpokenMessage({
               <TextButton onClick={() => setCollapsed(false)}>{t('Expand')}</TextButton>
             </p>
           ) : (
-            <MessageContent msg={msg} sessionId={sessionId} sessionType={sessionType} sessionMode={sessionMode} />
+            <MessageContent
+              msg={msg}
+              sessionId={sessionId}
+              sessionType={sessionType}
+              sessionMode={sessionMode}
+              readOnly={readOnly}
+            />
           )}
           {sessionType === 'picture' && (
             <PictureRow parts={msg.contentParts.filter(part => part.type === 'image')} compact={false} />

@@ -1,0 +1,70 @@
+// A first message that calls for the agent gets no answer until people have chosen how they want it.
+import { QueryClientProvider, useQuery } from '@tanstack/react-query'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { page } from 'vitest/browser'
+import type { Message as MessageRecord } from '../../../../shared/session/message'
+import { startWorkChat, type WorkChat } from '../../../application/test-work-chat'
+import { currentGenerationService } from '../../../engine/generation/current-service'
+import { findAccessibilityFaults, showOnPage } from '../../render/theme/test-page'
+import { Message } from './message'
+
+const SUGGESTION: MessageRecord = {
+  id: 'reply',
+  role: 'assistant',
+  finishReason: 'agent-mode-suggested',
+  contentParts: [{ type: 'agent-mode-suggestion', reason: 'You want files to be sorted.' }],
+}
+
+let chat: WorkChat
+beforeEach(async () => {
+  await page.viewport(280, 700)
+  chat = await startWorkChat([
+    { id: 'question', role: 'user', contentParts: [{ type: 'text', text: 'Sort my files' }] },
+    SUGGESTION,
+  ])
+  const agentMode = { value: 'auto', locked: false, lockReason: null } as const
+  await chat.application.sessions.updateSession(chat.sessionId, ({ settings }) => ({
+    settings: { ...settings, agentMode },
+  }))
+  showOnPage(
+    <QueryClientProvider client={chat.application.queryClient}>
+      <LastMessage />
+    </QueryClientProvider>,
+  )
+})
+afterEach(() => chat.end())
+
+function LastMessage() {
+  const { data } = useQuery(chat.application.sessionQueryBridge.queries.session(chat.sessionId))
+  const reply = data?.messages.at(-1)
+  return <main>{reply && <Message id="reply" msg={reply} sessionId={chat.sessionId} />}</main>
+}
+
+test.each([
+  ['Use Work Mode', { value: 'on', locked: true, lockReason: 'message_sent' }],
+  ['Continue in Chat Mode', { value: 'off', locked: false, lockReason: null }],
+])('"%s" has the answer written in its place, once, in that mode', async (button, agentMode) => {
+  const answer = vi.fn((asked: string[]) => `Heard ${asked.at(-1)}`)
+  chat.answer = answer
+  const suggest = vi.fn(async () => '{"suggest": true}')
+  currentGenerationService.dependencies.models.askForText = suggest
+  await expect.element(page.getByText('You want files to be sorted.')).toBeVisible()
+  expect(await findAccessibilityFaults()).toEqual([])
+
+  const writes = vi.spyOn(chat.application.sessionWrites, 'update')
+  const element = page.getByRole('button', { name: button }).element() as HTMLElement
+  element.click()
+  element.click()
+  await expect.element(page.getByText('Heard u: Sort my files')).toBeVisible()
+  await expect.poll(chat.describe).toEqual(['u: Sort my files', 'a: Heard u: Sort my files'])
+  const session = await chat.application.sessionQueryBridge.getSession(chat.sessionId)
+  expect(session?.settings?.agentMode).toEqual(agentMode)
+  expect(answer).toHaveBeenCalledOnce()
+  expect(suggest).not.toHaveBeenCalled()
+  // Whoever closes the program right after the click finds the choice, and the reply that was begun with it.
+  const first = await writes.mock.results[0]?.value
+  expect(first.session).toMatchObject({
+    settings: { agentMode },
+    messages: [{}, { generating: true, contentParts: [] }],
+  })
+})
