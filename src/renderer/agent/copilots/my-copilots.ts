@@ -1,7 +1,6 @@
 import { sortBy } from 'es-toolkit'
 import { useMemo, useSyncExternalStore } from 'react'
 import { z } from 'zod'
-import { getLogger } from '../../platform/logging/logger'
 import { StorageKey } from '../../platform/storage/storage-keys'
 import { retireCopilotMemories } from '../memory/memories'
 import { type Copilot, CopilotSchema } from './copilot'
@@ -14,7 +13,6 @@ const StoredCopilotSchema = CopilotSchema.extend({ prompt: z.string().catch('') 
 const copilots = new StoredList<Copilot>(StorageKey.MyCopilots, stored =>
   Array.isArray(stored) ? stored.flatMap(copilot => StoredCopilotSchema.safeParse(copilot).data ?? []) : [],
 )
-const log = getLogger('copilots')
 
 /** A new one comes first, a known one keeps its place and what is not named here. */
 export function addOrUpdateMyCopilot(copilot: Copilot): Promise<void> {
@@ -38,9 +36,8 @@ export function useMyCopilots() {
   const known = useSyncExternalStore(copilots.subscribe, copilots.peek)
   return {
     copilots: useMemo(() => known && sortBy(known, [({ starred }) => !starred]), [known]),
-    addOrUpdate: (copilot: Copilot) =>
-      addOrUpdateMyCopilot(copilot).catch(error => log.error('useMyCopilots: failed to save copilot', error)),
-    remove: (copilotId: string) =>
-      removeMyCopilot(copilotId).catch(error => log.error('useMyCopilots: failed to remove copilot', error)),
+    /** Both reject when it could not be stored: whoever asked still holds what people have written. */
+    addOrUpdate: addOrUpdateMyCopilot,
+    remove: removeMyCopilot,
   }
 }

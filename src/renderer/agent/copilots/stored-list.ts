@@ -1,13 +1,18 @@
 import { getLogger } from '../../platform/logging/logger'
 import { storage } from '../../platform/storage/storage'
+import { createMutationLock } from '../memory/mutation-lock'
 
 const log = getLogger('stored-lists')
 
-/** A stored list that screens show. It is read once; a change works on what the list holds then, and is stored at once. */
+/**
+ * A stored list that screens show. It is read once. Changes run one after the other, each on what the list holds then, and
+ * count once they are stored.
+ */
 export class StoredList<Entry> {
   private entries: readonly Entry[] | undefined
   private reading: Promise<readonly Entry[]> | undefined
   private readonly listeners = new Set<() => void>()
+  private readonly inOrder = createMutationLock()
 
   constructor(
     private readonly key: string,
@@ -30,13 +35,15 @@ export class StoredList<Entry> {
   }
 
   /** The same list changes nothing. */
-  async update(change: (entries: readonly Entry[]) => readonly Entry[]): Promise<void> {
-    const entries = await this.read()
-    const changed = change(entries)
-    if (changed === entries) return
-    this.entries = changed
-    this.notify()
-    await storage.setItemNow(this.key, changed)
+  update(change: (entries: readonly Entry[]) => readonly Entry[]): Promise<void> {
+    return this.inOrder(async () => {
+      const entries = await this.read()
+      const changed = change(entries)
+      if (changed === entries) return
+      await storage.setItemNow(this.key, changed)
+      this.entries = changed
+      this.notify()
+    })
   }
 
   /** Undefined before the first read. */

@@ -5,7 +5,10 @@ import { useIsSmallScreen } from '../theme/screen-size'
 import { BottomSheet } from './bottom-sheet'
 import { ignoreSecondClick, useIsTopDialog } from './open-dialogs'
 
-type AdaptiveModalProps = Omit<ModalProps, 'closeOnEscape'>
+interface AdaptiveModalProps extends Omit<ModalProps, 'closeOnEscape' | 'closeOnClickOutside'> {
+  /** For one that holds what people have written: a click beside it, Escape or a swipe must not take that along. */
+  onlyButtonsClose?: boolean
+}
 
 /**
  * A dialog in the middle of the window, on a small screen a sheet from below. Its buttons stand in
@@ -31,20 +34,24 @@ AdaptiveModal.CloseButton = function CloseButton({
   )
 }
 
-function ModalForm(props: AdaptiveModalProps) {
+function ModalForm({ onlyButtonsClose = false, ...props }: AdaptiveModalProps) {
   const { opened } = props
+  const isTop = useIsTopDialog(opened)
   return (
     <Modal
       {...props}
-      closeOnEscape={useIsTopDialog(opened)}
+      closeOnEscape={isTop && !onlyButtonsClose}
+      closeOnClickOutside={!onlyButtonsClose}
       attributes={{ content: { inert: !opened }, overlay: { onClickCapture: ignoreSecondClick } }}
     />
   )
 }
 
-function SheetForm({ opened, onClose, onExitTransitionEnd, title, children }: AdaptiveModalProps) {
+function SheetForm({ opened, onClose, onExitTransitionEnd, title, onlyButtonsClose, children }: AdaptiveModalProps) {
+  // Its buttons stand among the children.
+  const close = onlyButtonsClose ? () => {} : onClose
   return (
-    <BottomSheet opened={opened} onClose={onClose} onExitTransitionEnd={onExitTransitionEnd} title={title}>
+    <BottomSheet opened={opened} onClose={close} onExitTransitionEnd={onExitTransitionEnd} title={title}>
       {children}
     </BottomSheet>
   )

@@ -19,6 +19,7 @@ import { getSettingsSearchParam, readText, searchOfTexts } from '../../settings/
 import { SettingsPage } from '../../settings/frame/settings-page'
 import { createSettingsRoutes } from '../../settings/frame/settings-routes'
 import { registerSessionSettings } from '../../settings/session/register-session-settings'
+import { registerCopilotSettings } from '../copilots/register-copilot-settings'
 import { RootRouteComponent } from '../frame/root-route-component'
 
 // What the address says behind "?" reaches a screen only where a route names it.
@@ -98,3 +99,4 @@ registerNavigation(
 registerSettingsNavigation(path => openSettings(router, path))
 registerSharedDialogs()
 registerSessionSettings()
+registerCopilotSettings()

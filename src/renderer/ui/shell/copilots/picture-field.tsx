@@ -1,0 +1,81 @@
+import { Button, FileButton, Input } from '@mantine/core'
+import { type ReactNode, useId, useRef, useState } from 'react'
+import { useTranslate } from '../../../locales/translate'
+import { getLogger } from '../../../platform/logging/logger'
+import { storage } from '../../../platform/storage/storage'
+import { StorageKeyGenerator } from '../../../platform/storage/storage-keys'
+import {
+  handleImageInputAndSave,
+  MAX_IMAGE_SIZE,
+  PICKED_IMAGE_TYPES,
+} from '../../render/stored-images/save-picked-image'
+
+const log = getLogger('picture-field')
+
+interface PictureFieldProps {
+  label: string
+  /** Begins the key that a picture is stored under. */
+  tag: string
+  /** The picture that is chosen now. */
+  preview: ReactNode
+  onPicked: (storageKey: string) => void
+}
+
+/** Shows a picture and has people pick another one, which is stored at once. */
+export function PictureField({ label, tag, preview, onPicked }: PictureFieldProps) {
+  const t = useTranslate()
+  const id = useId()
+  const forgetFile = useRef<() => void>(null)
+  const [error, setError] = useState<string>()
+  const [isStoring, setStoring] = useState(false)
+
+  const pick = async (file: File | null) => {
+    forgetFile.current?.() // The same one may be picked again.
+    if (!file) return
+    if (file.size > MAX_IMAGE_SIZE) {
+      setError(t('Support jpg or png file smaller than 5MB'))
+      return
+    }
+    setError(undefined)
+    setStoring(true)
+    try {
+      await handleImageInputAndSave(file, StorageKeyGenerator.picture(tag), onPicked, (key, picture) =>
+        storage.setBlob(key, picture),
+      )
+    } catch (failure) {
+      log.error('A picture could not be stored:', failure)
+      setError(t('Your changes could not be saved.'))
+    } finally {
+      setStoring(false)
+    }
+  }
+  return (
+    <div className="flex flex-col gap-1">
+      <span id={`${id}-label`} className="font-medium">
+        {label}
+      </span>
+      <div className="flex items-center gap-3">
+        {preview}
+        <FileButton accept={PICKED_IMAGE_TYPES} resetRef={forgetFile} onChange={file => void pick(file)}>
+          {props => (
+            <Button
+              {...props}
+              id={`${id}-upload`}
+              aria-labelledby={`${id}-upload ${id}-label`}
+              aria-describedby={error && `${id}-error`}
+              variant="default"
+              loading={isStoring}
+            >
+              {t('Upload')}
+            </Button>
+          )}
+        </FileButton>
+      </div>
+      {error && (
+        <Input.Error id={`${id}-error`} role="alert">
+          {error}
+        </Input.Error>
+      )}
+    </div>
+  )
+}
