@@ -1,0 +1,73 @@
+import { Button, type ButtonProps, Popover, type PopoverProps } from '@mantine/core'
+import {
+  cloneElement,
+  isValidElement,
+  type MouseEvent,
+  type ReactElement,
+  type ReactNode,
+  useId,
+  useState,
+} from 'react'
+import { useTranslate } from '../../../locales/translate'
+import { getLogger } from '../../../platform/logging/logger'
+
+interface PopoverConfirmProps extends Omit<PopoverProps, 'children' | 'opened' | 'onChange'> {
+  /** The control that asks for it: one element that can be clicked. */
+  children: ReactNode
+  title: ReactNode
+  onConfirm?: () => void
+  confirmButtonText?: string
+  confirmButtonColor?: ButtonProps['color']
+}
+
+const log = getLogger('popover-confirm')
+
+/** Asks at the control itself before something is destroyed. Only the button in the bubble does it. */
+export function PopoverConfirm(props: PopoverConfirmProps) {
+  const { children: trigger, title, onConfirm, confirmButtonText, confirmButtonColor, ...popover } = props
+  const t = useTranslate()
+  const titleId = useId()
+  const [opened, setOpened] = useState(false)
+  if (!isTrigger(trigger)) {
+    log.warn('PopoverConfirm: the child must be a single element')
+    return trigger
+  }
+  const confirm = () => {
+    if (!opened) return // The second press of two quick ones, while the bubble fades away.
+    setOpened(false)
+    onConfirm?.()
+  }
+  return (
+    // Without the trap Tab would reach the button only after all else on the page.
+    <Popover
+      position="bottom"
+      withArrow
+      withinPortal
+      trapFocus
+      returnFocus
+      {...popover}
+      opened={opened}
+      onChange={setOpened}
+    >
+      <Popover.Target>
+        {cloneElement(trigger, {
+          onClick(event: MouseEvent) {
+            trigger.props.onClick?.(event)
+            setOpened(true)
+          },
+        })}
+      </Popover.Target>
+      <Popover.Dropdown aria-labelledby={titleId} className="flex max-w-80 flex-col gap-3" inert={!opened}>
+        <div id={titleId} className="wrap-anywhere">
+          {title}
+        </div>
+        <Button size="compact-sm" className="self-end" color={confirmButtonColor} onClick={confirm}>
+          {confirmButtonText ?? t('Confirm')}
+        </Button>
+      </Popover.Dropdown>
+    </Popover>
+  )
+}
+
+const isTrigger = (child: ReactNode): child is ReactElement<{ onClick?: (event: MouseEvent) => void }> =>
+  isValidElement(child)
