@@ -101,6 +101,18 @@ test('the tools of a model reach the files of people, and none of the program’
   await expect(ask('fs:write', { filePath: picture })).rejects.toThrow('fs:write refuses argument 1: content')
 })
 
+test('a command that the page asked for ends with it, also one that has not begun', async () => {
+  const command = { toolCallId: 'left', command: 'sleep 5', approvalSource: 'full_access' }
+  const loaded = program.page.waitForEvent('load')
+  await program.page.evaluate(command => {
+    void (globalThis as any).parlaneBridge.invoke('skills:user-exec', command)
+    location.reload()
+  }, command)
+  await loaded
+  // Asked for again, a command tells how it ended.
+  expect(await ask('skills:user-exec', command)).toMatchObject({ cancelled: true })
+})
+
 test('a page that crashed is told in the log', async () => {
   const client = await program.page.context().newCDPSession(program.page)
   void client.send('Page.crash').catch(() => {})

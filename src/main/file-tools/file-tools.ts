@@ -41,7 +41,7 @@ export function createFileToolService({ userData }: ServiceParts): Service {
       'fs:read': checked(ReadRequestSchema, (_, request) => tools.read(request)),
       'fs:read-image': checked(ReadImageRequestSchema, (_, request) => tools.readImage(request)),
       'fs:list': checked(ListRequestSchema, (_, request) => tools.list(request)),
-      'fs:search': checked(SearchRequestSchema, (_, request) => tools.search(request)),
+      'fs:search': checked(SearchRequestSchema, ({ pageGone }, request) => tools.search(request, pageGone)),
       'fs:write': checked(WriteRequestSchema, (_, request) => tools.write(request)),
       'fs:edit': checked(EditRequestSchema, (_, request) => tools.edit(request)),
       'workspace:read-instructions': checked(z.array(z.string()), (_, paths) => loadWorkspaceInstructions(paths)),
@@ -75,11 +75,10 @@ export class FileTools {
     }))
   }
 
-  search({
-    dirPath,
-    sessionId,
-    ...wanted
-  }: z.output<typeof SearchRequestSchema>): Promise<FsReply<{ content: string }>> {
+  search(
+    { dirPath, sessionId, ...wanted }: z.output<typeof SearchRequestSchema>,
+    signal?: AbortSignal,
+  ): Promise<FsReply<{ content: string }>> {
     return answer(async () => {
       const root = await createChatSecrets(this.userData, sessionId).resolve(dirPath)
       const closed = listClosedFolders(this.userData)
@@ -87,6 +86,7 @@ export class FileTools {
       const found = await runRipgrepSearch(
         { ...wanted, root, closed },
         {
+          signal,
           prepareCommand: async command => ({
             command: await withoutFolders(command, hidden, getSandboxFolders(this.userData)),
           }),

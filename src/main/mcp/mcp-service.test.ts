@@ -1,5 +1,4 @@
 import { execFileSync } from 'node:child_process'
-import { EventEmitter } from 'node:events'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { mcpProgram } from '../../../tests/services/mcp-server'
 import type { MCPStdioTransportConfig } from '../../shared/settings/settings'
@@ -14,14 +13,16 @@ function openPage() {
   const handlers = new Map<string, (window: unknown, ...values: unknown[]) => unknown>()
   openChannels({ handle: (name: string, run: any) => handlers.set(name, run) } as any, service.answers ?? {})
   const told: Told[] = []
-  const window = Object.assign(new EventEmitter(), {
+  const gone = new AbortController()
+  const window = {
+    pageGone: gone.signal,
     send: (event: string, payload: unknown) => told.push([event.split(':').at(-1) ?? '', payload]),
-  })
+  }
   const ask = async (channel: string, ...values: unknown[]) =>
     handlers.get(`mcp:stdio-transport:${channel}`)?.(window, ...values)
   return {
     told,
-    window,
+    leave: () => gone.abort(),
     ask,
     stop: async () => service.stop?.(),
     async start(server: MCPStdioTransportConfig) {
@@ -83,11 +84,9 @@ test('of a program that complains without end the last 64 KB are kept', async ()
 const stubborn = (word: string) => script(`trap '' TERM; setsid sleep ${word} & while true; do sleep ${word}; done`)
 
 test('a program that ignores every request to end is gone soon after its page', async () => {
-  const events = ['ready', 'crashed', 'closed'] // the first tells of the next page
-  const pages = events.map(openPage)
-  await Promise.all(pages.map((each, index) => each.start(stubborn(`4005.${index}`))))
-  await expect.poll(() => events.every((_, index) => running(`4005.${index}`))).toBe(true)
-  for (const [index, event] of events.entries()) pages[index]?.window.emit(event)
+  await page.start(stubborn('4005.1'))
+  await expect.poll(() => running('4005.1')).toBe(true)
+  page.leave()
   await expect.poll(() => running('4005.'), { timeout: 10_000 }).toBe(false)
 })
 

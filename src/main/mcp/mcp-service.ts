@@ -3,7 +3,6 @@ import { randomUUID } from 'node:crypto'
 import { z } from 'zod'
 import { type MCPStdioTransportConfig, MCPStdioTransportConfigSchema } from '../../shared/settings/settings'
 import { getLogger } from '../logging/logger'
-import { onPageGone } from '../shell/page-gone'
 import type { ShellWindow } from '../shell/shell'
 import { checked } from '../startup/door'
 import type { Service } from '../startup/services'
@@ -32,13 +31,9 @@ export function createMcpService(): Service {
 
 class McpTransports {
   private readonly transports = new Map<string, StdioTransport>()
-  private readonly windows = new WeakSet<ShellWindow>()
 
   create(window: ShellWindow, server: MCPStdioTransportConfig): string {
-    if (!this.windows.has(window)) {
-      this.windows.add(window)
-      onPageGone(window, () => void this.closeAllTransports())
-    }
+    window.pageGone.addEventListener('abort', this.closeAllTransports)
     const id = randomUUID()
     const transport = new StdioTransport(server, (event, ...payload) => {
       if (event === 'onclose') {
@@ -64,7 +59,7 @@ class McpTransports {
   }
 
   /** Done when none of them runs any more. */
-  async closeAllTransports(): Promise<void> {
+  readonly closeAllTransports = async (): Promise<void> => {
     await Promise.all([...this.transports.keys()].map(id => this.close(id)))
   }
 }

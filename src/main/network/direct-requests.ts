@@ -7,16 +7,14 @@ import {
   DirectRequestSchema,
   type DirectResponse,
 } from '../../shared/requests/direct-request'
-import { onPageGone } from '../shell/page-gone'
-import type { ShellWindow } from '../shell/shell'
 import { checked } from '../startup/door'
 import type { Service } from '../startup/services'
 import { assertHttpUrl, request } from './network'
 
 interface RunningRequest {
   controller: AbortController
-  /** The page that started it. */
-  ownerId: number
+  /** Stands for the page that started it. */
+  owner: unknown
   reader?: ReadableStreamDefaultReader<Uint8Array>
 }
 
@@ -25,10 +23,10 @@ export class DesktopDirectRequestManager {
 
   constructor(private readonly fetch = request) {}
 
-  async start(ownerId: number, { requestId, url, method, headers, body }: DirectRequest): Promise<DirectResponse> {
+  async start(owner: unknown, { requestId, url, method, headers, body }: DirectRequest): Promise<DirectResponse> {
     if (this.requests.has(requestId)) throw new Error(`Desktop direct request already exists: ${requestId}`)
     assertHttpUrl(new URL(url))
-    const running: RunningRequest = { controller: new AbortController(), ownerId }
+    const running: RunningRequest = { controller: new AbortController(), owner }
     this.requests.set(requestId, running)
     try {
       const response = await this.fetch(url, { method, headers, body, signal: running.controller.signal })
@@ -46,8 +44,8 @@ export class DesktopDirectRequestManager {
     }
   }
 
-  async read(ownerId: number, requestId: string): Promise<DirectRequestChunk> {
-    const running = this.getOwnedRequest(ownerId, requestId)
+  async read(owner: unknown, requestId: string): Promise<DirectRequestChunk> {
+    const running = this.getOwnedRequest(owner, requestId)
     try {
       const piece = await running.reader?.read()
       if (piece && !piece.done) return { done: false, chunk: piece.value }
@@ -60,15 +58,12 @@ export class DesktopDirectRequestManager {
   }
 
   /** One that has ended already is no fault. */
-  cancel(ownerId: number, requestId: string): void {
-    if (this.requests.has(requestId)) this.abort(requestId, this.getOwnedRequest(ownerId, requestId), 'aborted')
+  cancel(owner: unknown, requestId: string): void {
+    if (this.requests.has(requestId)) this.abort(requestId, this.getOwnedRequest(owner, requestId), 'aborted')
   }
 
-  /** Ends all requests of a page that is gone. */
-  cancelOwner(ownerId: number): void {
-    for (const [requestId, running] of this.requests) {
-      if (running.ownerId === ownerId) this.abort(requestId, running, 'renderer unavailable')
-    }
+  cancelAll(): void {
+    for (const [requestId, running] of this.requests) this.abort(requestId, running, 'renderer unavailable')
   }
 
   private abort(requestId: string, running: RunningRequest, reason: string): void {
@@ -77,10 +72,10 @@ export class DesktopDirectRequestManager {
     running.reader?.cancel(reason).catch(() => {}) // it fails with the abort, which nobody waits for any more
   }
 
-  private getOwnedRequest(ownerId: number, requestId: string): RunningRequest {
+  private getOwnedRequest(owner: unknown, requestId: string): RunningRequest {
     const running = this.requests.get(requestId)
     if (!running) throw new Error(`Desktop direct request not found: ${requestId}`)
-    if (running.ownerId !== ownerId) {
+    if (running.owner !== owner) {
       throw new Error(`Desktop direct request belongs to another renderer: ${requestId}`)
     }
     return running
@@ -94,29 +89,17 @@ export class DesktopDirectRequestManager {
 
 export function createDirectRequestService(): Service {
   const manager = new DesktopDirectRequestManager()
-  // Each page that a window loads is an owner of its own.
-  const owners = new WeakMap<ShellWindow, number>()
-  let pages = 0
-  const ownerOf = (window: ShellWindow) => {
-    const known = owners.get(window)
-    if (known) return known
-    owners.set(window, ++pages)
-    onPageGone(window, () => {
-      manager.cancelOwner(owners.get(window) ?? 0)
-      owners.set(window, ++pages)
-    })
-    return pages
-  }
-
+  const endAll = () => manager.cancelAll()
   const id = z.string()
   return {
     name: 'Direct requests',
     answers: {
-      'desktop-direct-request:start': checked(DirectRequestSchema, (window, start) =>
-        manager.start(ownerOf(window), start),
-      ),
-      'desktop-direct-request:read': checked(id, (window, requestId) => manager.read(ownerOf(window), requestId)),
-      'desktop-direct-request:cancel': checked(id, (window, requestId) => manager.cancel(ownerOf(window), requestId)),
+      'desktop-direct-request:start': checked(DirectRequestSchema, ({ pageGone }, start) => {
+        pageGone.addEventListener('abort', endAll)
+        return manager.start(pageGone, start)
+      }),
+      'desktop-direct-request:read': checked(id, ({ pageGone }, requestId) => manager.read(pageGone, requestId)),
+      'desktop-direct-request:cancel': checked(id, ({ pageGone }, requestId) => manager.cancel(pageGone, requestId)),
     },
   }
 }

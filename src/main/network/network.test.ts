@@ -1,4 +1,4 @@
-import { EventEmitter, once } from 'node:events'
+import { once } from 'node:events'
 import { createServer, type IncomingMessage, type RequestListener } from 'node:http'
 import { type AddressInfo, connect } from 'node:net'
 import { describe, expect, onTestFinished, test } from 'vitest'
@@ -67,7 +67,7 @@ describe('a direct request', () => {
     manager.cancel(1, 'a')
   })
 
-  test('ends at the service when it is cancelled, and when its page is loaded anew or gone', async () => {
+  test('ends at the service when it is cancelled, and when its page is gone', async () => {
     const gone: string[] = []
     const { url } = await serve((incoming, answer) => {
       answer.on('close', () => gone.push(incoming.url ?? ''))
@@ -76,9 +76,9 @@ describe('a direct request', () => {
     const handlers = new Map<string, (window: unknown, value: unknown) => Promise<unknown>>()
     const shell = { handle: (name: string, run: any) => handlers.set(name, run) }
     openChannels(shell as any, createDirectRequestService().answers ?? {})
-    const window = new EventEmitter()
+    let page = new AbortController()
     const ask = async (channel: string, value: unknown) =>
-      handlers.get(`desktop-direct-request:${channel}`)?.(window, value)
+      handlers.get(`desktop-direct-request:${channel}`)?.({ pageGone: page.signal }, value)
 
     await ask('start', start('a', `${url}/a`))
     await ask('read', 'a')
@@ -87,12 +87,10 @@ describe('a direct request', () => {
     await reading
     await expect.poll(() => gone).toEqual(['/a'])
 
-    for (const [event, id] of [
-      ['ready', 'b'],
-      ['closed', 'c'],
-    ]) {
-      await ask('start', start(id as string, `${url}/${id}`))
-      window.emit(event as string)
+    for (const id of ['b', 'c']) {
+      await ask('start', start(id, `${url}/${id}`))
+      page.abort()
+      page = new AbortController()
       await expect(ask('read', id)).rejects.toThrow('not found')
     }
     await expect.poll(() => gone).toEqual(['/a', '/b', '/c'])

@@ -19,13 +19,19 @@ export function createOAuthService(): Service {
     return createCallbackServer(port, state, current.signal).result
   }
 
+  const endWaiting = () => latest?.abort()
   return {
     name: 'OAuth',
     answers: {
-      'oauth:mcp-wait-callback': checked(z.int().min(1024).max(65_535), z.string().min(1), (_, port, state) =>
-        waitForMcpCallback(port, state),
+      'oauth:mcp-wait-callback': checked(
+        z.int().min(1024).max(65_535),
+        z.string().min(1),
+        ({ pageGone }, port, state) => {
+          pageGone.addEventListener('abort', endWaiting)
+          return waitForMcpCallback(port, state)
+        },
       ),
     },
-    stop: () => latest?.abort(),
+    stop: endWaiting,
   }
 }

@@ -90,12 +90,14 @@ async function searchConfined(
 ): Promise<SearchResult> {
   const session = sandbox.getSession(sessionId)
   if (!session) return NOT_INITIALIZED
-  const place = await checkPlace(sandbox, dirPath ?? '.', sessionId)
   const prepareCommand = async (command: string[]) =>
     process.platform === 'win32'
       ? { command }
       : { command: await session.shell.getCommand(), input: `exec ${command.map(shellQuote).join(' ')}\n` }
-  return session.run(undefined, signal => search(place, { prepareCommand, signal }, session.workingDirectory))
+  return session.run(undefined, async signal => {
+    const place = await checkPlace(sandbox, dirPath ?? '.', sessionId)
+    return search(place, { prepareCommand, signal }, session.workingDirectory)
+  })
 }
 
 const NOT_INITIALIZED = { success: false, error: 'Sandbox not initialized' } as const

@@ -19,8 +19,6 @@ import {
 } from '../../shared/sandbox/requests'
 import { cleanupStaleCommandOutputCaptures } from '../commands/output/capture'
 import { getLogger } from '../logging/logger'
-import { onPageGone } from '../shell/page-gone'
-import type { ShellWindow } from '../shell/shell'
 import { checked } from '../startup/door'
 import type { Service, ServiceParts } from '../startup/services'
 import { hasSessionArtifacts, persistSandboxArtifact, removeSessionArtifacts } from './artifacts/artifact-store'
@@ -38,7 +36,7 @@ const log = getLogger('sandbox')
 /** Closed rooms for what models run. Failures are told in the answers, so that models and people can read them. */
 export function createSandboxService({ userData, store, shell }: ServiceParts): Service {
   const sandbox = new Sandbox(userData)
-  const windows = new WeakSet<ShellWindow>()
+  const endAll = () => sandbox.cancelAll()
   const previews = new PreviewServer(sandbox)
   return {
     name: 'Sandbox',
@@ -49,9 +47,8 @@ export function createSandboxService({ userData, store, shell }: ServiceParts): 
           () => checkAvailability(sandbox.folders),
           reason => ({ available: false, reason }),
         ),
-      'sandbox:init-temp': checked(InitSandboxRequestSchema, (window, { sessionId, workingDirectories }) => {
-        if (!windows.has(window)) onPageGone(window, () => sandbox.cancelAll()) // nobody waits for it any more
-        windows.add(window)
+      'sandbox:init-temp': checked(InitSandboxRequestSchema, ({ pageGone }, { sessionId, workingDirectories }) => {
+        pageGone.addEventListener('abort', endAll)
         return sandbox.initSandboxWithTempDir(sessionId, workingDirectories)
       }),
       'sandbox:run-command': checked(RunCommandRequestSchema, (_, request) =>

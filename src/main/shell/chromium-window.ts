@@ -1,4 +1,5 @@
 // The program's window: a browser window without its frame.
+import { setMaxListeners } from 'node:events'
 import { setTimeout } from 'node:timers/promises'
 import type { EventName, Events } from '../../shared/channels/channels'
 import type { Edge, MenuEntry, MenuTarget, PageState, WindowMode } from '../../shared/channels/frame-channels'
@@ -45,7 +46,7 @@ export class ChromiumWindow extends Emitter<ShellWindowEvents> implements ShellW
   private displays: Display[] = []
   private minimum = { width: 0, height: 0 }
   private drag: Drag | null = null
-  private page: { send(message: Reply): void; reported: boolean } | null = null
+  private page: { send(message: Reply): void; reported: boolean; gone: AbortController } | null = null
   private pageHasFlushed = () => {}
   private closing: Promise<void> | null = null
   /** We ourselves have the page go. */
@@ -241,14 +242,21 @@ export class ChromiumWindow extends Emitter<ShellWindowEvents> implements ShellW
     return setBrowserProxy(this.browser, this.host.options.userData, rules)
   }
 
+  get pageGone(): AbortSignal {
+    return this.page?.gone.signal ?? AbortSignal.abort()
+  }
+
   // What the page tells of itself; the shell passes it on.
 
   connect(send: (message: Reply) => void): { closed(): void } {
-    const page = { send, reported: false }
+    this.page?.gone.abort() // its connection may close a little later
+    const page = { send, reported: false, gone: new AbortController() }
+    setMaxListeners(0, page.gone.signal) // one for everything that runs
     this.page = page
     this.mayGo = false
     return {
       closed: () => {
+        page.gone.abort()
         if (this.page !== page) return
         this.page = null
         this.closeMenus()

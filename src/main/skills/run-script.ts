@@ -15,6 +15,7 @@ const log = getLogger('skills:scripts')
 export async function executeScript(
   root: string,
   { skillName, scriptName, args = [] }: SkillScript,
+  signal?: AbortSignal,
 ): Promise<ScriptRunResult> {
   try {
     const skill = join(root, skillName)
@@ -24,6 +25,7 @@ export async function executeScript(
       folder: dirname(script),
       environment: { ...pick(process.env, ['PATH', 'HOME', 'LANG', 'TERM']), SKILL_DIR: skill },
       timeout: SCRIPT_TIMEOUT_MS,
+      signal,
       keep: MAX_OUTPUT_BYTES,
     })
     const [stdout, stderr] = [result.stdout.beginning.toString(), result.stderr.beginning.toString()]

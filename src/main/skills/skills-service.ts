@@ -64,7 +64,9 @@ export function createSkillsService({ userData, shell, send }: ServiceParts): Se
       'skills:delete': checked(Name, async (_, name) => (await getSkills()).delete(name)),
       'skills:check-update': checked(Name, async (_, name) => (await getSkills()).checkForUpdate(name)),
       'skills:check-updates-batch': async () => (await getSkills()).checkForUpdatesBatch(),
-      'skills:execute-script': checked(SkillScriptSchema, (_, script) => executeScript(root.path, script)),
+      'skills:execute-script': checked(SkillScriptSchema, ({ pageGone }, script) =>
+        executeScript(root.path, script, pageGone),
+      ),
       'skills:sync-builtin': checked(z.string().nullable(), async (_, language) => {
         const changed = await builtin.syncBuiltinSkills(language ?? undefined)
         if (changed) (await getSkills()).forget()

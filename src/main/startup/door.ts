@@ -39,9 +39,11 @@ export function openChannels(shell: Pick<Shell, 'handle'>, answers: Answers, sta
   for (const [name, answer] of Object.entries(answers)) {
     const { schemas, run } = typeof answer === 'function' ? { schemas: null, run: answer } : answer
     const take: Run = (window, ...args) => (run as Run)(window, ...(schemas ? check(name, schemas, args) : args))
-    const wait: Run = async (...call) => {
+    const wait: Run = async (window, ...args) => {
+      const { pageGone } = window
       await started
-      return take(...call)
+      pageGone.throwIfAborted()
+      return take(window, ...args)
     }
     shell.handle(name as ChannelName, (started ? wait : take) as Handlers<ShellWindow>[ChannelName])
   }

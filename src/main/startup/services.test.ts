@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { type CreateService, startServices } from './services'
 
-test('a handler waits for its service, fails with it, and troubles no other', async () => {
+test('a handler waits for its service, fails with it, does nothing for a page that has gone, and troubles no other', async () => {
   const handlers = new Map<string, (...args: unknown[]) => unknown>()
   const shell = { handle: (name: string, run: any) => handlers.set(name, run) }
   const stopped: string[] = []
@@ -23,13 +23,17 @@ test('a handler waits for its service, fails with it, and troubles no other', as
   ]
   const stop = startServices(services, { shell } as any)
   const answers: string[] = []
-  const slow = Promise.resolve(handlers.get('getVersion')?.()).then(() => answers.push('slow'))
+  const [window, left] = [{ pageGone: new AbortController().signal }, new AbortController()]
+  const slow = Promise.resolve(handlers.get('getVersion')?.(window)).then(() => answers.push('slow'))
+  const askedBefore = expect(handlers.get('getVersion')?.({ pageGone: left.signal })).rejects.toThrow('aborted')
+  left.abort()
   expect(handlers.get('getArch')?.()).toBe('answer')
-  await expect(handlers.get('getLocale')?.()).rejects.toThrow('no database')
+  await expect(handlers.get('getLocale')?.(window)).rejects.toThrow('no database')
   expect(answers).toEqual([])
   open()
   await slow
   expect(answers).toEqual(['slow'])
+  await askedBefore
   await stop()
   expect(stopped).toEqual(['broken'])
 })

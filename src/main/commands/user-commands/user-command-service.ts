@@ -20,10 +20,14 @@ const Retry = z.object({
 export function createUserCommandService({ userData }: ServiceParts): Service {
   const captures = getCommandOutputCaptureRoot(userData)
   const runner = new UserExecRunner((request, signal) => executeUserExecCommand(request, captures, signal))
+  const endAll = () => void runner.stop()
   return {
     name: 'user commands',
     answers: {
-      'skills:user-exec': checked(UserExecRequestSchema, (_, request) => runner.run(request)),
+      'skills:user-exec': checked(UserExecRequestSchema, ({ pageGone }, request) => {
+        pageGone.addEventListener('abort', endAll)
+        return runner.run(request)
+      }),
       'skills:user-exec-cancel': checked(Call, (_, call) => runner.cancel(call)),
       'skills:resolve-user-exec-cwd': checked(Folders, (_, folders) => resolveUserExecCwd(folders)),
       'skills:resolve-command-retry': checked(Retry, (_, retry) => resolveFailedCommandRetry(retry)),

@@ -55,7 +55,7 @@ export class UserExecRunner {
     return { killed }
   }
 
-  /** Nothing that was started here outlives the program. */
+  /** Ends all that runs, also what is still about to start. */
   async stop(): Promise<void> {
     for (const stop of this.running.keys()) stop.abort()
     await Promise.all(this.running.values())

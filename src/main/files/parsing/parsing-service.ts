@@ -2,7 +2,6 @@ import { randomUUID } from 'node:crypto'
 import { z } from 'zod'
 import { KNOWN_LOCAL_PARSER_ERROR_CODES, type LocalParseResult } from '../../../shared/files/local-parser'
 import { LocalParseRequestSchema } from '../../../shared/files/requests'
-import { onPageGone } from '../../shell/page-gone'
 import type { ShellWindow } from '../../shell/shell'
 import { checked } from '../../startup/door'
 import type { Service, ServiceParts } from '../../startup/services'
@@ -15,10 +14,14 @@ export function createParsingService({ store, userData }: ServiceParts): Service
   const secrets = new ProgramSecrets(userData)
   const running = new Map<string, AbortController>()
 
-  async function parse(window: ShellWindow, filePath: string, parseId: string): Promise<LocalParseResult> {
+  const endAll = () => {
+    for (const stop of running.values()) stop.abort()
+  }
+
+  async function parse({ pageGone }: ShellWindow, filePath: string, parseId: string): Promise<LocalParseResult> {
     const stop = new AbortController()
     running.set(parseId, stop)
-    const forgetPage = onPageGone(window, () => stop.abort()) // nobody waits for it any more
+    pageGone.addEventListener('abort', endAll)
     try {
       await secrets.resolve(filePath) // A model may name any file.
       return { text: await threads.parse(filePath, stop), isSupported: true }
@@ -27,7 +30,6 @@ export function createParsingService({ store, userData }: ServiceParts): Service
       const code = error instanceof Error ? error.message : ''
       return { isSupported: false, errorCode: KNOWN_LOCAL_PARSER_ERROR_CODES.has(code) ? code : undefined }
     } finally {
-      forgetPage()
       running.delete(parseId)
     }
   }
@@ -45,8 +47,6 @@ export function createParsingService({ store, userData }: ServiceParts): Service
       'parser:cancel-local-parse': checked(z.string(), (_, parseId) => running.get(parseId)?.abort()),
       parseUrl: checked(z.string(), () => JSON.stringify({ key: '', title: '' })),
     },
-    stop() {
-      for (const stop of running.values()) stop.abort()
-    },
+    stop: endAll,
   }
 }
