@@ -51,6 +51,7 @@ const ADDRESSES = {
     standard: 'https://generativelanguage.googleapis.com',
   },
   azureOpenaiDomain: { variable: 'PARLANE_AZURE_OPENAI_DOMAIN', standard: 'openai.azure.com' },
+  awsDomain: { variable: 'PARLANE_AWS_DOMAIN', standard: 'amazonaws.com' },
 
   /** The APIs of the other providers. */
   deepseekApiOrigin: { variable: 'PARLANE_DEEPSEEK_API_ORIGIN', standard: 'https://api.deepseek.com' },

@@ -8,13 +8,14 @@ import { pathToFileURL } from 'node:url'
 import { catalogue, gatewayModelList, geminiModelList, modelList } from './catalogue'
 import { answerProgram, friendlyReply, type Refusal, type Reply, type ScriptedReply, type Step } from './replies'
 import { anthropic } from './wire-formats/anthropic'
+import { bedrock } from './wire-formats/bedrock'
 import { gemini } from './wire-formats/gemini'
 import { openAIChat } from './wire-formats/openai-chat'
 import { openAIResponses } from './wire-formats/openai-responses'
 import { sdkGateway } from './wire-formats/sdk-gateway'
-import type { AnswerPart, AskedFor, Ending, RequestBody, WireFormat } from './wire-formats/wire-format'
+import type { AnswerPart, AskedFor, Ending, Frames, RequestBody, WireFormat } from './wire-formats/wire-format'
 
-const FORMATS: WireFormat[] = [openAIChat, openAIResponses, anthropic, gemini, sdkGateway]
+const FORMATS: WireFormat[] = [openAIChat, openAIResponses, anthropic, gemini, sdkGateway, bedrock]
 
 export interface ModelServiceOptions {
   port?: number
@@ -105,7 +106,7 @@ async function stream(response: ServerResponse, format: WireFormat, asked: Asked
   const writer = format.stream(asked)
   const ending = endingOf(script, asked)
   // The head goes out with the first frame, so that a service can also fail to give any sign of life.
-  const send = async (frames: string) => {
+  const send = async (frames: Frames) => {
     if (response.destroyed) return
     if (!response.headersSent) {
       response.writeHead(200, { 'content-type': 'text/event-stream; charset=utf-8', 'cache-control': 'no-store' })
@@ -235,7 +236,7 @@ async function readBody(incoming: IncomingMessage): Promise<RequestBody> {
 
 /** Each format has its own place for the key. */
 const sentKeys = ({ headers }: IncomingMessage) => [
-  headers.authorization?.replace(/^Bearer /, ''),
+  headers.authorization?.replace(/^Bearer |^AWS4-HMAC-SHA256 Credential=|\/.*/g, ''),
   headers['x-api-key'],
   headers['api-key'],
   headers['x-goog-api-key'],

@@ -25,33 +25,29 @@ export const openAIChat: WireFormat = {
       pictures: asList(content).filter(part => part.type === 'image_url').length,
     })),
     toolNames: asList(body.tools).map(tool => asText((tool.function as { name?: unknown })?.name)),
+    wantsUsageApart: (body.stream_options as { include_usage?: unknown } | undefined)?.include_usage === true,
   }),
 
-  stream({ modelId }) {
+  stream({ modelId, wantsUsageApart }) {
     let toolCalls = 0
-    const chunk = (delta: object, finish: string | null = null) =>
+    const chunk = (delta: object, finish: string | null = null, more: object = {}) =>
       dataFrame({
         id: 'chatcmpl-local',
         object: 'chat.completion.chunk',
         created: 1_700_000_000,
         model: modelId,
         choices: [{ index: 0, delta, finish_reason: finish }],
+        ...more,
       })
     return {
       begin: () => chunk({ role: 'assistant', content: '' }),
       part: part => chunk(part.type === 'tool-call' ? { tool_calls: [toolCall(part, toolCalls++)] } : content(part)),
       error: (status, message) => dataFrame(openAIChat.error(status, message)),
-      end: ending =>
-        chunk({}, finishReason(ending)) +
-        dataFrame({
-          id: 'chatcmpl-local',
-          object: 'chat.completion.chunk',
-          created: 1_700_000_000,
-          model: modelId,
-          choices: [],
-          usage: usage(ending),
-        }) +
-        'data: [DONE]\n\n',
+      end(ending) {
+        const told = { usage: usage(ending) }
+        const last = chunk({}, finishReason(ending), wantsUsageApart ? {} : told)
+        return `${last}${wantsUsageApart ? chunk({}, null, { ...told, choices: [] }) : ''}data: [DONE]\n\n`
+      },
     }
   },
 

@@ -18,6 +18,8 @@ export interface AskedFor {
   stream: boolean
   messages: AskedMessage[]
   toolNames: string[]
+  /** The stream tells what the reply took in a frame of its own, for those who ask for that. */
+  wantsUsageApart?: boolean
 }
 
 export interface AskedMessage {
@@ -39,11 +41,13 @@ export interface Ending {
 }
 
 export interface FrameWriter {
-  begin(): string
-  part(part: AnswerPart): string
-  error(status: number, message: string): string
-  end(ending: Ending): string
+  begin(): Frames
+  part(part: AnswerPart): Frames
+  error(status: number, message: string): Frames
+  end(ending: Ending): Frames
 }
+
+export type Frames = string | Uint8Array
 
 export const dataFrame = (data: unknown) => `data: ${JSON.stringify(data)}\n\n`
 

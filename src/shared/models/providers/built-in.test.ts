@@ -33,8 +33,9 @@ describe.each(Object.keys(MODEL_CREATORS))('%s', id => {
     expect((await model.chat(question, {})).contentParts).toEqual([{ type: 'text', text: 'Yes.' }])
     await model.listModels?.()
     const known = Object.values(addresses).map(originOf)
+    const isNamed = (url: string) => known.includes(originOf(url)) || originOf(url).endsWith(`.${addresses.awsDomain}`)
     const asked = sent.map(({ url }) => url)
-    expect(asked.filter(url => !known.includes(originOf(url)) && !isLocalHost(url))).toEqual([])
+    expect(asked.filter(url => !isNamed(url) && !isLocalHost(url))).toEqual([])
     expect(asked.filter(url => url.includes(SECRET))).toEqual([])
   })
 

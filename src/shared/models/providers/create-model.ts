@@ -1,13 +1,16 @@
 import { addresses } from '../../addresses'
 import { ApiError } from '../../errors/errors'
 import type { BuiltInProviderId } from '../../providers/built-in'
+import { bedrock } from '../../providers/built-in/bedrock'
 import { getProviderDefinition } from '../../providers/registry'
 import { getOpenCodeGoApiStyle, getOpenCodeZenApiStyle } from '../reasoning/opencode-api-style'
 import { AzureOpenAI } from './azure-openai'
+import { Bedrock } from './bedrock'
 import { Claude } from './claude'
 import { DeepSeek } from './deepseek'
 import { Gemini } from './gemini'
 import { GitHubCopilotChat, GitHubCopilotResponses } from './github-copilot'
+import { MistralAI } from './mistral-ai'
 import { type ModelCreationContext, type ModelObject, readSessionOptions } from './model-object'
 import { Ollama } from './ollama'
 import { OpenAI } from './openai'
@@ -15,17 +18,15 @@ import { OpenAICompatible } from './openai-compatible'
 import type { OpenAIFormatOptions } from './openai-format-model'
 import { OpenAIResponses } from './openai-responses'
 import { defineOpenCodeModelClasses, type OpenCodeGateway } from './opencode'
+import { OpenRouter } from './openrouter'
 import { Perplexity } from './perplexity'
 import { VercelAIGateway } from './vercel-ai-gateway'
 
 /** Only builds the object: nothing is sent, and missing settings show when the first request fails. */
 type CreateModel = (context: ModelCreationContext) => ModelObject
 
-/**
- * Older chats name them, so the program says what they are, but it can't ask them yet: the first is the hosted service,
- * and each of the others needs an SDK package that is still missing.
- */
-type NotAskedYet = 'parlane-ai' | 'openrouter' | 'mistral-ai' | 'bedrock'
+/** The hosted service. Older chats name it, so the program says what it is, but it can't ask it yet. */
+type NotAskedYet = 'parlane-ai'
 
 /** How each built-in provider is asked; `shared/providers/built-in` says what it is. */
 export const MODEL_CREATORS: Readonly<Record<string, CreateModel>> = {
@@ -54,6 +55,10 @@ export const MODEL_CREATORS: Readonly<Record<string, CreateModel>> = {
   moonshot: compatible('Moonshot AI', readKnownModels),
   'moonshot-cn': compatible('Moonshot CN', readKnownModels),
   siliconflow: compatible('SiliconFlow', () => ({ apiHost: `${addresses.siliconflowApiOrigin}/v1` })),
+  openrouter: context => {
+    const options = { ...readOpenAIOptions(context), apiHost: `${addresses.openrouterOrigin}/api/v1` }
+    return new OpenRouter(options, context.dependencies)
+  },
   // People type the address of a local server without its version.
   ollama: compatible('Ollama', () => ({ apiPath: '' }), Ollama),
   'lm-studio': compatible('LM Studio', () => ({ apiPath: '' })),
@@ -69,6 +74,10 @@ export const MODEL_CREATORS: Readonly<Record<string, CreateModel>> = {
     const model = { ...context.model, apiStyle: 'openai-responses' as const }
     const options = { ...readOpenAIOptions(context), name: 'xAI', apiHost: `${addresses.xaiApiOrigin}/v1`, model }
     return new OpenAIResponses(options, context.dependencies)
+  },
+  'mistral-ai': context => {
+    const options = { ...readOpenAIOptions(context), apiHost: `${addresses.mistralApiOrigin}/v1` }
+    return new MistralAI(options, context.dependencies)
   },
   perplexity: compatible('Perplexity', () => ({ ...WITHOUT_LIST, apiHost: addresses.perplexityApiOrigin }), Perplexity),
   volcengine: compatible('VolcEngine', () => ({
@@ -89,6 +98,11 @@ export const MODEL_CREATORS: Readonly<Record<string, CreateModel>> = {
   },
   'opencode-go': createOpenCodeModel({ name: 'OpenCode Go', getApiStyle: getOpenCodeGoApiStyle }),
   'opencode-zen': createOpenCodeModel({ name: 'OpenCode Zen', getApiStyle: getOpenCodeZenApiStyle }),
+  bedrock: context => {
+    const { accessKey = '', secretKey = '', sessionToken, region } = context.providerSetting
+    const credentials = { accessKey, secretKey, sessionToken, region: region?.trim() || bedrock.defaultSettings.region }
+    return new Bedrock({ ...readSessionOptions(context), ...credentials, useProxy: true }, context.dependencies)
+  },
   'vercel-ai-gateway': context => new VercelAIGateway(readOpenAIOptions(context), context.dependencies),
   'tencent-hunyuan': compatible('Tencent Hunyuan'),
   'xiaomi-mimo': compatible('Xiaomi MiMo'),

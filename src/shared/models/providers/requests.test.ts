@@ -4,6 +4,7 @@ import { z } from 'zod'
 import { createTestDependencies, createWatchedDependencies } from '../../../../tests/services/model-dependencies'
 import { type ModelService, startModelService } from '../../../../tests/services/model-service'
 import type { Step } from '../../../../tests/services/replies'
+import { addresses } from '../../addresses'
 import { ApiError } from '../../errors/errors'
 import type { BuiltInProviderId } from '../../providers/built-in'
 import { ORVENNA_PROVIDER_SETTINGS } from '../../providers/orvenna'
@@ -312,10 +313,24 @@ test.each<[provider: BuiltInProviderId, modelId: string, url: string, headers: o
   ['moonshot', 'kimi-k3', 'https://api.moonshot.ai/v1/chat/completions', BEARER, WITHOUT_SAMPLING],
   ['moonshot-cn', 'kimi-k3', 'https://api.moonshot.cn/v1/chat/completions', BEARER, WITHOUT_SAMPLING],
   ['siliconflow', 'zai-org/GLM-5.2', 'https://api.siliconflow.cn/v1/chat/completions', BEARER, SAMPLED],
+  [
+    'openrouter',
+    'openai/gpt-5.4',
+    'https://openrouter.ai/api/v1/chat/completions',
+    { ...BEARER, 'http-referer': addresses.siteOrigin, 'x-title': 'ParlaneAI' },
+    { ...SAMPLED, reasoning: { effort: 'high', exclude: false }, stream_options: { include_usage: true } },
+  ],
   ['ollama', 'qwen3:8b', 'http://127.0.0.1:11434/v1/chat/completions', {}, SAMPLED],
   ['lm-studio', 'qwen3-8b', 'http://127.0.0.1:1234/v1/chat/completions', {}, SAMPLED],
   ['groq', 'llama-3.1-8b-instant', 'https://api.groq.com/openai/v1/chat/completions', BEARER, SAMPLED],
   ['xAI', 'grok-4.3', 'https://api.x.ai/v1/responses', BEARER, { reasoning: { effort: 'high' }, store: false }],
+  [
+    'mistral-ai',
+    'mistral-large-2512',
+    'https://api.mistral.ai/v1/chat/completions',
+    BEARER,
+    { ...SAMPLED, document_image_limit: 8, document_page_limit: 64 },
+  ],
   [
     'perplexity',
     'sonar-pro',
@@ -368,6 +383,16 @@ test.each<[provider: BuiltInProviderId, modelId: string, url: string, headers: o
     { generationConfig: { maxOutputTokens: 100 } },
   ],
   [
+    'bedrock',
+    'us.amazon.nova-pro-v1:0',
+    'https://bedrock-runtime.us-east-1.amazonaws.com/model/us.amazon.nova-pro-v1%3A0/converse-stream',
+    {
+      authorization: expect.stringMatching(/^AWS4-HMAC-SHA256 Credential=key-id\/\d{8}\/us-east-1\/bedrock\//),
+      'x-amz-security-token': 'token',
+    },
+    { inferenceConfig: { temperature: 0.5, topP: 0.9, maxTokens: 100 } },
+  ],
+  [
     'vercel-ai-gateway',
     'openai/gpt-5.4',
     'https://ai-gateway.vercel.sh/v3/ai/language-model',
@@ -381,7 +406,8 @@ test.each<[provider: BuiltInProviderId, modelId: string, url: string, headers: o
 ])('%s is asked for %s at %s', async (provider, modelId, url, headers, body) => {
   const { dependencies, sent } = createWatchedDependencies(service.origin)
   const settings = { provider, modelId, temperature: 0.5, topP: 0.9, maxTokens: 100 }
-  const providers = { [provider]: { apiKey: 'secret-key' } }
+  const credentials = { apiKey: 'secret-key', accessKey: 'key-id', secretKey: 'secret-key', sessionToken: 'token' }
+  const providers = { [provider]: credentials }
   const model = getModel(settings, { providers }, { uuid: 'test' }, dependencies)
   const providerOptions = getReasoningProviderOptions(provider, model, 'high')
   await model.chat(question, { providerOptions, sessionId: ' a chat/7 ' })
@@ -405,8 +431,10 @@ test.each<[BuiltInProviderId, string | undefined]>([
   ['ollama', 'http://127.0.0.1:11434/v1/embeddings'],
   ['tencent-hunyuan', 'https://api.hunyuan.cloud.tencent.com/v1/embeddings'],
   ['gemini', 'https://generativelanguage.googleapis.com/v1beta/models/embed:embedContent'],
+  ['mistral-ai', 'https://api.mistral.ai/v1/embeddings'],
   ['deepseek', undefined],
   ['claude', undefined],
+  ['openrouter', undefined],
 ])('%s turns texts into vectors at %s', async (provider, url) => {
   const sent: ApiRequest[] = []
   const apiRequest = async (request: ApiRequest) => {
@@ -440,6 +468,14 @@ test('the Vercel gateway takes three steps with thoughts and tools, and lists wh
     },
     { modelId: 'perplexity/sonar', nickname: 'Sonar', type: 'chat' },
   ])
+})
+
+test('no region of AWS leads a signed request elsewhere', async () => {
+  const { dependencies, sent } = createWatchedDependencies(service.origin)
+  const providers = { bedrock: { accessKey: 'k', secretKey: 's', region: 'x.elsewhere.example/#' } }
+  const model = getModel({ provider: 'bedrock', modelId: 'm' }, { providers }, { uuid: 'test' }, dependencies)
+  await expect(model.chat(question, {})).rejects.toThrow('no region of AWS')
+  expect(sent).toEqual([])
 })
 
 test.each([

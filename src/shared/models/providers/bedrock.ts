@@ -1,0 +1,55 @@
+import { type AmazonBedrockProvider, createAmazonBedrock } from '@ai-sdk/amazon-bedrock'
+import type { LanguageModelV3 } from '@ai-sdk/provider'
+import { addresses } from '../../addresses'
+import { ApiError } from '../../errors/errors'
+import { AbstractAISDKModel } from '../call/abstract-ai-sdk-model'
+import type { CallSettings, ModelOptions } from '../call/model-call'
+import { createFetchWithProxy } from '../fetch-with-proxy'
+
+interface BedrockOptions extends ModelOptions {
+  accessKey: string
+  secretKey: string
+  /** Only for keys that are valid for some hours. */
+  sessionToken?: string
+  region: string
+  useProxy?: boolean
+}
+
+/** Models of many makers in one region of AWS. Each request is signed, so that the secret key stays here. */
+export class Bedrock extends AbstractAISDKModel<BedrockOptions> {
+  override readonly name = 'AWS Bedrock'
+
+  override getTextEmbeddingModel(): undefined {
+    return undefined
+  }
+
+  protected getProvider(): AmazonBedrockProvider {
+    const { accessKey, secretKey, sessionToken, region, useProxy } = this.options
+    // It becomes part of the host, and imported settings could lead the request elsewhere.
+    if (!/^[a-z\d-]+$/i.test(region)) throw new ApiError(`"${region}" is no region of AWS`)
+    return createAmazonBedrock({
+      region,
+      accessKeyId: accessKey,
+      secretAccessKey: secretKey,
+      sessionToken: sessionToken || undefined,
+      // Given here, so that the SDK looks for neither in the environment.
+      apiKey: '',
+      baseURL: `https://bedrock-runtime.${region}.${addresses.awsDomain}`,
+      fetch: createFetchWithProxy(useProxy, this.dependencies),
+    })
+  }
+
+  protected getChatModel(): LanguageModelV3 {
+    return this.getProvider().languageModel(this.modelId)
+  }
+
+  protected override getCallSettings(): CallSettings {
+    const { temperature, topP, maxOutputTokens } = this.options
+    return { temperature, topP, maxOutputTokens }
+  }
+
+  protected getSecrets() {
+    const { accessKey, secretKey, sessionToken } = this.options
+    return [accessKey, secretKey, sessionToken]
+  }
+}
