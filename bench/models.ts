@@ -79,18 +79,20 @@ async function stopInTime(): Promise<Ratio> {
 
 function reply(): Response {
   const writer = openAIChat.stream({ modelId: settings.modelId, stream: true, messages: [], toolNames: [] })
-  const encoder = new TextEncoder()
   let sent = 0
   const body = new ReadableStream<Uint8Array>({
     pull(controller) {
-      if (sent === 0) controller.enqueue(encoder.encode(writer.begin()))
-      if (sent++ < CHUNKS) return controller.enqueue(encoder.encode(writer.part({ type: 'text', text: ' word' })))
-      controller.enqueue(encoder.encode(writer.end({ reason: 'stop', inputTokens: 2, outputTokens: CHUNKS })))
+      if (sent === 0) controller.enqueue(toBytes(writer.begin()))
+      if (sent++ < CHUNKS) return controller.enqueue(toBytes(writer.part({ type: 'text', text: ' word' })))
+      controller.enqueue(toBytes(writer.end({ reason: 'stop', inputTokens: 2, outputTokens: CHUNKS })))
       controller.close()
     },
   })
   return new Response(body, { headers: { 'content-type': 'text/event-stream' } })
 }
+
+const encoder = new TextEncoder()
+const toBytes = (frames: string | Uint8Array) => (typeof frames === 'string' ? encoder.encode(frames) : frames)
 
 async function time(start: () => AsyncIterable<{ type: string; text?: string }>): Promise<number> {
   const before = performance.now()
