@@ -1,7 +1,7 @@
 // The files of the page as answers to its browser.
 import { readFile, stat } from 'node:fs/promises'
 import type { IncomingMessage, OutgoingHttpHeaders } from 'node:http'
-import { extname, join, normalize } from 'node:path'
+import { basename, extname, join, normalize } from 'node:path'
 
 export interface Answer {
   status: number
@@ -17,6 +17,7 @@ export async function answerFile(folder: string, path: string, request: Incoming
   // The tag lets the browser keep the compiled code of unchanged scripts.
   const etag = `"${found.size}-${found.mtimeMs}"`
   const headers = { ...pageHeaders(extname(file)), etag }
+  if (extname(file) === '.html' && basename(file) !== 'index.html') headers['content-security-policy'] = FRAME_POLICY
   if (request.headers['if-none-match'] === etag) return { status: 304, headers }
   return { status: 200, headers, body: await readFile(file) }
 }
@@ -46,6 +47,15 @@ const POLICY = [
   "base-uri 'none'",
   "form-action 'none'",
   "frame-ancestors 'none'",
+].join('; ')
+
+/** Pages that the program frames, to do risky work in a process of their own, have a script inside and no rights. */
+const FRAME_POLICY = [
+  "default-src 'none'",
+  "script-src 'unsafe-inline'",
+  'img-src data:',
+  "frame-ancestors 'self'",
+  'sandbox allow-scripts',
 ].join('; ')
 
 const TYPES: Record<string, string> = {

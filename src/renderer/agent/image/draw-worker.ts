@@ -1,7 +1,7 @@
 // Scales a picture beside the page, which the largest ones would hold up.
 
 export interface DrawRequest {
-  source: File | ImageBitmap
+  source: Blob
   width: number
   height: number
   type: string

@@ -106,3 +106,22 @@ test('a drawing becomes a picture of twice its size, within the limit', async ()
   await expect(svgToPngBase64(toDataUrl(svg('<image/>')), { strictResourceIsolation: true })).rejects.toThrow('safe')
   await expect(svgToPngBase64('data:image/svg+xml,<svg/>')).rejects.toThrow('base64 data URL')
 })
+
+test('a drawing that would take minutes ends, and the page goes on meanwhile', async () => {
+  const points = Array.from({ length: 3000 }, (_, index) => `${index % 100},${(index * 7) % 100}`).join(' ')
+  const marker = `<marker id="m" markerWidth="100" markerHeight="100">${'<circle r="50" opacity=".1"/>'.repeat(300)}</marker>`
+  const heavy = svg(`${marker}<polyline points="${points}" marker-mid="url(#m)"/>`, 'viewBox="0 0 100 100"')
+  let isDone = false
+  const drawing = svgToPngBase64(toDataUrl(heavy)).finally(() => {
+    isDone = true
+  })
+  drawing.catch(() => {})
+  let longestStop = 0
+  for (let last = performance.now(); !isDone; ) {
+    await new Promise(resolve => setTimeout(resolve, 10))
+    longestStop = Math.max(longestStop, performance.now() - last)
+    last = performance.now()
+  }
+  await expect(drawing).rejects.toThrow('too long')
+  expect(longestStop).toBeLessThan(1000)
+})

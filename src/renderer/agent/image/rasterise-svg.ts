@@ -1,4 +1,5 @@
-import { decodeBase64Text } from '../../core/base64'
+import { decodeBase64Text, encodeBase64 } from '../../core/base64'
+import { drawApart } from './draw-apart'
 import { isDrawable, svgHasUnsafeResources } from './svg-safety'
 
 /** Drawings look sharp at twice their size. */
@@ -10,34 +11,40 @@ interface RasterOptions {
   strictResourceIsolation?: boolean
 }
 
+/** The text of a drawing as a data URL. */
+const toSvgAddress = (svg: string) => `data:image/svg+xml;base64,${encodeBase64(new TextEncoder().encode(svg))}`
+
 /** The drawing of a data URL as the data URL of a PNG. */
 export async function svgToPngBase64(dataUrl: string, options: RasterOptions = {}): Promise<string> {
   const document = parseSvgDataUrl(dataUrl)
   if (options.strictResourceIsolation && svgHasUnsafeResources(document))
     throw new Error('SVG contains resources that are not supported for safe rasterization')
 
-  const image = new Image()
-  image.src = dataUrl
-  await image.decode()
-  const [, , boxWidth = 0, boxHeight = 0] =
-    document.documentElement
-      .getAttribute('viewBox')
-      ?.trim()
-      .split(/[\s,]+/)
-      .map(Number) ?? []
-  const hasBox = boxWidth > 0 && boxHeight > 0
-  const { width, height } = calculateSvgRasterSize(
-    hasBox ? Math.max(boxWidth, image.width) : image.width,
-    hasBox ? Math.max(boxHeight, image.height) : image.height,
-    options,
-  )
-  const canvas = window.document.createElement('canvas')
-  canvas.width = width
-  canvas.height = height
-  const context = canvas.getContext('2d')
-  if (!context) throw new Error('cannot get canvas context')
-  context.drawImage(image, 0, 0, width, height)
-  return canvas.toDataURL('image/png')
+  const size = getSvgSize(document)
+  return drawApart({ address: dataUrl, ...calculateSvgRasterSize(size.width, size.height, options) })
+}
+
+/** What the browser takes when a drawing doesn't say how large it is. */
+const STANDARD_SIZE = { width: 300, height: 150 }
+
+/** A small drawing on a fine grid counts as large as the grid. */
+function getSvgSize({ documentElement }: Document): Size {
+  const [, , ...box] = (documentElement.getAttribute('viewBox') ?? '')
+    .trim()
+    .split(/[\s,]+/)
+    .map(Number)
+  const [boxWidth = 0, boxHeight = 0] = box.every(side => side > 0) ? box : []
+  const { width, height } = documentElement instanceof SVGSVGElement ? documentElement : {}
+  return {
+    width: Math.max(boxWidth, readLength(width)) || STANDARD_SIZE.width,
+    height: Math.max(boxHeight, readLength(height)) || STANDARD_SIZE.height,
+  }
+}
+
+/** In pixels. One that depends on the place around the drawing is none. */
+function readLength(length: SVGAnimatedLength | undefined): number {
+  if (!length || length.baseVal.unitType === SVGLength.SVG_LENGTHTYPE_PERCENTAGE) return 0
+  return length.baseVal.value
 }
 
 /** Fails for a drawing that names others, is no XML, or would never be drawn to its end. */
@@ -49,10 +56,29 @@ export function parseSvgDataUrl(dataUrl: string): Document {
 
 export function parseSvg(text: string): Document {
   if (/<!doctype|<\?xml-stylesheet/i.test(text)) throw new Error('SVG external document declarations are not supported')
+  return parseDrawing(text)
+}
+
+function parseDrawing(text: string): Document {
   const document = new DOMParser().parseFromString(text, 'image/svg+xml')
   if (document.querySelector('parsererror')) throw new Error('SVG is not valid XML')
   if (!isDrawable(document)) throw new Error('SVG repeats too many elements')
   return document
+}
+
+interface Size {
+  width: number
+  height: number
+}
+
+/** What the text of a drawing shows, as the data URL of a PNG. Where nothing is drawn the ground can be seen. */
+export async function drawSvg(
+  text: string,
+  chooseSize: (width: number, height: number) => Size,
+  ground?: string,
+): Promise<string> {
+  const { width, height } = getSvgSize(parseDrawing(text))
+  return drawApart({ address: toSvgAddress(text), ground, ...chooseSize(width, height) })
 }
 
 export function calculateSvgRasterSize(width: number, height: number, { maxOutputDimension }: RasterOptions = {}) {

@@ -1,6 +1,6 @@
 // Pictures are scaled to what models accept before they are stored: no more would be looked at.
 import type { DrawReply, DrawRequest } from './draw-worker'
-import { isDrawable } from './svg-safety'
+import { drawSvg } from './rasterise-svg'
 
 export const LONGEST_SIDE = 1568
 const LONGEST_SHORT_SIDE = 768
@@ -14,11 +14,11 @@ interface OutputOptions {
 /** The picture of a file as a data URL, never larger than it was. */
 export async function getImageBase64AndResize(file: File, options: OutputOptions = {}): Promise<string> {
   if (!file.type.startsWith('image/')) throw new Error('file is not an image')
-  if (file.type === 'image/svg+xml') checkSvg(await file.text())
-  const image = await loadImage(file)
+  // Workers have nothing that reads drawings.
+  const isDrawing = file.type === 'image/svg+xml'
+  const source = isDrawing ? await readDataUrl(await drawSvg(await file.text(), calculateImageResizeSize)) : file
+  const image = await loadImage(source)
   const { width, height } = calculateImageResizeSize(image.naturalWidth, image.naturalHeight)
-  // A worker has nothing that reads drawings. They have few pixels, and are quick to draw.
-  const source = file.type === 'image/svg+xml' ? await createImageBitmap(image) : file
   const type = options.outputType ?? (file.type === 'image/jpeg' ? 'image/jpeg' : 'image/png')
   const quality = options.quality ?? (type === 'image/jpeg' ? 0.9 : 1)
   return readAsDataUrl(await drawInTurn({ source, width, height, type, quality }))
@@ -48,12 +48,6 @@ async function draw(request: DrawRequest): Promise<Blob> {
   }
 }
 
-/** A drawing of a thousand letters can take minutes to draw. */
-function checkSvg(text: string): void {
-  const drawing = new DOMParser().parseFromString(text, 'image/svg+xml')
-  if (!isDrawable(drawing)) throw new Error('The drawing repeats too many elements')
-}
-
 export function calculateImageResizeSize(width: number, height: number): { width: number; height: number } {
   if (!(width > 0 && height > 0 && Number.isFinite(width) && Number.isFinite(height))) {
     throw new Error('Image has invalid dimensions')
@@ -68,7 +62,7 @@ function scaleSize(width: number, height: number, scale: number) {
 }
 
 /** Reads no more than the size: decoding a photo would hold up the page. */
-async function loadImage(file: File): Promise<HTMLImageElement> {
+async function loadImage(file: Blob): Promise<HTMLImageElement> {
   const image = new Image()
   const address = URL.createObjectURL(file)
   try {
@@ -82,6 +76,8 @@ async function loadImage(file: File): Promise<HTMLImageElement> {
     URL.revokeObjectURL(address)
   }
 }
+
+const readDataUrl = async (address: string) => (await fetch(address)).blob()
 
 export function readAsDataUrl(blob: Blob): Promise<string> {
   return new Promise((resolve, reject) => {

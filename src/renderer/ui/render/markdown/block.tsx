@@ -5,6 +5,7 @@ import { jsx, jsxs } from 'react/jsx-runtime'
 import { useTranslate } from '../../../locales/translate'
 import { CodeOptionsContext } from './code/code-options'
 import { CodeRenderer } from './code/code-renderer'
+import { InlineDrawing } from './diagrams/svg-preview'
 import { Formula } from './formula'
 
 /** A paragraph, a list, a table and so on. Drawn again only when its node is another one. */
@@ -80,6 +81,7 @@ function Link({ node: _, href, children, ...others }: ComponentProps<'a'> & Extr
 }
 
 function Picture({ node: _, alt = '', ...others }: ComponentProps<'img'> & ExtraProps) {
+  if (/^data:image\/svg/i.test(others.src ?? '')) return <InlineDrawing alt={alt} {...others} />
   return <img alt={alt} referrerPolicy="no-referrer" {...others} />
 }
 

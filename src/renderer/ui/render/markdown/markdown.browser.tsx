@@ -1,6 +1,8 @@
 import type { ReactNode } from 'react'
 import { expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
+import { platform } from '../../../platform/desktop/platform'
+import { uiStore } from '../../../platform/ui-state/ui-store'
 import { findAccessibilityFaults, showOnPage } from '../theme/test-page'
 import { BlockCodeCollapsedStateProvider } from './code/collapsed-state'
 import { Markdown } from './markdown'
@@ -169,6 +171,35 @@ test('a footnote leads to its note in the same text', async () => {
   await userEvent.click(page.getByRole('link', { name: '[1]', exact: true }).nth(1))
   expect(findAll('.markdown')[1]?.contains(scrolled.mock.contexts.at(-1) as Element)).toBe(true)
   expect(location.hash).toBe('')
+})
+
+test('a diagram stands in place of its code, and a faulty one says what is wrong', async () => {
+  const browse = vi.spyOn(platform, 'openLink').mockResolvedValue()
+  const source = 'flowchart LR\n  A[Sea] --> B["<img src=x onerror=alert(1)>"]\n  click A "https://example.com"'
+  showOnPage(
+    <Markdown>{`${fence}mermaid\n${source}\n${fence}\n\n${fence}mermaid\nflowchart LR\n  A[Sea\n${fence}`}</Markdown>,
+  )
+  await page.getByText('Sea', { exact: true }).click()
+  expect(browse).toHaveBeenCalledExactlyOnceWith('https://example.com')
+  await expect.element(page.getByText(/line 2.*Expected/s)).toBeVisible()
+  await expect.element(page.getByText('A[Sea', { exact: false }).last()).toBeVisible()
+  expect([...document.querySelectorAll('.diagram img')]).toEqual([])
+
+  await userEvent.click(page.getByRole('button', { name: 'View Image' }))
+  await expect.poll(() => uiStore.getState().pictureShow?.picture).toMatchObject({ url: /^data:image\/png/ })
+})
+
+test.each([
+  ['svg', '<svg viewBox="0 0 40 20"><rect width="40" height="20"/></svg>', [40, 20]],
+  ['xml', '<svg xmlns="http://www.w3.org/2000/svg" width="50" height="30"/>', [50, 30]],
+  ['xml', '<note>no drawing</note>', undefined],
+  ['svg', '<svg><g id="a"><use href="#a"/></g></svg>', undefined],
+])('code in %s shows what it draws: %s', async (language, drawing, size) => {
+  showOnPage(<Markdown>{`${fence}${language}\n${drawing}\n${fence}\n\nend`}</Markdown>)
+  await expect.element(page.getByText('end')).toBeVisible()
+  const image = () => document.querySelector<HTMLImageElement>('.svg-preview img')
+  await expect.poll(() => find('.drawing-placeholder')).toBeNull()
+  await expect.poll(() => image() && [image()?.naturalWidth, image()?.naturalHeight]).toEqual(size ?? null)
 })
 
 test('formulas are typeset when they are complete, money never', async () => {

@@ -1,6 +1,6 @@
 import { type CSSProperties, Fragment, memo, useEffect, useMemo } from 'react'
-import { type HighlightTheme, loadLanguage } from './highlighter'
-import { useHighlightedCode } from './use-highlighted-code'
+import { useMade } from '../use-made'
+import { type HighlightTheme, highlighter, loadLanguage } from './highlighter'
 
 interface CodeBodyProps {
   code: string
@@ -31,7 +31,10 @@ export function CodeBody({ code, language, theme, generating }: CodeBodyProps) {
 
 function HighlightedCode({ code, language, theme }: Omit<CodeBodyProps, 'generating'>) {
   const lines = withoutLastBreak(code)
-  const markup = useHighlightedCode(lines, language, theme)
+  const markup = useMade(
+    highlighter,
+    useMemo(() => ({ code: lines, language, theme }), [lines, language, theme]),
+  )
   return <Lines text={markup ?? lines} isMarkup={markup !== undefined} />
 }
 

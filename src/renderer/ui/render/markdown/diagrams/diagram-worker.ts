@@ -1,0 +1,24 @@
+/** Draws diagrams beside the page: a large one takes more than a second. */
+import mermaid from 'mermaid'
+
+export interface DiagramRequest {
+  source: string
+  theme: 'light' | 'dark'
+}
+
+/** The drawing, or what is wrong with its source. */
+export type DiagramReply = { id: string; svg: string } | { error: string }
+
+addEventListener('message', async ({ data }: MessageEvent<DiagramRequest>) => {
+  postMessage(await draw(data).catch((error): DiagramReply => ({ error: getErrorReason(error) })))
+})
+
+async function draw({ source, theme }: DiagramRequest): Promise<DiagramReply> {
+  // The theme holds for all that is drawn from now on.
+  mermaid.initialize({ theme: theme === 'light' ? 'default' : 'dark', suppressErrorRendering: true })
+  const id = `mermaidtmp${Math.random().toString(36).slice(2, 15)}`
+  const { svg } = await mermaid.render(id, source)
+  return { id, svg }
+}
+
+const getErrorReason = (error: unknown) => (error instanceof Error ? error.message || error.name : String(error))

@@ -1,0 +1,54 @@
+import type { ReactNode } from 'react'
+import { calculateSvgRasterSize, drawSvg } from '../../../../agent/image/rasterise-svg'
+import { getLogger } from '../../../../platform/logging/logger'
+import { uiStore } from '../../../../platform/ui-state/ui-store'
+import { keepResults } from '../keep-results'
+import { TaskWorker } from '../task-worker'
+import type { DiagramReply, DiagramRequest } from './diagram-worker'
+
+const log = getLogger('drawings')
+
+const worker = new TaskWorker<DiagramRequest, DiagramReply>(
+  () => new Worker(new URL('./diagram-worker.ts', import.meta.url), { type: 'module', name: 'diagrams' }),
+)
+
+/** What the source of a diagram draws. */
+export const diagrams = keepResults<DiagramRequest, DiagramReply>(
+  ({ source, theme }) => `${theme} ${source}`,
+  async diagram => (await worker.ask(diagram)) ?? { error: 'The diagram takes too long to draw.' },
+)
+
+/** The picture of an SVG text, empty where it can't be drawn. */
+export const previews = keepResults<string, string>(
+  svg => svg,
+  svg => drawSvg(svg, calculateSvgRasterSize).catch(reportFailure),
+)
+
+/** The same for a picture whose address holds its SVG text. */
+export const inlinePictures = keepResults<string, string>(
+  address => address,
+  async address => previews.make(await (await fetch(address)).text()),
+)
+
+function reportFailure(error: unknown): string {
+  log.warn('The drawing can’t be shown:', error)
+  return ''
+}
+
+/** In the viewer, in pixels. */
+const LONGEST_SIDE = 2400
+
+interface ViewerButton {
+  icon: ReactNode
+  onClick(): void
+}
+
+/** Shows an SVG text in large, on the ground that it has on the page. */
+export async function showDrawing(svg: string, ...extraButtons: ViewerButton[]): Promise<void> {
+  const fillViewer = (width: number, height: number) => {
+    const scale = LONGEST_SIDE / Math.max(width, height)
+    return { width: Math.ceil(width * scale), height: Math.ceil(height * scale) }
+  }
+  const url = await drawSvg(svg, fillViewer, getComputedStyle(document.body).backgroundColor).catch(reportFailure)
+  if (url) uiStore.getState().setPictureShow({ picture: { url }, extraButtons })
+}

@@ -1,0 +1,75 @@
+import { useComputedColorScheme } from '@mantine/core'
+import { IconCode, IconMaximize } from '@tabler/icons-react'
+import { type MouseEvent, memo, useMemo } from 'react'
+import { useTranslate } from '../../../../locales/translate'
+import { platform } from '../../../../platform/desktop/platform'
+import { toastActions } from '../../../../platform/ui-state/toasts'
+import { useMade } from '../use-made'
+import { DrawingPlaceholder } from './drawing-placeholder'
+import { diagrams, showDrawing } from './drawings'
+import './diagrams.css'
+
+interface MessageMermaidProps {
+  source: string
+  /** That of the program unless told otherwise. */
+  theme?: 'light' | 'dark'
+  /** The code is still being written. */
+  generating: boolean
+}
+
+/** A diagram in place of its code. */
+export const MessageMermaid = memo(({ generating, ...diagram }: MessageMermaidProps) =>
+  generating ? <DrawingPlaceholder /> : <Diagram {...diagram} />,
+)
+MessageMermaid.displayName = 'MessageMermaid'
+
+function Diagram({ source, theme: forcedTheme }: Omit<MessageMermaidProps, 'generating'>) {
+  const programTheme = useComputedColorScheme()
+  const theme = forcedTheme ?? programTheme
+  const drawing = useMade(
+    diagrams,
+    useMemo(() => ({ source, theme }), [source, theme]),
+  )
+  if (!drawing) return <DrawingPlaceholder />
+  if ('error' in drawing) return <MermaidRenderError source={source} reason={drawing.error} />
+  return <DrawnDiagram svg={drawing.svg} source={source} />
+}
+
+function DrawnDiagram({ svg, source }: { svg: string; source: string }) {
+  const t = useTranslate()
+  const copySource = async () => {
+    await navigator.clipboard.writeText(source)
+    toastActions.add(t('copied to clipboard'))
+  }
+  const show = () => void showDrawing(svg, { icon: <IconCode aria-label={t('copy')} />, onClick: copySource })
+  const handleClick = (event: MouseEvent) => {
+    const link = event.target instanceof Element && event.target.closest('a')
+    if (!link) return show()
+    event.preventDefault()
+    void platform.openLink(link.getAttribute('href') ?? '')
+  }
+  return (
+    <figure className="diagram" dir="ltr">
+      {/* biome-ignore lint/a11y/noStaticElementInteractions lint/a11y/useKeyWithClickEvents: the button does the same */}
+      <div
+        className="diagram-drawing"
+        onClick={handleClick}
+        // biome-ignore lint/security/noDangerouslySetInnerHtml: made by the diagram renderer, which escapes all labels
+        dangerouslySetInnerHTML={{ __html: svg }}
+      />
+      <button type="button" className="diagram-button" aria-label={t('View Image')} onClick={show}>
+        <IconMaximize size={16} />
+      </button>
+    </figure>
+  )
+}
+
+function MermaidRenderError({ source, reason }: { source: string; reason: string }) {
+  return (
+    <div className="diagram-error" dir="ltr">
+      <p>{reason}</p>
+      {/* biome-ignore lint/a11y/noNoninteractiveTabindex: long lines are scrolled with the keyboard, too */}
+      <pre tabIndex={0}>{source}</pre>
+    </div>
+  )
+}
