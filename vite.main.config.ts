@@ -12,9 +12,10 @@ export default defineConfig({
     rolldownOptions: {
       input: {
         main: 'src/main/main.ts',
+        'database-process': 'src/main/database/database-process.ts',
         'parser-thread': 'src/main/files/parsing/parser-thread.ts',
       },
-      output: { chunkFileNames: '[name]-[hash].js' }, // beside the threads, whom they start by their names
+      output: { chunkFileNames: '[name]-[hash].js' }, // beside the threads and processes that they start by their names
     },
   },
 })

@@ -39,6 +39,7 @@ export const packages = [
       '@napi-rs/keyring',
       '@vscode/ripgrep',
       'chardet',
+      'libsql',
       'open',
       'pdfjs-dist',
       'undici',

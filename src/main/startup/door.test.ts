@@ -2,7 +2,7 @@ import { assertType, expect, test } from 'vitest'
 import { z } from 'zod'
 import { channels } from '../../shared/channels/channels'
 import { frameChannels } from '../../shared/channels/frame-channels'
-import { sessionAttachmentChannels } from '../../shared/channels/session-attachment-channels'
+import { Databases } from '../database/databases'
 import { type Answers, checked, openChannels } from './door'
 import { services } from './service-list'
 
@@ -25,12 +25,15 @@ test('a wrong argument is refused by its place and never reaches the service', (
   expect(written).toEqual([['a/b', 'text']])
 })
 
-const answers: Answers = Object.assign({}, ...services.map(create => create({ userData: '' } as any).answers))
+const answers: Answers = Object.assign(
+  {},
+  ...services.map(create => create({ userData: '', databases: new Databases('') } as any).answers),
+)
 
 test('every channel has a service that answers it', () => {
   const ofTheWindow = ['window:close', 'window:flushed', 'window:working', 'storage:made-anew', 'storage:mended']
   const byShell = [...Object.keys(frameChannels), ...ofTheWindow]
-  const notYet = ['updater:check', 'install-update', ...Object.keys(sessionAttachmentChannels)]
+  const notYet = ['updater:check', 'install-update']
   expect([...Object.keys(answers), ...byShell, ...notYet].sort()).toEqual(Object.keys(channels).sort())
 })
 

@@ -10,6 +10,7 @@ import { createMemoryImportService } from '../memory-import/memory-import-servic
 import { createDirectRequestService } from '../network/direct-requests'
 import { createOAuthService } from '../oauth/oauth-service'
 import { createSandboxService } from '../sandbox/sandbox-service'
+import { createSessionAttachmentService } from '../session-attachments/session-attachment-service'
 import { createSkillsService } from '../skills/skills-service'
 import { createKnowledgeBaseService } from './legacy-knowledge-base'
 import type { CreateService } from './services'
@@ -29,4 +30,5 @@ export const services: readonly CreateService[] = [
   createSandboxService,
   createSkillsService,
   createMemoryImportService,
+  createSessionAttachmentService,
 ]

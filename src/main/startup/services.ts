@@ -1,3 +1,4 @@
+import type { Databases } from '../database/databases'
 import { log } from '../logging/logger'
 import type { Shell, ShellWindow } from '../shell/shell'
 import type { Store } from '../store/store'
@@ -21,6 +22,7 @@ export interface ServiceParts {
   userData: string
   shell: Shell
   store: Store
+  databases: Databases
   shortcuts: GlobalShortcuts
   debug: boolean
   /** Tells the page, if its window is open. */

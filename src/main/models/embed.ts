@@ -1,0 +1,82 @@
+import { setTimeout as wait } from 'node:timers/promises'
+import type { EmbeddingModelV3 } from '@ai-sdk/provider'
+import { sortBy } from 'es-toolkit'
+import { NetworkError } from '../../shared/errors/errors'
+import { getLogger } from '../logging/logger'
+
+const EMBEDDING_MAX_RETRIES = 2
+const EMBEDDING_RETRY_DELAY_MS = 1000
+const DEFAULT_EMBEDDING_BATCH_TIMEOUT_MS = 60_000
+
+const log = getLogger('embeddings')
+
+export class EmbeddingTimeoutError extends Error {
+  override name = 'SessionAttachmentEmbeddingTimeoutError'
+
+  constructor(limit: number) {
+    super(`Embedding request timed out after ${limit / 1000} seconds`)
+  }
+}
+
+interface EmbedOptions {
+  signal?: AbortSignal
+  maxRetries?: number
+  /** For all attempts and the pauses between them. */
+  timeoutMs?: number
+}
+
+/** One vector for each text. Tries again when the service may answer a little later. */
+export async function embedManyWithRetry(
+  model: EmbeddingModelV3,
+  texts: readonly string[],
+  { signal, maxRetries = EMBEDDING_MAX_RETRIES, timeoutMs = DEFAULT_EMBEDDING_BATCH_TIMEOUT_MS }: EmbedOptions = {},
+): Promise<number[][]> {
+  const deadline = Date.now() + timeoutMs
+  const limit = AbortSignal.timeout(timeoutMs)
+  const stop = signal ? AbortSignal.any([signal, limit]) : limit
+  for (let failures = 1; ; failures++) {
+    try {
+      return await embed(model, texts, stop)
+    } catch (error) {
+      signal?.throwIfAborted()
+      const pause = failures * EMBEDDING_RETRY_DELAY_MS
+      if (limit.aborted) throw new EmbeddingTimeoutError(timeoutMs)
+      if (failures > maxRetries || !isTransientEmbeddingError(error)) throw error
+      if (Date.now() + pause >= deadline) throw new EmbeddingTimeoutError(timeoutMs)
+      log.warn(`Retrying embedding batch after transient error (attempt ${failures}/${maxRetries}):`, error)
+      await wait(pause, undefined, { signal })
+    }
+  }
+}
+
+async function embed(model: EmbeddingModelV3, texts: readonly string[], abortSignal: AbortSignal): Promise<number[][]> {
+  const { embedMany } = await import('ai')
+  const { embeddings, responses = [] } = await embedMany({ model, values: [...texts], maxRetries: 0, abortSignal })
+  // They come in the order of the answer, which some services don't keep.
+  let start = 0
+  const places = responses.flatMap(response => {
+    const entries = readEntries(response?.body)
+    const ofAnswer = entries.map((entry, place) => start + (typeof entry?.index === 'number' ? entry.index : place))
+    start += entries.length
+    return ofAnswer
+  })
+  if (places.length !== embeddings.length) return embeddings
+  return sortBy(
+    embeddings.map((vector, index) => ({ vector, place: places[index] ?? 0 })),
+    ['place'],
+  ).map(({ vector }) => vector)
+}
+
+function readEntries(body: unknown): ({ index?: unknown } | null)[] {
+  const data = typeof body === 'object' && body !== null && 'data' in body ? body.data : []
+  return Array.isArray(data) ? data : []
+}
+
+/** Whether the same request may succeed a little later. */
+export function isTransientEmbeddingError(error: unknown): boolean {
+  if (typeof error !== 'object' || error === null) return false
+  // A connection that is lost while the answer comes has the good status of its beginning.
+  if (error instanceof NetworkError || (error instanceof Error && error.cause instanceof NetworkError)) return true
+  const status = 'statusCode' in error ? Number(error.statusCode) : 0
+  return status === 429 || (status >= 500 && status <= 599)
+}

@@ -1,0 +1,153 @@
+// A long text becomes blocks that a model reads, and these become small chunks that are searched.
+import { CarrowDocument } from '../retrieval/documents/carrow-document'
+
+/** A block of structured text is closed once it is so long; plain text is cut into blocks of at most this. */
+const PARENT_TARGET_CHARS = 1600
+const PARENT_HARD_CAP_CHARS = 2400
+const CHILD_SIZE_CHARS = 448
+const CHILD_OVERLAP_CHARS = 64
+const PLAIN_PARENT_OVERLAP_CHARS = 0
+const STRUCTURED_CHUNKING_EXTENSIONS = new Set('md mdx json jsonl ts tsx js jsx py go'.split(' '))
+
+export interface ParentInput {
+  parentOrder: number
+  /** The heading above it. */
+  sectionPath?: string
+  text: string
+  tokenEstimate: number
+  charCount: number
+}
+
+export interface ChildInput {
+  parentOrder: number
+  /** Its place in the whole text. */
+  chunkOrder: number
+  sectionPath?: string
+  rawText: string
+  tokenEstimate: number
+}
+
+interface Segment {
+  text: string
+  sectionPath?: string
+}
+
+export function buildAttachmentChunks(
+  text: string,
+  filename: string,
+): { parents: ParentInput[]; children: ChildInput[] } {
+  const isStructured = selectAttachmentChunkingPipeline(filename) === 'structured'
+  const parents = isStructured ? buildStructuredParentBlocks(text) : buildPlainParentBlocks(text)
+  return { parents, children: buildChildChunks(parents) }
+}
+
+export function selectAttachmentChunkingPipeline(filename: string): 'structured' | 'plain' {
+  const [, extension = ''] = /\.([^.]*)$/.exec(filename.toLowerCase()) ?? []
+  return STRUCTURED_CHUNKING_EXTENSIONS.has(extension) ? 'structured' : 'plain'
+}
+
+/** What is embedded: a chunk alone often doesn't say what it is about. */
+export function buildEmbeddedText(filename: string, sectionPath: string | undefined, text: string): string {
+  return `[${sectionPath ? `${filename} > ${sectionPath}` : filename}]\n${text}`
+}
+
+/** Cuts at headings and empty lines, and around code, lists and tables. */
+export function splitIntoStructuralSegments(text: string): Segment[] {
+  const segments: Segment[] = []
+  let block: string[] = []
+  let sectionPath: string | undefined
+  let isInFence = false
+  let lastKind: LineKind = 'default'
+  const flushBlock = () => {
+    const text = block.join('\n').trim()
+    if (text) segments.push({ text, sectionPath })
+    block = []
+    lastKind = 'default'
+  }
+  for (const line of text.replaceAll('\r\n', '\n').split('\n')) {
+    if (line.trimStart().startsWith('```')) {
+      if (!isInFence) flushBlock()
+      block.push(line)
+      if (isInFence) flushBlock()
+      isInFence = !isInFence
+    } else if (isInFence) {
+      block.push(line)
+    } else if (isHeadingLine(line)) {
+      flushBlock()
+      sectionPath = extractHeading(line)
+      block.push(line)
+    } else if (!line.trim()) {
+      flushBlock()
+    } else {
+      const kind = kindOf(line)
+      if (lastKind !== 'default' && kind !== lastKind) flushBlock()
+      block.push(line)
+      lastKind = kind
+    }
+  }
+  flushBlock()
+  return segments
+}
+
+function buildStructuredParentBlocks(text: string): ParentInput[] {
+  const parents: ParentInput[] = []
+  let pending: string[] = []
+  let sectionPath: string | undefined
+  let length = 0
+  const close = () => {
+    const text = pending.join('\n\n').trim()
+    if (text) parents.push(toParent(text, parents.length, sectionPath))
+    pending = []
+    length = 0
+  }
+  for (const segment of splitIntoStructuralSegments(text).flatMap(splitOversizedSegment)) {
+    if (pending.length && length + segment.text.length > PARENT_HARD_CAP_CHARS) close()
+    if (!pending.length) sectionPath = segment.sectionPath
+    pending.push(segment.text)
+    length += segment.text.length
+    if (length >= PARENT_TARGET_CHARS) close()
+  }
+  close()
+  return parents
+}
+
+function splitOversizedSegment({ text, sectionPath }: Segment): Segment[] {
+  if (text.length <= PARENT_HARD_CAP_CHARS) return [{ text, sectionPath }]
+  return cut(text, PARENT_HARD_CAP_CHARS, 0).map(text => ({ text, sectionPath }))
+}
+
+function buildPlainParentBlocks(text: string): ParentInput[] {
+  return cut(text, PARENT_TARGET_CHARS, PLAIN_PARENT_OVERLAP_CHARS).map((text, index) => toParent(text, index))
+}
+
+function buildChildChunks(parents: readonly ParentInput[]): ChildInput[] {
+  const chunks = parents.flatMap(({ parentOrder, sectionPath, text }) =>
+    cut(text, CHILD_SIZE_CHARS, CHILD_OVERLAP_CHARS).map(rawText => ({ parentOrder, sectionPath, rawText })),
+  )
+  return chunks.map((chunk, chunkOrder) => ({ ...chunk, chunkOrder, tokenEstimate: estimateTokenCount(chunk.rawText) }))
+}
+
+const toParent = (text: string, parentOrder: number, sectionPath?: string): ParentInput => ({
+  ...{ parentOrder, sectionPath, text },
+  tokenEstimate: estimateTokenCount(text),
+  charCount: text.length,
+})
+
+function cut(text: string, maxSize: number, overlap: number): string[] {
+  const chunks = CarrowDocument.fromText(text).chunk({ strategy: 'recursive', maxSize, overlap })
+  return chunks.map(({ text }) => text.trim()).filter(Boolean)
+}
+
+const estimateTokenCount = (text: string) => Math.ceil(text.length / 4)
+
+const HEADING = /^(?:#{1,6}|\d+(?:\.\d+)*[.)])\s+(?=\S)/
+type LineKind = 'default' | 'table' | 'list'
+
+const isHeadingLine = (line: string) => HEADING.test(line.trim())
+const extractHeading = (line: string) => line.trim().replace(HEADING, '')
+
+function kindOf(line: string): LineKind {
+  const text = line.trim()
+  if (text.length > 2 && text.includes('|')) return 'table'
+  return /^\s*(?:[-*+]|\d+[.)])\s/.test(line) ? 'list' : 'default'
+}

@@ -1,0 +1,43 @@
+// Runs in the databases' process.
+import type Connection from 'libsql'
+import { buildAttachmentChunks, buildEmbeddedText } from './chunking'
+
+export interface StoreChunksRequest {
+  attachmentId: number
+  filename: string
+  mimeType: string
+  text: string
+}
+
+/** Cuts the text up and puts the chunks in the place of those that are there. Gives their number. */
+export function storeChunks(connection: Connection.Database, request: StoreChunksRequest): number {
+  const { attachmentId, filename, mimeType } = request
+  // The database reads a text only up to its first NUL character.
+  const { parents, children } = buildAttachmentChunks(request.text.replaceAll('\0', ' '), filename)
+  connection
+    .transaction(() => {
+      connection.prepare('DELETE FROM session_attachment_chunk WHERE attachment_id = ?').run([attachmentId])
+      connection.prepare('DELETE FROM session_attachment_parent WHERE attachment_id = ?').run([attachmentId])
+      const insertParent = connection.prepare(
+        `INSERT INTO session_attachment_parent
+           (attachment_id, parent_order, section_path, doc_type, text, token_estimate, char_count)
+         VALUES (?, ?, ?, ?, ?, ?, ?)`,
+      )
+      const parentIds = parents.map(({ parentOrder, sectionPath = null, text, tokenEstimate, charCount }) => {
+        const values = [attachmentId, parentOrder, sectionPath, mimeType, text, tokenEstimate, charCount]
+        return insertParent.run(values).lastInsertRowid
+      })
+      const insertChunk = connection.prepare(
+        `INSERT INTO session_attachment_chunk
+           (attachment_id, parent_id, chunk_order, section_path, raw_text, embedded_text, token_estimate)
+         VALUES (?, ?, ?, ?, ?, ?, ?)`,
+      )
+      for (const { parentOrder, chunkOrder, sectionPath, rawText, tokenEstimate } of children) {
+        const embedded = buildEmbeddedText(filename, sectionPath, rawText)
+        const parentId = parentIds[parentOrder]
+        insertChunk.run([attachmentId, parentId, chunkOrder, sectionPath ?? null, rawText, embedded, tokenEstimate])
+      }
+    })
+    .immediate()
+  return children.length
+}
