@@ -11,11 +11,12 @@ import { anthropic } from './wire-formats/anthropic'
 import { bedrock } from './wire-formats/bedrock'
 import { gemini } from './wire-formats/gemini'
 import { openAIChat } from './wire-formats/openai-chat'
+import { openAIEmbeddings } from './wire-formats/openai-embeddings'
 import { openAIResponses } from './wire-formats/openai-responses'
 import { sdkGateway } from './wire-formats/sdk-gateway'
 import type { AnswerPart, AskedFor, Ending, Frames, RequestBody, WireFormat } from './wire-formats/wire-format'
 
-const FORMATS: WireFormat[] = [openAIChat, openAIResponses, anthropic, gemini, sdkGateway, bedrock]
+const FORMATS: WireFormat[] = [openAIChat, openAIEmbeddings, openAIResponses, anthropic, gemini, sdkGateway, bedrock]
 
 export interface ModelServiceOptions {
   port?: number
@@ -34,6 +35,8 @@ export interface ServiceRequest {
   body: RequestBody
   /** What a model was asked; undefined for all other requests. */
   asked?: AskedFor
+  /** The texts that were to become vectors. */
+  embeds?: string[]
   /** 'left' when the client went away before it had everything, at this `performance.now()`. */
   ended: Promise<{ how: 'answered' | 'left' | 'cut'; at: number }>
 }
@@ -68,7 +71,8 @@ export async function startModelService(options: ModelServiceOptions = {}): Prom
     const format = incoming.method === 'POST' ? FORMATS.find(candidate => candidate.speaks(path)) : undefined
     const asked = format?.read(path, body, incoming.headers)
     const { method = '', url = '', headers } = incoming
-    requests.push({ method, path: url, headers, body, asked, ended })
+    const embeds = asked?.embeds
+    requests.push({ method, path: url, headers, body, asked: embeds ? undefined : asked, embeds, ended })
 
     if (!format || !asked) return answerLists(response, path, options)
     if (options.key && !sentKeys(incoming).includes(options.key)) {
@@ -76,7 +80,8 @@ export async function startModelService(options: ModelServiceOptions = {}): Prom
     }
     const next = scripted.find(({ when }) => when(asked))
     scripted = scripted.filter(entry => entry !== next)
-    await answer(response, format, asked, next?.reply ?? (options.reply ?? friendlyReply)(asked))
+    const reply = next?.reply ?? (embeds ? '' : (options.reply ?? friendlyReply)(asked))
+    await answer(response, format, asked, reply)
   }
 
   server.listen(options.port ?? 0, '127.0.0.1')
@@ -85,7 +90,7 @@ export async function startModelService(options: ModelServiceOptions = {}): Prom
   return {
     origin: `http://127.0.0.1:${(server.address() as AddressInfo).port}`,
     requests,
-    script: (reply, when = asked => !answerProgram(asked)) => void scripted.push({ reply, when }),
+    script: (reply, when = asked => !asked.embeds && !answerProgram(asked)) => void scripted.push({ reply, when }),
     close: async () => {
       const closed = once(server, 'close')
       server.close()

@@ -116,6 +116,14 @@ export class AttachmentStore {
     return this.listAttachments('id IN (SELECT value FROM json_each(?)) ORDER BY id', [JSON.stringify(ids)])
   }
 
+  /** While nothing is being indexed, these were cut off when the program or its databases ended. */
+  async cleanupInterruptedIndexingAttachments(records = this.records): Promise<void> {
+    if (this.isEmpty) return
+    const sql = `UPDATE session_attachment SET status = 'failed', ${NOT_RUNNING} WHERE status = 'indexing'`
+    const { changes } = await records.execute(sql)
+    if (changes) log.info(`Marked ${changes} interrupted indexing attachments as failed`)
+  }
+
   listPendingSessionAttachments(limit = 10): Promise<AttachmentRecord[]> {
     return this.listAttachments("status = 'pending' ORDER BY created_at, id LIMIT ?", [limit])
   }
@@ -339,13 +347,6 @@ export class AttachmentStore {
     } catch (error) {
       log.warn(`Failed to delete vector index ${indexName}:`, error)
     }
-  }
-
-  /** No worker runs yet, so these were cut off when the program ended. */
-  private async cleanupInterruptedIndexingAttachments(records: Database): Promise<void> {
-    const sql = `UPDATE session_attachment SET status = 'failed', ${NOT_RUNNING} WHERE status = 'indexing'`
-    const { changes } = await records.execute(sql)
-    if (changes) log.info(`Marked ${changes} interrupted indexing attachments as failed`)
   }
 
   /** The two files can differ when the program ended between two writes, or when one of them was damaged. */

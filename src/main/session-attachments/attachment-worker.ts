@@ -38,6 +38,7 @@ export class AttachmentWorker {
   /** False when there was nothing to do. */
   async processPendingAttachmentsOnce(signal = this.stopping.signal): Promise<boolean> {
     const { store } = this.dependencies
+    await store.cleanupInterruptedIndexingAttachments()
     const purged = await store.purgeCanceledSessionAttachments(20)
     const pending = await store.listPendingSessionAttachments(5)
     for (const { id, filename } of pending) {

@@ -20,6 +20,8 @@ export interface AskedFor {
   toolNames: string[]
   /** The stream tells what the reply took in a frame of its own, for those who ask for that. */
   wantsUsageApart?: boolean
+  /** The texts that are to become vectors; then nothing is asked in words. */
+  embeds?: string[]
 }
 
 export interface AskedMessage {
