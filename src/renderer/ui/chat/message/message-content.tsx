@@ -2,7 +2,6 @@ import { IconInfoCircle } from '@tabler/icons-react'
 import { useMemo } from 'react'
 import type { Message, MessageImagePart, MessageInfoPart } from '../../../../shared/session/message'
 import type { SessionType } from '../../../../shared/session/session'
-import { getMessageText } from '../../../core/session/message-text'
 import type { SessionMode } from '../../../engine/actions/session-mode'
 import type { TextValues } from '../../../locales/text-keys'
 import { useTranslate } from '../../../locales/translate'
@@ -60,7 +59,7 @@ export function MessageContent(props: MessageContentProps) {
         />
       )}
       {/* An empty message is as high as a line. */}
-      {!msg.generating && !msg.error && lastStepIndex < 0 && getMessageText(msg, true, true) === '' && <p>&nbsp;</p>}
+      {!msg.generating && !msg.error && items.every(isEmptyText) && <p>&nbsp;</p>}
       {items.map((_, index) => (
         // biome-ignore lint/suspicious/noArrayIndexKey: parts are only added at the end
         <Item key={index} items={items} index={index} {...props} />
@@ -73,6 +72,8 @@ export function MessageContent(props: MessageContentProps) {
     </div>
   )
 }
+
+const isEmptyText = (item: DisplayItem) => item.type === 'text' && item.text === ''
 
 interface ItemProps extends MessageContentProps {
   items: DisplayItem[]

@@ -46,10 +46,10 @@ export function WorkModeSuggestion({ reason, sessionId, messageId, readOnly }: W
       </div>
       {!readOnly && (
         <div className="flex flex-wrap justify-end gap-2">
-          <Button size="compact-md" variant="default" loading={chosen === 'chat'} onClick={choose('chat')}>
+          <Button size="compact-sm" variant="default" loading={chosen === 'chat'} onClick={choose('chat')}>
             {t('Continue in Chat Mode')}
           </Button>
-          <Button size="compact-md" loading={chosen === 'work'} onClick={choose('work')}>
+          <Button size="compact-sm" loading={chosen === 'work'} onClick={choose('work')}>
             {t('Use Work Mode')}
           </Button>
         </div>
