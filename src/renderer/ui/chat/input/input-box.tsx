@@ -1,6 +1,6 @@
 import './input-box.css'
 import { Button } from '@mantine/core'
-import { type ClipboardEvent, type KeyboardEvent, memo, useEffect } from 'react'
+import { type ClipboardEvent, type KeyboardEvent, memo, useEffect, useRef } from 'react'
 import { useStore } from 'zustand'
 import type { Message } from '../../../../shared/session/message'
 import type { SessionType } from '../../../../shared/session/session'
@@ -49,6 +49,7 @@ import { addToInputHistory, findInInputHistory } from './input-history'
 import { MessageInputEditor } from './message-input-editor'
 import { SendButton } from './send-button'
 import { isSendShortcutPressed } from './send-shortcuts'
+import { SkillSuggestions, type SuggestionKeyHandler } from './skill-suggestions'
 import { resolveSendButtonMode, resolveSubmitAction } from './submit-action'
 import { useHeldMessage } from './use-held-message'
 import { useMessageDraft } from './use-message-draft'
@@ -98,6 +99,7 @@ function MessageBox(props: InputBoxProps) {
   const isWide = useUIStore(ui => ui.widthFull)
   const { draft, hasText, pictures, files, isPreparing, isSubmitting } = useMessageDraft(sessionId)
   useQuotes(draft)
+  const handleSuggestionKey = useRef<SuggestionKeyHandler>(null)
 
   const thread = useUndoableThreadStart(
     () => startNewThread(sessionId),
@@ -173,6 +175,7 @@ function MessageBox(props: InputBoxProps) {
 
   const handleInputKeyDown = (event: KeyboardEvent<HTMLTextAreaElement>) => {
     if (event.nativeEvent.isComposing) return // The Enter that confirms a word would send half a sentence.
+    if (handleSuggestionKey.current?.(event)) return
     const { shortcuts } = rendererApplication.settings.getSettings()
     const isSend = isSendShortcutPressed(event, shortcuts.inputBoxSendMessage)
     if (isSend || isSendShortcutPressed(event, shortcuts.inputBoxSendMessageWithoutResponse)) {
@@ -240,6 +243,7 @@ function MessageBox(props: InputBoxProps) {
         </ErrorBoundary>
       )}
       <div className="input-card" hidden={isDeciding} data-drop={drop.isOver || undefined} {...drop.handlers}>
+        <SkillSuggestions draft={draft} onKeyDown={handleSuggestionKey} />
         {stopGenerationStatus === 'failed' && <StopFailed onRetry={onStopGenerating} />}
         <div className="flex items-end gap-2 px-3 pt-3">
           <MessageInputEditor
