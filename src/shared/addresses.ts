@@ -53,6 +53,9 @@ const ADDRESSES = {
   azureOpenaiDomain: { variable: 'PARLANE_AZURE_OPENAI_DOMAIN', standard: 'openai.azure.com' },
   awsDomain: { variable: 'PARLANE_AWS_DOMAIN', standard: 'amazonaws.com' },
 
+  /** Publishes what is known of the models of all providers. */
+  modelCatalogueOrigin: { variable: 'PARLANE_MODEL_CATALOGUE_ORIGIN', standard: 'https://models.dev' },
+
   /** The APIs of the other providers. */
   deepseekApiOrigin: { variable: 'PARLANE_DEEPSEEK_API_ORIGIN', standard: 'https://api.deepseek.com' },
   qwenApiOrigin: { variable: 'PARLANE_QWEN_API_ORIGIN', standard: 'https://dashscope.aliyuncs.com' },

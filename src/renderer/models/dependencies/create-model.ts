@@ -1,10 +1,10 @@
 import type { ModelDependencies } from '../../../shared/models/call/model-dependencies'
 import type { ModelObject } from '../../../shared/models/providers/model-object'
-import { loadBuiltInRegistry } from '../../../shared/models/registry/model-registry'
 import type { SessionSettings } from '../../../shared/settings/session-settings'
 import { ModelFactory } from '../../core/model-factory'
 import { rendererApplication } from '../../platform/application'
 import { platform } from '../../platform/desktop/platform'
+import { modelRegistry } from '../registry/current-registry'
 import { createModelDependencies } from './page-model-dependencies'
 
 export const currentModelFactory = new ModelFactory({
@@ -19,7 +19,7 @@ export const currentModelFactory = new ModelFactory({
  * starts without them and loads them when it has nothing else to do.
  */
 export async function loadModels() {
-  const [models] = await Promise.all([import('../../../shared/models/get-model'), loadBuiltInRegistry()])
+  const [models] = await Promise.all([import('../../../shared/models/get-model'), modelRegistry.loadRegistry()])
   return models
 }
 

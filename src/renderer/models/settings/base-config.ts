@@ -47,12 +47,11 @@ export abstract class BaseConfig {
   /** All that can be offered for the provider, first what the user has already. Sources that fail are left out. */
   async getMergeOptionGroups(settings: ProviderSettings): Promise<ProviderModelInfo[]> {
     const { modelsDevProviderId, curatedModelIds } = getProviderDefinition(this.provider) ?? {}
-    if (modelsDevProviderId) await this.sources.loadRegistry()
     const curatedIds = modelsDevProviderId ? curatedModelIds : undefined
-
     const [manifest, listed] = await Promise.all([
       this.listRemoteProviderModels(),
       this.listOrNothing(() => this.listProviderModels(settings)),
+      modelsDevProviderId && this.sources.loadRegistry(),
     ])
     const known = curatedIds && !listed.length ? getProviderModelsFromRegistry(this.provider) : []
     const curated = new Set(curatedIds?.map(modelId => modelId.toLowerCase()))

@@ -1,7 +1,7 @@
 // The list of models that a service itself gives, in OpenAI's form with what routers add to it.
 import { z } from 'zod'
 import { lenient } from '../../lenient'
-import type { ModelCapability, ModelType, ProviderModelInfo } from '../../providers/provider-records'
+import type { ModelCapability, ProviderModelInfo } from '../../providers/provider-records'
 import type { ModelDependencies } from '../call/model-dependencies'
 import { fetchModelList, type ModelListRequest } from './model-list'
 
@@ -41,7 +41,7 @@ function toModelInfo(model: RemoteModel): ProviderModelInfo {
   const capabilities = model.architecture ? readCapabilities(model) : []
   return {
     modelId: model.id,
-    type: readType(model.id),
+    type: readModelType(model.id),
     ...(model.name && { nickname: model.name }),
     ...(model.context_length && { contextWindow: model.context_length }),
     ...(capabilities.length && { capabilities }),
@@ -49,7 +49,7 @@ function toModelInfo(model: RemoteModel): ProviderModelInfo {
 }
 
 /** Among the models for chats stand those for knowledge bases, and only their ids tell. */
-function readType(modelId: string): ModelType {
+export function readModelType(modelId: string) {
   if (/embed/i.test(modelId)) return 'embedding'
   return /rerank/i.test(modelId) ? 'rerank' : 'chat'
 }

@@ -10,6 +10,7 @@ import {
 } from '@tanstack/react-router'
 import { withTimeout } from 'es-toolkit'
 import { loadModels } from '../../../models/dependencies/create-model'
+import { modelRegistry } from '../../../models/registry/current-registry'
 import { rendererApplication } from '../../../platform/application'
 import { registerNavigation } from '../../../platform/ui-state/navigation'
 import { registerSettingsNavigation } from '../../../platform/ui-state/settings-navigation'
@@ -89,6 +90,7 @@ const stopWaiting = router.subscribe('onRendered', () => {
     await SessionPage.preload?.()
     // The first message needs them. Should they not load now, its reply tells why.
     requestIdleCallback(() => loadModels().catch(() => {}))
+    requestIdleCallback(() => modelRegistry.prefetchModelRegistry().catch(() => {}))
   })
 })
 
