@@ -325,6 +325,42 @@ describe('the program’s own data', () => {
   })
 })
 
+describe('the keys of the user', () => {
+  const refused = { success: false, error: expect.stringMatching(/Access denied.*command outside the sandbox/) }
+  beforeEach(() => {
+    vi.stubEnv('HOME', join(folder, 'home'))
+    file('.ssh/id_rsa', 'a tide key')
+    file('.npmrc', 'a tide token')
+    symlinkSync(file('.ssh'), file('open'))
+  })
+
+  test.each([
+    ['their path', () => file('.ssh/id_rsa')],
+    ['a path with detours', () => `${folder}/home/open/../.ssh/./id_rsa`],
+    ['a linked folder', () => file('open/id_rsa')],
+    ['capitals, which some systems ignore', () => file('.SSH/id_rsa', 'a tide key')],
+    ['the path of a process', () => `/proc/self/root${file('.npmrc')}`],
+    ['what the program was started with', () => '/proc/self/environ'],
+  ])('are not read by %s', async (_, find) => {
+    expect(await tools.read({ filePath: find() })).toEqual(refused)
+    expect(await tools.readImage({ filePath: find() })).toEqual(refused)
+  })
+
+  test('are neither listed nor found, but changed once people have allowed that', async () => {
+    file('notes', 'high tide')
+    expect(await tools.list({ dirPath: file('open') })).toEqual(refused)
+    expect(await tools.search({ dirPath: file('open'), pattern: 'tide' })).toEqual(refused)
+    const found = await tools.search({ dirPath: file(''), pattern: 'tide' })
+    expect(found).toEqual({ success: true, content: 'notes:1:high tide' })
+    expect(await tools.write({ filePath: file('.ssh/config'), content: 'Host tide' })).toEqual({ success: true })
+  })
+
+  test('leave what lies beside them open', async () => {
+    expect(await tools.read({ filePath: file('.sshrc', 'umask 77') })).toMatchObject({ content: 'umask 77' })
+    expect(await tools.read({ filePath: '/proc/meminfo' })).toMatchObject({ success: true })
+  })
+})
+
 describe('another chat', () => {
   const asChat = (sessionId?: string) => ({
     read: (filePath: string) => tools.read({ filePath, sessionId }),

@@ -20,9 +20,9 @@ import type { ProgramSecrets } from '../files/program-secrets'
 import { replaceText } from '../files/replace-text'
 import { decodeUtf8Text } from '../files/utf8-text'
 import { NOT_A_FILE, withOpenFile } from '../files/with-open-file'
-import { createChatSecrets, listClosedFolders } from '../sandbox/other-chats'
+import { createChatSecrets, createReadingSecrets, listClosedPlaces } from '../sandbox/other-chats'
 import { getSandboxFolders } from '../sandbox/sandbox-folders'
-import { withoutFolders } from '../sandbox/without-folders'
+import { withoutPlaces } from '../sandbox/without-places'
 import { isInside } from '../sandbox/write-grants'
 import { checked } from '../startup/door'
 import type { Service, ServiceParts } from '../startup/services'
@@ -57,7 +57,7 @@ export class FileTools {
 
   read({ filePath, sessionId, ...window }: z.output<typeof ReadRequestSchema>): Promise<FsReply<ReadLines>> {
     return answer(() =>
-      this.open(filePath, createChatSecrets(this.userData, sessionId), async file => {
+      this.open(filePath, createReadingSecrets(this.userData, sessionId), async file => {
         if (!(await file.stat()).isFile()) throw new Error(NOT_A_FILE)
         return readLines(file, window, AbortSignal.timeout(READ_TIME_LIMIT))
       }),
@@ -68,7 +68,7 @@ export class FileTools {
     return answer(async () => ({
       bytes: await this.readBytes(
         filePath,
-        createChatSecrets(this.userData, sessionId),
+        createReadingSecrets(this.userData, sessionId),
         VIEW_IMAGE_MAX_READ_BYTES,
         'Image file',
       ),
@@ -80,15 +80,15 @@ export class FileTools {
     signal?: AbortSignal,
   ): Promise<FsReply<{ content: string }>> {
     return answer(async () => {
-      const root = await createChatSecrets(this.userData, sessionId).resolve(dirPath)
-      const closed = listClosedFolders(this.userData)
-      const hidden = closed.filter(folder => !isInside(folder, root)) // it may begin in the chat's own folder
+      const root = await createReadingSecrets(this.userData, sessionId).resolve(dirPath)
+      const closed = listClosedPlaces(this.userData)
+      const hidden = closed.filter(place => !isInside(place, root)) // it may begin in the chat's own folder
       const found = await runRipgrepSearch(
         { ...wanted, root, closed },
         {
           signal,
           prepareCommand: async command => ({
-            command: await withoutFolders(command, hidden, getSandboxFolders(this.userData)),
+            command: await withoutPlaces(command, hidden, getSandboxFolders(this.userData)),
           }),
         },
       )
@@ -99,7 +99,7 @@ export class FileTools {
 
   list({ dirPath, sessionId }: z.output<typeof ListRequestSchema>): Promise<FsReply<{ content: string }>> {
     return answer(async () => {
-      const secrets = createChatSecrets(this.userData, sessionId)
+      const secrets = createReadingSecrets(this.userData, sessionId)
       return { content: await listFolder(await secrets.resolve(dirPath), secrets.check) }
     })
   }

@@ -13,8 +13,8 @@ const MOST_LINKS = 40
 export class ProgramSecrets {
   constructor(
     private readonly userData: string,
-    /** Further places, which are closed to one chat but not to another. */
-    private readonly isClosed: (place: string) => boolean = () => false,
+    /** Fails for further places, which are closed to one chat but not to another. */
+    private readonly checkPlace: (place: string) => void = () => {},
   ) {}
 
   /** Fails for a file that must not be read or written. A link may change after every look at it, but no open file. */
@@ -34,7 +34,7 @@ export class ProgramSecrets {
   }
 
   private async isSecretPlace(place: string): Promise<boolean> {
-    if (this.isClosed(place)) return true
+    this.checkPlace(place)
     const path = relative(await realpath(this.userData), place)
     const [room = ''] = path.split(sep)
     return room !== '..' && !isAbsolute(path) && !OPEN_FOLDERS.includes(room)
@@ -52,8 +52,8 @@ export class ProgramSecrets {
 
 export class AccessDenied extends Error {
   override readonly name = 'AccessDenied'
-  constructor() {
-    super('Access denied: this is part of Parlane’s own data or of another chat')
+  constructor(reason = 'this is part of Parlane’s own data or of another chat') {
+    super(`Access denied: ${reason}`)
   }
 }
 

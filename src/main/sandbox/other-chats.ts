@@ -1,12 +1,27 @@
 // What the tools of one chat must not reach of the others: their rooms, the files that they keep, what their commands printed.
 import { relative, sep } from 'node:path'
-import { ProgramSecrets } from '../files/program-secrets'
+import { AccessDenied, ProgramSecrets } from '../files/program-secrets'
+import { isCredential, listCredentials } from './credentials'
 import { getSandboxFolders } from './sandbox-folders'
 import { isInside, safeRealpathSync } from './write-grants'
 
 /** With what is closed to all of them: the program's own data. Without an id only that, and the rooms of every chat. */
 export const createChatSecrets = (userData: string, sessionId: string | undefined) =>
-  new ProgramSecrets(userData, place => belongsToOtherChat(userData, place, sessionId))
+  new ProgramSecrets(userData, place => {
+    if (belongsToOtherChat(userData, place, sessionId)) throw new AccessDenied()
+  })
+
+/** For whatever hands a model what it reads: keys and passwords of the user are closed too. */
+export const createReadingSecrets = (userData: string, sessionId: string | undefined, chosen: readonly string[] = []) =>
+  new ProgramSecrets(userData, place => {
+    if (belongsToOtherChat(userData, place, sessionId)) throw new AccessDenied()
+    if (isCredential(place, chosen)) throw new AccessDenied(CREDENTIAL)
+    if (/^\/proc(\/\d+(\/|$)|$)/.test(place)) throw new AccessDenied(PROCESS)
+  })
+
+const ADVICE = 'No file tool reads it; a command outside the sandbox does, once the user has allowed it.'
+const CREDENTIAL = `the user’s keys and passwords lie here. ${ADVICE}`
+const PROCESS = `this tells what programs hold in their memory, keys included. ${ADVICE}`
 
 /** The place must be free of links. */
 function belongsToOtherChat(userData: string, place: string, sessionId: string | undefined): boolean {
@@ -19,10 +34,10 @@ function belongsToOtherChat(userData: string, place: string, sessionId: string |
   return !owner || owner !== sessionId
 }
 
-/** Folders that a search must leave out, as it looks at everything below the one where it begins. */
-export function listClosedFolders(userData: string): string[] {
+/** Folders and files that a search must leave out, as it looks at everything below the one where it begins. */
+export function listClosedPlaces(userData: string): string[] {
   const { rooms, captures } = listFolders(userData)
-  return [safeRealpathSync(userData), ...rooms, captures]
+  return [safeRealpathSync(userData), ...rooms, captures, ...listCredentials(), '/proc']
 }
 
 function listFolders(userData: string) {

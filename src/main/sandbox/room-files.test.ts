@@ -11,7 +11,7 @@ import {
 } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
-import { afterAll, describe, expect, test, vi } from 'vitest'
+import { afterAll, describe, expect, onTestFinished, test, vi } from 'vitest'
 import { checkAvailability } from './confine'
 import { editFile, findFiles, listDir, readFile, readSandboxFileBytes, searchFiles, writeFile } from './room-files'
 import { Sandbox } from './sandbox'
@@ -53,6 +53,27 @@ test('a file is written into the room or a granted folder, and nowhere else', as
   expect(await writeFile(sandbox, { filePath: 'a', content: '', sessionId: 'unknown' })).toMatchObject({
     error: 'Sandbox not initialized',
   })
+})
+
+test('keys of the user are read only in a folder that people chose for the chat', async () => {
+  const { HOME } = process.env
+  onTestFinished(() => void vi.stubEnv('HOME', HOME))
+  vi.stubEnv('HOME', join(base, 'home'))
+  const chosen = join(base, 'home/.ssh/hosts')
+  mkdirSync(chosen, { recursive: true })
+  for (const path of [join(chosen, 'tide'), join(base, 'home/.ssh/id_rsa')]) writeFileSync(path, 'a tide key')
+  sandbox.initSandboxWithTempDir('keeper', [chosen])
+  const request = { sessionId: 'keeper' }
+  expect(await readFile(sandbox, { filePath: join(chosen, 'tide'), ...request })).toMatchObject({
+    content: 'a tide key',
+  })
+  if (available) {
+    const found = await searchFiles(sandbox, { dirPath: chosen, pattern: 'key', ...request })
+    expect(found).toEqual({ success: true, content: 'tide:1:a tide key' })
+  }
+  for (const filePath of [join(chosen, '../id_rsa'), '/proc/self/environ'])
+    await expect(readFile(sandbox, { filePath, ...request })).rejects.toThrow('Access denied')
+  await expect(listDir(sandbox, { dirPath: dirname(chosen), ...request })).rejects.toThrow('Access denied')
 })
 
 test('all edits of a call are made, or none', async () => {

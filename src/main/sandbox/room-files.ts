@@ -27,7 +27,7 @@ import { FS_EDIT_MAX_BYTES, formatTooLargeFileRead, readOpenFileBounded } from '
 import { listFolder } from '../files/list-folder'
 import { decodeUtf8Text } from '../files/utf8-text'
 import { NOT_A_FILE, withOpenFile } from '../files/with-open-file'
-import { createChatSecrets, listClosedFolders } from './other-chats'
+import { createReadingSecrets, listClosedPlaces } from './other-chats'
 import { withFileOfRoom } from './read-from-room'
 import { readPage } from './read-page'
 import type { Sandbox } from './sandbox'
@@ -43,9 +43,9 @@ type Reply<Fields = unknown> = ({ success: true } & Fields) | SandboxFileFailure
 
 export async function readFile(sandbox: Sandbox, request: ReadPageRequest): Promise<Reply<ReadLines>> {
   const { filePath, sessionId } = request
-  const place = await checkPlace(sandbox, filePath, sessionId)
+  const { secrets, place } = await findReadable(sandbox, filePath, sessionId)
   return withOpenFile(place, async file => {
-    await createChatSecrets(sandbox.folders.userData, sessionId).check(file, place)
+    await secrets.check(file, place)
     if (!(await file.stat()).isFile()) throw new Error(NOT_A_FILE)
     const page = await readPage(file, chooseLines(request), AbortSignal.timeout(READ_TIME_LIMIT))
     return { success: true, ...page }
@@ -54,22 +54,23 @@ export async function readFile(sandbox: Sandbox, request: ReadPageRequest): Prom
 
 export async function listDir(sandbox: Sandbox, request: ListFolderRequest): Promise<Reply<{ content: string }>> {
   const { dirPath, sessionId } = request
-  const place = await checkPlace(sandbox, dirPath, sessionId)
-  const { check } = createChatSecrets(sandbox.folders.userData, sessionId)
-  return { success: true, content: headTruncate(await listFolder(place, check)) }
+  const { secrets, place } = await findReadable(sandbox, dirPath, sessionId)
+  return { success: true, content: headTruncate(await listFolder(place, secrets.check)) }
 }
 
-/** Where a path leads. Fails for what belongs to the program or to another chat. */
-async function checkPlace(sandbox: Sandbox, path: string, sessionId: string | undefined): Promise<string> {
-  const place = resolve(sandbox.requireSession(sessionId).workingDirectory, normalizeWindowsShellPath(path))
-  return createChatSecrets(sandbox.folders.userData, sessionId).resolve(place)
+/** Where a path leads, and who judges what is opened there. Fails for what this chat may not read. */
+async function findReadable(sandbox: Sandbox, path: string, sessionId: string | undefined) {
+  const { workingDirectory, room } = sandbox.requireSession(sessionId)
+  const chosen = room.userWriteGrants.map(({ canonicalRoot }) => canonicalRoot)
+  const secrets = createReadingSecrets(sandbox.folders.userData, sessionId, chosen)
+  return { secrets, place: await secrets.resolve(resolve(workingDirectory, normalizeWindowsShellPath(path))) }
 }
 
 // Searching
 
 export function searchFiles(sandbox: Sandbox, request: SearchFilesRequest): Promise<SearchResult> {
   const { dirPath, sessionId, ...search } = request
-  const closed = listClosedFolders(sandbox.folders.userData)
+  const closed = listClosedPlaces(sandbox.folders.userData)
   return searchConfined(sandbox, sessionId, dirPath, (place, options) =>
     runRipgrepSearch({ ...search, closed, root: place }, options),
   )
@@ -95,7 +96,7 @@ async function searchConfined(
       ? { command }
       : { command: await session.shell.getCommand(), input: `exec ${command.map(shellQuote).join(' ')}\n` }
   return session.run(undefined, async signal => {
-    const place = await checkPlace(sandbox, dirPath ?? '.', sessionId)
+    const { place } = await findReadable(sandbox, dirPath ?? '.', sessionId)
     return search(place, { prepareCommand, signal }, session.workingDirectory)
   })
 }
