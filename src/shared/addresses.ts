@@ -35,6 +35,8 @@ const ADDRESSES = {
   githubApiOrigin: { variable: 'PARLANE_GITHUB_API_ORIGIN', standard: 'https://api.github.com' },
   githubRawOrigin: { variable: 'PARLANE_GITHUB_RAW_ORIGIN', standard: 'https://raw.githubusercontent.com' },
   githubSite: { variable: 'PARLANE_GITHUB_SITE', standard: 'https://github.com' },
+  /** Knows which repositories on GitHub hold skills. */
+  skillsMarketplaceOrigin: { variable: 'PARLANE_SKILLS_MARKETPLACE_ORIGIN', standard: 'https://skills.example' },
 
   /** The data-source address of the crash-report service. Without one no reports are sent. */
   crashReports: { variable: 'PARLANE_CRASH_REPORTS', standard: '' },

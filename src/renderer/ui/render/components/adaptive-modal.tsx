@@ -8,6 +8,8 @@ import { ignoreSecondClick, useIsTopDialog } from './open-dialogs'
 interface AdaptiveModalProps extends Omit<ModalProps, 'closeOnEscape' | 'closeOnClickOutside'> {
   /** For one that holds what people have written: a click beside it, Escape or a swipe must not take that along. */
   onlyButtonsClose?: boolean
+  /** The name of a dialog without a title. */
+  label?: string
 }
 
 /**
@@ -34,7 +36,7 @@ AdaptiveModal.CloseButton = function CloseButton({
   )
 }
 
-function ModalForm({ onlyButtonsClose = false, ...props }: AdaptiveModalProps) {
+function ModalForm({ onlyButtonsClose = false, label, ...props }: AdaptiveModalProps) {
   const { opened } = props
   const isTop = useIsTopDialog(opened)
   return (
@@ -42,16 +44,17 @@ function ModalForm({ onlyButtonsClose = false, ...props }: AdaptiveModalProps) {
       {...props}
       closeOnEscape={isTop && !onlyButtonsClose}
       closeOnClickOutside={!onlyButtonsClose}
-      attributes={{ content: { inert: !opened }, overlay: { onClickCapture: ignoreSecondClick } }}
+      attributes={{ content: { inert: !opened, 'aria-label': label }, overlay: { onClickCapture: ignoreSecondClick } }}
     />
   )
 }
 
-function SheetForm({ opened, onClose, onExitTransitionEnd, title, onlyButtonsClose, children }: AdaptiveModalProps) {
+function SheetForm(props: AdaptiveModalProps) {
+  const { opened, onClose, onExitTransitionEnd, title, label, onlyButtonsClose, children } = props
   // Its buttons stand among the children.
   const close = onlyButtonsClose ? () => {} : onClose
   return (
-    <BottomSheet opened={opened} onClose={close} onExitTransitionEnd={onExitTransitionEnd} title={title}>
+    <BottomSheet opened={opened} onClose={close} onExitTransitionEnd={onExitTransitionEnd} title={title} label={label}>
       {children}
     </BottomSheet>
   )

@@ -1,0 +1,157 @@
+import { Loader } from '@mantine/core'
+import { IconSearch } from '@tabler/icons-react'
+import { Command } from 'cmdk'
+import { Children, type KeyboardEvent, type ReactNode, useEffect, useRef } from 'react'
+import { AdaptiveModal } from './adaptive-modal'
+
+interface PaletteProps {
+  opened: boolean
+  onClose: () => void
+  /** Its name, for those who don't see it. */
+  label: string
+  placeholder: string
+  search: string
+  onSearchChange: (search: string) => void
+  /** Before the palette looks at a key: what is prevented here, such as Enter, chooses no row. */
+  onKeyDown?: (event: KeyboardEvent<HTMLInputElement>) => void
+  /** Shown when there is no row. */
+  emptyText: string
+  /** Called whenever the end of the list is in sight, for lists that grow. */
+  onEndInSight?: () => void
+  size?: 'lg' | 'xl'
+  /** Sections with rows. Whoever opens the palette leaves out what the search does not want. */
+  children: ReactNode
+}
+
+/** How near the end of the list is in sight, in pixels. */
+const END_DISTANCE = 48
+
+/**
+ * A field above rows to choose from: people type, go up and down with the arrow keys, and Enter or a click chooses.
+ * It stays open until `onClose` is heeded.
+ *
+ *     <Palette …>
+ *       <PaletteSection title={t('Commands')}>
+ *         <PaletteRow id="add" label={t('Add')} onChoose={add} />
+ */
+export function Palette(props: PaletteProps) {
+  const { opened, onClose, label, size = 'lg', ...content } = props
+  return (
+    <AdaptiveModal
+      opened={opened}
+      onClose={onClose}
+      label={label}
+      size={size}
+      withCloseButton={false}
+      padding={0}
+      // Its list grows and shrinks with every letter, and the field must stay where it is.
+      centered={false}
+      yOffset="10dvh"
+    >
+      <PaletteContent label={label} {...content} />
+    </AdaptiveModal>
+  )
+}
+
+function PaletteContent(props: Omit<PaletteProps, 'opened' | 'onClose' | 'size'>) {
+  const { label, placeholder, search, onSearchChange, onKeyDown, emptyText, onEndInSight, children } = props
+  const list = useRef<HTMLDivElement>(null)
+  const lookForEnd = () => {
+    if (!onEndInSight || !list.current) return
+    const { scrollTop, clientHeight, scrollHeight } = list.current
+    if (scrollTop + clientHeight >= scrollHeight - END_DISTANCE) onEndInSight()
+  }
+  useEffect(lookForEnd)
+  return (
+    <Command label={label} shouldFilter={false} vimBindings={false} className="flex flex-col">
+      <div className="flex items-center gap-2 border-b border-line px-3">
+        <IconSearch size={16} className="shrink-0 opacity-50" aria-hidden />
+        <Command.Input
+          data-autofocus
+          className="h-11 w-full min-w-0 bg-transparent text-sm outline-none"
+          placeholder={placeholder}
+          value={search}
+          onValueChange={onSearchChange}
+          onKeyDown={onKeyDown}
+          onFocus={event => event.currentTarget.select()} // The next search takes the place of the last one.
+        />
+      </div>
+      <Command.List
+        ref={list}
+        label={label}
+        onScroll={lookForEnd}
+        onMouseDown={event => event.preventDefault()} // People type on after they have clicked on a row.
+        className="max-h-[min(600px,65dvh)] scroll-py-2 overflow-x-hidden overflow-y-auto p-2"
+      >
+        {children}
+      </Command.List>
+      <Command.Empty className="pt-4 pb-8 text-center text-sm text-tint-secondary">{emptyText}</Command.Empty>
+    </Command>
+  )
+}
+
+/** Rows under a heading, which goes when they do. */
+export function PaletteSection({ title, children }: { title: string; children: ReactNode }) {
+  if (Children.toArray(children).length === 0) return null
+  return (
+    <Command.Group
+      heading={title}
+      className="not-first:pt-2 [&>[cmdk-group-heading]]:px-2 [&>[cmdk-group-heading]]:py-1.5 [&>[cmdk-group-heading]]:text-xs [&>[cmdk-group-heading]]:text-tint-tertiary"
+    >
+      {children}
+    </Command.Group>
+  )
+}
+
+interface PaletteItemProps {
+  /** No other row of the palette has it. */
+  id: string
+  /** Without it the row only tells something, and the arrow keys pass over it. */
+  onChoose?: () => void
+  /** For what the row has no room to show. */
+  hint?: string
+  children: ReactNode
+}
+
+/** A row with a content of its own. Most rows are a `PaletteRow`. */
+export function PaletteItem({ id, onChoose, hint, children }: PaletteItemProps) {
+  return (
+    <Command.Item
+      value={id}
+      disabled={!onChoose}
+      onSelect={onChoose}
+      title={hint}
+      className="rounded-md px-2 py-1.5 aria-[disabled=false]:cursor-pointer data-[selected=true]:bg-background-hover"
+    >
+      {children}
+    </Command.Item>
+  )
+}
+
+interface PaletteRowProps extends Omit<PaletteItemProps, 'children'> {
+  icon?: ReactNode
+  label: string
+  description?: string
+  /** A badge or a number at the end of the row. */
+  right?: ReactNode
+  /** Something is under way: a spinner stands in the place of the icon, and the row can't be chosen. */
+  isBusy?: boolean
+}
+
+export function PaletteRow({ icon, label, description, right, isBusy, onChoose, ...item }: PaletteRowProps) {
+  return (
+    <PaletteItem {...item} onChoose={isBusy && onChoose ? ignore : onChoose}>
+      <div className="flex min-h-8 items-center gap-3">
+        {isBusy ? <Loader size={16} className="mx-1.5 shrink-0" /> : icon}
+        <div className="min-w-0 flex-1">
+          <div className="truncate">{label}</div>
+          {description && <div className="truncate text-xs text-tint-tertiary">{description}</div>}
+        </div>
+        {right}
+      </div>
+    </PaletteItem>
+  )
+}
+
+/** The row under the arrow keys stays there while it is busy. */
+const ignore = () => {}
