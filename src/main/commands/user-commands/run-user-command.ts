@@ -14,6 +14,7 @@ import {
   COMMAND_PRINTED_TOO_MUCH_MESSAGE,
   createCommandOutputCapture,
   createCommandOutputCapturePath,
+  getCommandOutputCaptureRoot,
   INLINE_STREAM_PREVIEW_BYTES,
 } from '../output/capture'
 import {
@@ -36,7 +37,7 @@ export function resolveUserExecCwd({ cwd, baseCwd }: Pick<UserExecRequest, 'cwd'
 /** Never rejects: whatever happens is told to the model. */
 export async function executeUserExecCommand(
   request: UserExecRequest,
-  captures: string,
+  userData: string,
   signal: AbortSignal,
 ): Promise<UserExecResult> {
   let cwd: string | undefined
@@ -44,10 +45,10 @@ export async function executeUserExecCommand(
     if (!request.command) throw new Error('Command is required')
     cwd = resolveUserExecCwd(request)
     const isUnasked = request.approvalSource === 'whitelist'
-    if (isUnasked && !(await mayRunUnasked(request.command, cwd)))
+    if (isUnasked && !(await mayRunUnasked(request.command, cwd, { userData, sessionId: request.sessionId })))
       return { ...fail('This command needs the approval of the user.'), cwd, needsApproval: true }
     checkRetry(request, cwd)
-    return { ...(await run(request, cwd, captures, signal, isUnasked ? UNASKED_ENVIRONMENT : {})), cwd }
+    return { ...(await run(request, cwd, userData, signal, isUnasked ? UNASKED_ENVIRONMENT : {})), cwd }
   } catch (error) {
     log.error('skills:user-exec failed', error)
     return { ...fail(error instanceof Error ? error.message : 'Unknown error'), ...(cwd && { cwd }) }
@@ -67,7 +68,7 @@ function checkRetry({ retryOf, sessionId, shell, command }: UserExecRequest, cwd
 async function run(
   request: UserExecRequest,
   cwd: string,
-  captures: string,
+  userData: string,
   signal: AbortSignal,
   environment: NodeJS.ProcessEnv,
 ): Promise<UserExecResult> {
@@ -88,7 +89,9 @@ async function run(
 
   const interpreter = await getInterpreter(request)
   const path = await getLoginShellPath()
-  const capture = createCommandOutputCapture(createCommandOutputCapturePath(captures, toolCallId))
+  const capture = createCommandOutputCapture(
+    createCommandOutputCapturePath(getCommandOutputCaptureRoot(userData), toolCallId),
+  )
   const running = runProgram({
     ...interpreter,
     folder: cwd,

@@ -5,14 +5,20 @@ import { dirname, join } from 'node:path'
 import { splitReadingLine } from '../../../shared/commands/command-approval'
 import { filesThatDecide, repositoryStartsPrograms, UNASKED_ENVIRONMENT } from '../../../shared/commands/unasked-run'
 import { runProgram } from '../run-program'
+import { type ReadingRun, readsSecrets } from './reads-secrets'
 
 const LONGEST_ANSWER = 1024 * 1024
 
-export async function mayRunUnasked(command: string, folder: string): Promise<boolean> {
+export async function mayRunUnasked(
+  command: string,
+  folder: string,
+  chat: Pick<ReadingRun, 'userData' | 'sessionId'>,
+): Promise<boolean> {
   const commands = splitReadingLine(command, process.platform === 'win32' ? 'powershell' : 'bash')
   if (!commands) return false
   const folders = withParents(folder)
   if (filesThatDecide(commands).some(name => folders.some(parent => existsSync(join(parent, name))))) return false
+  if (await readsSecrets({ commands, folder, ...chat })) return false
   return !commands.some(text => text.startsWith('git ')) || isHarmlessRepository(folder)
 }
 

@@ -3,7 +3,6 @@ import { UserExecRequestSchema } from '../../../shared/commands/user-exec'
 import { checked } from '../../startup/door'
 import type { Service, ServiceParts } from '../../startup/services'
 import { resolveFailedCommandRetry } from '../failed-commands'
-import { getCommandOutputCaptureRoot } from '../output/capture'
 import { executeUserExecCommand, resolveUserExecCwd } from './run-user-command'
 import { UserExecRunner } from './user-exec-runner'
 
@@ -18,8 +17,7 @@ const Retry = z.object({
 })
 
 export function createUserCommandService({ userData }: ServiceParts): Service {
-  const captures = getCommandOutputCaptureRoot(userData)
-  const runner = new UserExecRunner((request, signal) => executeUserExecCommand(request, captures, signal))
+  const runner = new UserExecRunner((request, signal) => executeUserExecCommand(request, userData, signal))
   const endAll = () => void runner.stop()
   return {
     name: 'user commands',

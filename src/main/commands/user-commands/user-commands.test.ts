@@ -7,6 +7,7 @@ import {
   readFileSync,
   realpathSync,
   rmSync,
+  symlinkSync,
   writeFileSync,
 } from 'node:fs'
 import { homedir, tmpdir } from 'node:os'
@@ -21,9 +22,7 @@ const folder = realpathSync(mkdtempSync(join(tmpdir(), 'parlane-user-commands-')
 afterAll(() => rmSync(folder, { recursive: true }))
 for (const level of ['info', 'warn', 'error'] as const) vi.spyOn(console, level).mockReturnValue()
 
-const runner = new UserExecRunner((request, signal) =>
-  executeUserExecCommand(request, join(folder, 'captures'), signal),
-)
+const runner = new UserExecRunner((request, signal) => executeUserExecCommand(request, join(folder, 'data'), signal))
 const run = (command: string, more: Partial<UserExecRequest> = {}) => runner.run({ command, baseCwd: folder, ...more })
 
 test('a command runs in the folder that is named, else at home', async () => {
@@ -132,6 +131,34 @@ test('what nobody was asked about is looked at again, with its folder', async ()
   git('config', '--unset', 'diff.external')
   writeFileSync(join(repository, '.gitmodules'), '')
   expect(await unasked('git status', repository)).toMatchObject({ needsApproval: true })
+})
+
+test('nobody but the user lets a command read their keys, or the program’s own data', async () => {
+  vi.stubEnv('HOME', folder)
+  for (const name of ['.ssh', 'project', 'data']) mkdirSync(join(folder, name), { recursive: true })
+  for (const name of ['.ssh/id_rsa', '.npmrc', 'data/secret.key', 'notes']) writeFileSync(join(folder, name), 'a key\n')
+  symlinkSync('../.ssh', join(folder, 'project/link'))
+  const asks = async (command: string, cwd = join(folder, 'project')) =>
+    (await run(command, { cwd, approvalSource: 'whitelist' })).needsApproval ?? false
+  const asked = [
+    'cat ~/.ssh/id_rsa',
+    'cat "$HOME/.npmrc"',
+    'ls | cat ../.ssh/id_rsa',
+    'cat link/id_rsa',
+    'cat li*/id_rsa ../.s?h/id_rsa',
+    'cat ~/{.ssh,x}/id_rsa',
+    'grep -f../.npmrc ../notes',
+    'grep -r key ~',
+    'rg --glob=id* key ..',
+    'cat ../data/secret.key',
+    'cat /proc/self/environ',
+  ]
+  for (const command of asked) expect([command, await asks(command)]).toEqual([command, true])
+  expect(await asks('grep -r key', folder)).toBe(true)
+  const unasked = ['cat ../notes', 'ls ~', "grep 'k.*y' ../notes", 'grep -r key .', 'head -c 9 *', 'ps aux | grep key']
+  for (const command of unasked) expect([command, await asks(command)]).toEqual([command, false])
+  expect(await asks("grep 'k.*y' notes", folder)).toBe(false)
+  vi.unstubAllEnvs()
 })
 
 test('no repository starts a program of its own in a run that nobody was asked about', async () => {
