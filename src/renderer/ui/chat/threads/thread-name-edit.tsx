@@ -6,7 +6,7 @@ import { editThread } from '../../../engine/actions/threads'
 import { useTranslate } from '../../../locales/translate'
 import { useSessionPart } from '../../../platform/session-cache/use-session-part'
 import { AdaptiveModal } from '../../render/components/adaptive-modal'
-import { registerDialog } from '../../render/components/dialogs/dialogs'
+import { registerDialog, removeDialog } from '../../render/components/dialogs/dialogs'
 import { useIsSmallScreen } from '../../render/theme/screen-size'
 import { runAction } from '../message-actions/run-action'
 
@@ -45,7 +45,7 @@ export const ThreadNameEdit = NiceModal.create(({ sessionId, threadId }: ThreadN
     <AdaptiveModal
       opened={modal.visible}
       onClose={close}
-      onExitTransitionEnd={modal.remove}
+      onExitTransitionEnd={() => removeDialog(modal)}
       title={t('Edit Thread Name')}
     >
       <form onSubmit={submit}>

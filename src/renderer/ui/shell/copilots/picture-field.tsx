@@ -50,7 +50,8 @@ export function PictureField({ label, tag, preview, onPicked }: PictureFieldProp
     }
   }
   return (
-    <div className="flex flex-col gap-1">
+    // biome-ignore lint/a11y/useSemanticElements: a fieldset's legend would stand outside of the flow
+    <div role="group" aria-labelledby={`${id}-label`} className="flex flex-col gap-1">
       <span id={`${id}-label`} className="font-medium">
         {label}
       </span>
@@ -58,14 +59,7 @@ export function PictureField({ label, tag, preview, onPicked }: PictureFieldProp
         {preview}
         <FileButton accept={PICKED_IMAGE_TYPES} resetRef={forgetFile} onChange={file => void pick(file)}>
           {props => (
-            <Button
-              {...props}
-              id={`${id}-upload`}
-              aria-labelledby={`${id}-upload ${id}-label`}
-              aria-describedby={error && `${id}-error`}
-              variant="default"
-              loading={isStoring}
-            >
+            <Button {...props} aria-describedby={error && `${id}-error`} variant="default" loading={isStoring}>
               {t('Upload')}
             </Button>
           )}

@@ -6,7 +6,7 @@ import { PlainText } from '../../markdown/plain-text'
 import { useBlob } from '../../stored-images/use-blob'
 import { AdaptiveModal } from '../adaptive-modal'
 import { useCopied } from '../use-copied'
-import { registerDialog } from './dialogs'
+import { registerDialog, removeDialog } from './dialogs'
 
 interface ContentViewerProperties {
   title?: string
@@ -39,7 +39,7 @@ export const ContentViewer = NiceModal.create(({ title, content, storageKey, met
     <AdaptiveModal
       opened={modal.visible}
       onClose={close}
-      onExitTransitionEnd={modal.remove}
+      onExitTransitionEnd={() => removeDialog(modal)}
       title={<span className="line-clamp-3 wrap-anywhere">{title ?? t('Content')}</span>}
       size="lg"
     >

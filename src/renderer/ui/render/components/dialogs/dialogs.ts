@@ -8,7 +8,7 @@
  * and is registered once at start: `registerDialog('json-viewer', JsonViewer)`. Its component comes from
  * `NiceModal.create`, stays mounted with its state when it closes, and gets the new properties when it opens again.
  */
-import NiceModal, { type NiceModalHocProps } from '@ebay/nice-modal-react'
+import NiceModal, { type NiceModalHandler, type NiceModalHocProps } from '@ebay/nice-modal-react'
 import type { FunctionComponent } from 'react'
 
 // biome-ignore lint/suspicious/noEmptyInterface: filled by the dialogs
@@ -21,6 +21,8 @@ type Answer<Id extends DialogId> = Dialogs[Id] extends { answer: infer Given } ?
 interface Registration {
   /** Questions wait for each other: one answer must never count for two of them. */
   turn?: Promise<unknown>
+  /** What it was opened with the last time. */
+  latest?: object
 }
 
 const registered = new Map<string, Registration>()
@@ -38,12 +40,23 @@ export function registerDialog<Id extends DialogId>(
 export async function openDialog<Id extends DialogId>(id: Id, ...[properties]: Properties<Id>): Promise<Answer<Id>> {
   const dialog = registered.get(id)
   if (!dialog) throw new Error(`No dialog is registered as "${id}"`)
-  const show = () => NiceModal.show<Answer<Id>>(id, { ...(properties as object | undefined) })
+  const show = () => {
+    dialog.latest = { ...(properties as object | undefined) }
+    return NiceModal.show<Answer<Id>>(id, dialog.latest)
+  }
   if (!dialog.turn) return show()
 
   const answer = dialog.turn.then(show)
   dialog.turn = answer.then(nextTask, nextTask)
   return answer
+}
+
+/** Forgets one that has faded away with all its state. One that was opened again at that very moment stays. */
+export function removeDialog({ id, args, remove }: NiceModalHandler): void {
+  const dialog = registered.get(id)
+  if (dialog?.latest !== args) return
+  remove()
+  if (dialog) dialog.latest = undefined // It may hold a text of any length.
 }
 
 /** By then the answered dialog has closed, and the next question starts afresh. */

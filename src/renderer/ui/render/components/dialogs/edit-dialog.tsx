@@ -1,6 +1,7 @@
 import { useModal } from '@ebay/nice-modal-react'
 import type { ReactNode } from 'react'
 import { AdaptiveModal } from '../adaptive-modal'
+import { removeDialog } from './dialogs'
 
 interface EditDialogProps {
   title: string
@@ -25,7 +26,7 @@ export function EditDialog(props: EditDialogProps) {
       opened={modal.visible}
       onClose={onCancel}
       onlyButtonsClose={onlyButtonsClose}
-      onExitTransitionEnd={modal.remove}
+      onExitTransitionEnd={() => removeDialog(modal)}
       size="lg"
       title={title}
     >
