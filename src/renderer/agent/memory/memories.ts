@@ -1,6 +1,5 @@
 // Short facts that outlive their chat: one list for all chats, and one for each copilot that remembers for itself.
 import { isPlainObject } from 'es-toolkit'
-import { z } from 'zod'
 import {
   MEMORY_ENTRY_MAX_CHARS,
   MEMORY_MAX_ENTRIES,
@@ -32,7 +31,12 @@ const isRetired = (scope: MemoryScope) => scope.type === 'copilot' && scope.epoc
 
 export async function listMemoriesForScope(scope: MemoryScope): Promise<MemoryEntry[]> {
   const stored = scope.type === 'global' ? await readGlobal() : (await readCopilots())[scope.copilotId]
-  return z.array(MemoryEntrySchema).safeParse(stored).data ?? []
+  return keepValid(stored)
+}
+
+/** By the id of the copilot. */
+export async function listAllCopilotMemories(): Promise<Map<string, MemoryEntry[]>> {
+  return new Map(Object.entries(await readCopilots()).map(([id, stored]) => [id, keepValid(stored)]))
 }
 
 export type MemoryAddition = { ok: true; entry: MemoryEntry } | { ok: false; error: string }
@@ -138,7 +142,7 @@ function newEntry(entries: readonly MemoryEntry[], content: string): MemoryEntry
 
 type Change<Result> = (entries: MemoryEntry[]) => { result: Result; entries?: MemoryEntry[] }
 
-/** Gives the change the entries that are in order: one damaged entry must not take the others with it. */
+/** Gives the change the entries that are in order. */
 function change<Result>(scope: MemoryScope, run: Change<Result>): Promise<Result> {
   if (scope.type === 'global') {
     return withMemoriesLock(async () => {
@@ -156,6 +160,7 @@ function change<Result>(scope: MemoryScope, run: Change<Result>): Promise<Result
   })
 }
 
+/** A damaged entry must not take the others with it. */
 function keepValid(stored: unknown): MemoryEntry[] {
   if (!Array.isArray(stored)) return []
   return stored.flatMap(entry => MemoryEntrySchema.safeParse(entry).data ?? [])

@@ -57,7 +57,7 @@ test('a fact that is empty, too long, known or one too many is refused in words 
 
 test('a damaged entry costs no other one', async () => {
   stored.set('agent-memories', [{ id: 'a', content: 'Likes tea', createdAt: 1 }, { id: 'b' }])
-  expect(await contents()).toEqual([])
+  expect(await contents()).toEqual(['Likes tea'])
   await addMemoryForScope(GLOBAL_SCOPE, 'Lives in Oslo')
   expect(await contents()).toEqual(['Likes tea', 'Lives in Oslo'])
 })

@@ -8,7 +8,7 @@ import { withSoulLock } from './mutation-lock'
 
 const SOUL_KEY = 'agent-soul'
 /** More than a prompt takes, so that a text that is too long can still be shortened. */
-const MAX_STORED_CHARS = 2 * SOUL_MAX_CHARS
+export const MAX_STORED_SOUL_CHARS = 2 * SOUL_MAX_CHARS
 
 const SoulSchema = z
   .object({ content: z.string().catch(''), updatedAt: z.number().catch(0) })
@@ -35,7 +35,7 @@ export function updateSoul<Refusal>(
 }
 
 async function store(content: string): Promise<Soul> {
-  const soul: Soul = { content: cutText(content, MAX_STORED_CHARS), updatedAt: Date.now() }
+  const soul: Soul = { content: cutText(content, MAX_STORED_SOUL_CHARS), updatedAt: Date.now() }
   await storage.setItemNow(SOUL_KEY, soul)
   return soul
 }

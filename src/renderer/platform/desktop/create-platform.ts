@@ -38,6 +38,8 @@ export function createPlatform(
     ...sessionAttachmentPlatform(ipc),
     ...skillsPlatform(ipc),
     ...fsPlatform(ipc),
+    /** What other agents remember on this machine. */
+    scanLocalAgentMemories: () => ipc.invoke('agent-persona:scan-local-memories'),
 
     getSessionMetaStorage() {
       sessionMetaStorage ??= new IndexedDBSessionMetaStorage()
