@@ -24,6 +24,7 @@ const screens: [name: string, path: string, ready: string, then?: (page: Page) =
   ['about', '/about', 'main h1'],
   ['the model service', '/about?settings=provider', '[role=dialog] input'],
   ['the general settings', '/about?settings=general', '[role=dialog] input'],
+  ['the agent', '/about?settings=agent', '[role=dialog] textarea:enabled'],
   ['the archived chats', '/about?settings=archive', '[role=dialog] h2'],
   ['an open list', '/about?settings=general', '[role=dialog] input', page => page.getByRole('combobox').last().click()],
   ['the settings as a page', '/settings', 'main nav button'],

@@ -1,7 +1,8 @@
-import { IconAdjustmentsHorizontal, IconArchive, IconBox, type IconProps } from '@tabler/icons-react'
+import { IconAdjustmentsHorizontal, IconArchive, IconBox, type IconProps, IconRobot } from '@tabler/icons-react'
 import type { ComponentType, FunctionComponent } from 'react'
 import type { PlainTextKey } from '../../../locales/text-keys'
 import { TestId } from '../../test-ids'
+import { AgentSettingsPage } from '../agent/agent-settings-page'
 import { ArchivedChats } from '../archive/archived-chats'
 import { GeneralSettings } from '../general/general-settings'
 import { ModelService } from '../model-service/model-service'
@@ -28,6 +29,12 @@ export const ITEMS: readonly SettingsSection[] = [
     page: ModelService,
     // Other programs and older links name single providers; the model service is the only one that is offered.
     nested: { '/': undefined, 'parlane-ai/': undefined, $providerId: undefined },
+  },
+  {
+    key: 'agent',
+    label: 'Agent',
+    icon: IconRobot,
+    page: AgentSettingsPage,
   },
   {
     key: 'archive',

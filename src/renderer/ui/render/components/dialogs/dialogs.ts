@@ -22,7 +22,7 @@ interface Registration {
   /** Questions wait for each other: one answer must never count for two of them. */
   turn?: Promise<unknown>
   /** What it was opened with the last time. */
-  latest?: object
+  latest?: Record<string, unknown>
 }
 
 const registered = new Map<string, Registration>()
@@ -41,7 +41,7 @@ export async function openDialog<Id extends DialogId>(id: Id, ...[properties]: P
   const dialog = registered.get(id)
   if (!dialog) throw new Error(`No dialog is registered as "${id}"`)
   const show = () => {
-    dialog.latest = { ...(properties as object | undefined) }
+    dialog.latest = { ...(properties as Record<string, unknown> | undefined) }
     return NiceModal.show<Answer<Id>>(id, dialog.latest)
   }
   if (!dialog.turn) return show()

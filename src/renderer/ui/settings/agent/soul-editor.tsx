@@ -1,0 +1,118 @@
+import { Button } from '@mantine/core'
+import { useEffect, useState } from 'react'
+import { buildSoulTemplate, MAX_STORED_SOUL_CHARS, readSoul, updateSoul } from '../../../agent/memory/soul'
+import { translate, useTranslate } from '../../../locales/translate'
+import { getLogger } from '../../../platform/logging/logger'
+import { toastActions } from '../../../platform/ui-state/toasts'
+import { AppTooltip } from '../../render/components/app-tooltip'
+import { confirmDiscard } from '../../render/components/dialogs/confirm-discard'
+import { openDialog } from '../../render/components/dialogs/dialogs'
+import { GrowingTextarea } from '../../render/components/growing-textarea'
+import { dropSoulDraft, getSoulDraft, keepSoulDraft } from './soul-draft'
+
+const log = getLogger('soul-editor')
+
+/** The text that says who the agent is. */
+export function SoulEditor() {
+  const t = useTranslate()
+  /** The stored text that people began with; nothing until it is read. */
+  const [base, setBase] = useState<string>()
+  const [text, setText] = useState('')
+  const [isSaving, setSaving] = useState(false)
+
+  const load = async () => {
+    try {
+      const { content } = await readSoul()
+      const draft = getSoulDraft()
+      setBase(draft?.base ?? content)
+      setText(draft?.text ?? content)
+    } catch (error) {
+      log.error('The soul could not be read:', error)
+    }
+  }
+  // biome-ignore lint/correctness/useExhaustiveDependencies: once
+  useEffect(() => void load(), [])
+
+  const isLoaded = base !== undefined
+  const isChanged = isLoaded && text !== base
+  const isTooLong = text.length > MAX_STORED_SOUL_CHARS
+
+  const write = (written: string) => {
+    setText(written)
+    if (isLoaded) keepSoulDraft({ text: written, base })
+  }
+  const save = async () => {
+    if (!isLoaded) return
+    setSaving(true)
+    keepSoulDraft({ text, base })
+    try {
+      const stored = await store(text, base)
+      if (stored === undefined) return
+      // Whoever has written on meanwhile goes on from what is stored now.
+      keepSoulDraft({ text: getSoulDraft()?.text ?? stored, base: stored })
+      setBase(stored)
+      toastActions.add(t('Saved. Running agent sessions keep their snapshot; new sessions use the updated Soul.'))
+    } catch (error) {
+      log.error('The soul could not be saved:', error)
+      toastActions.add(t('Your changes could not be saved.'))
+    } finally {
+      setSaving(false)
+    }
+  }
+  const discard = async () => {
+    if (!(await confirmDiscard())) return
+    dropSoulDraft()
+    await load()
+  }
+  return (
+    <div className="flex flex-col gap-3">
+      <GrowingTextarea
+        aria-label="Soul"
+        dir="auto"
+        minRows={14}
+        maxRows={28}
+        classNames={{ input: 'font-mono text-xs [font-variant-ligatures:none]' }}
+        disabled={!isLoaded}
+        error={isTooLong && t('{{count}} / {{max}} characters', { count: text.length, max: MAX_STORED_SOUL_CHARS })}
+        value={text}
+        onChange={event => write(event.currentTarget.value)}
+      />
+      <div className="flex flex-wrap items-center gap-2">
+        <Button disabled={!isChanged || isTooLong} loading={isSaving} onClick={() => void save()}>
+          {t('Save')}
+        </Button>
+        <AppTooltip label={t('Replace the content with the default template')}>
+          {/* What was written before is kept until somebody writes into the template or saves it. */}
+          <Button variant="default" disabled={!isLoaded} onClick={() => setText(buildSoulTemplate())}>
+            {t('Reset to template')}
+          </Button>
+        </AppTooltip>
+        {isChanged && (
+          <>
+            <Button variant="subtle" onClick={() => void discard()}>
+              {t('Discard Changes')}
+            </Button>
+            <span className="text-tint-tertiary">{t('Unsaved changes')}</span>
+          </>
+        )}
+      </div>
+    </div>
+  )
+}
+
+/**
+ * Agents write the soul, too: what somebody else has stored since is replaced only after a question. Gives what is stored
+ * then, or nothing when people would rather write on.
+ */
+async function store(text: string, base: string): Promise<string | undefined> {
+  const outcome = await updateSoul(content => (content === base || content === text ? text : { found: content }))
+  if ('record' in outcome) return outcome.record.content
+  const mayReplace = await openDialog('confirm', {
+    title: 'Soul',
+    message: translate('Your agent has changed the Soul since you began to write. Do you want to replace its text?'),
+    confirmText: translate('Save'),
+    cancelText: translate('Continue Editing'),
+    danger: true,
+  })
+  return mayReplace ? store(text, outcome.found) : undefined
+}
