@@ -26,6 +26,7 @@ const screens: [name: string, path: string, ready: string, then?: (page: Page) =
   ['the general settings', '/about?settings=general', '[role=dialog] input'],
   ['the agent', '/about?settings=agent', '[role=dialog] textarea:enabled'],
   ['the archived chats', '/about?settings=archive', '[role=dialog] h2'],
+  ['the skills', '/about?settings=skills', '[role=dialog] h4'],
   ['an open list', '/about?settings=general', '[role=dialog] input', page => page.getByRole('combobox').last().click()],
   ['the settings as a page', '/settings', 'main nav button'],
   ['the sidebar', '/about', 'main h1', showSidebar],

@@ -103,6 +103,28 @@ test('skills come from GitHub, and from the hosted service by themselves', async
   await expect.poll(listSkills).toEqual(expect.arrayContaining(['brand-new', 'charts']))
 })
 
+test('people find a skill in the marketplace, a model loads it at once, and after a restart it is still on', async () => {
+  const text = '---\nname: moon\ndescription: Knows its phases\n---\nLook up.'
+  origins.repositories['ann/sky'] = { 'skills/moon/SKILL.md': text }
+  origins.marketplace = [{ name: 'moon', description: 'Knows its phases', source: 'ann/sky', installs: 7 }]
+  const showSkills = () => program.page.evaluate(() => location.assign('#/session/chat-0?settings=skills'))
+  const isOn = () => program.page.getByRole('switch', { name: 'moon' }).isChecked()
+  await showSkills()
+  await program.page.getByRole('button', { name: 'Add Skills' }).click()
+  await program.page.getByPlaceholder('Search skills...').last().fill('phases')
+  await program.page.getByRole('option', { name: 'moon' }).click()
+  await program.page.getByRole('option', { name: 'moon' }).getByText('Installed').waitFor()
+  expect(await isOn()).toBe(true)
+  await program.page.keyboard.press('Escape')
+  await program.page.keyboard.press('Escape')
+  expect((await converse([load('moon')], 'Full.')).told).toContain('Look up.')
+
+  await program.stop()
+  await start()
+  await showSkills()
+  expect(await isOn()).toBe(true)
+})
+
 test('people’s own skills count before built-in ones, and a slip in one is not taken for its end', async () => {
   const write = (path: string, text: string) => {
     mkdirSync(join(home, path), { recursive: true })

@@ -1,4 +1,5 @@
-// Stands in for where skills come from: repositories on GitHub, and the built-in skills of the hosted service.
+// Stands in for where skills come from: repositories on GitHub, a marketplace that knows them, and the built-in skills of
+// the hosted service.
 import { createHash } from 'node:crypto'
 import { once } from 'node:events'
 import { createServer, type ServerResponse } from 'node:http'
@@ -14,13 +15,22 @@ export interface BuiltinSkill {
   [field: string]: unknown
 }
 
+export interface MarketplaceSkill {
+  name: string
+  /** The repository, as "owner/name". */
+  source: string
+  [field: string]: unknown
+}
+
 export interface SkillsService {
   origin: string
-  /** All three addresses for the program's environment. */
+  /** All addresses for the program's environment. */
   env: Record<string, string>
   /** By "owner/name". Tests change them as they like. */
   repositories: Record<string, Repository>
   builtin: BuiltinSkill[]
+  /** A search finds those whose name or description has the text. */
+  marketplace: MarketplaceSkill[]
   /** The addresses that were asked, the oldest first. */
   requests: string[]
   /** Refuses a request with a status, or answers it with a text. */
@@ -38,6 +48,7 @@ export async function startSkillsService(repositories: Record<string, Repository
     const [first, ...rest] = pathname.slice(1).split('/').map(decodeURIComponent)
     if (first === 'api' && rest[0] === 'builtin_skills')
       answerBuiltin(response, service.builtin, rest[1], searchParams.get('lang'))
+    else if (first === 'api') answerSearch(response, service.marketplace, searchParams)
     else if (first === 'repos') answerListing(response, service.repositories[rest.slice(0, 2).join('/')], rest.slice(2))
     else answerFile(response, service.repositories[`${first}/${rest[0]}`]?.[rest.slice(2).join('/')])
   })
@@ -46,9 +57,15 @@ export async function startSkillsService(repositories: Record<string, Repository
   const origin = `http://127.0.0.1:${(server.address() as AddressInfo).port}`
   const service: SkillsService = {
     origin,
-    env: { PARLANE_API_ORIGIN: origin, PARLANE_GITHUB_API_ORIGIN: origin, PARLANE_GITHUB_RAW_ORIGIN: origin },
+    env: {
+      PARLANE_API_ORIGIN: origin,
+      PARLANE_GITHUB_API_ORIGIN: origin,
+      PARLANE_GITHUB_RAW_ORIGIN: origin,
+      PARLANE_SKILLS_MARKETPLACE_ORIGIN: origin,
+    },
     repositories,
     builtin: [],
+    marketplace: [],
     requests: [],
     interfere: () => undefined,
     async close() {
@@ -72,6 +89,12 @@ function answerBuiltin(
     return sendJson(response, { data: skills.map(inLanguage).map(({ name, hash }) => ({ name, hash })) })
   const skill = skills.find(skill => skill.name === name)
   sendJson(response, skill && { data: inLanguage(skill) })
+}
+
+function answerSearch(response: ServerResponse, skills: MarketplaceSkill[], asked: URLSearchParams) {
+  const text = asked.get('q')?.toLowerCase() ?? ''
+  const found = skills.filter(({ name, description }) => `${name} ${description}`.toLowerCase().includes(text))
+  sendJson(response, { skills: found.slice(0, Number(asked.get('limit'))) })
 }
 
 function answerListing(response: ServerResponse, repository: Repository | undefined, [kind, ...path]: string[]) {

@@ -2,6 +2,7 @@
 import { existsSync, readdirSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
+import type { Repository } from '../../shared/skills/github-repository'
 import {
   type DetectedSkill,
   type DiscoveredSkill,
@@ -20,7 +21,6 @@ import {
   normalizeClaudeSkillName,
 } from './discover-skills'
 import { checkForUpdates, deleteSkill } from './install/change-skills'
-import type { Repository } from './install/github'
 import { installSkillFromGitHub } from './install/install-from-github'
 import { installSkillFromMarketplace } from './install/install-from-marketplace'
 import { installSkillFromSandbox, type SandboxInstallRequest } from './install/install-from-sandbox'

@@ -1,11 +1,12 @@
 // What people do with skills that are installed: look for newer ones, and delete.
 import { existsSync } from 'node:fs'
 import { join } from 'node:path'
+import { parseGitHubUrl } from '../../../shared/skills/github-repository'
 import { isValidSkillName, type SkillUpdateCheck } from '../../../shared/skills/skills'
 import { getLogger } from '../../logging/logger'
 import { readSkillSource } from '../discover-skills'
 import type { SkillRoot } from '../skill-root'
-import { fetchRepoTree, findTreeSha, getLatestCommitHash, parseGitHubUrl } from './github'
+import { fetchRepoTree, findTreeSha, getLatestCommitHash } from './github'
 
 const log = getLogger('skills:installer')
 

@@ -2,6 +2,7 @@
 import { LRUCache } from 'lru-cache'
 import { z } from 'zod'
 import { addresses } from '../../../shared/addresses'
+import type { Repository } from '../../../shared/skills/github-repository'
 import { getLogger } from '../../logging/logger'
 import { request } from '../../network/network'
 
@@ -11,11 +12,6 @@ const REQUEST_TIMEOUT_MS = 30_000
 const MAX_RESPONSE_BYTES = 50 * 1024 * 1024
 const USER_AGENT = 'parlane-app'
 const log = getLogger('skills:github-fetcher')
-
-export interface Repository {
-  owner: string
-  repo: string
-}
 
 export class GitHubApiError extends Error {
   override readonly name = 'GitHubApiError'
@@ -29,14 +25,6 @@ export class GitHubApiError extends Error {
 
 /** Another way to the same data would only be refused too. */
 export const isRateLimit = (error: unknown) => error instanceof GitHubApiError && [403, 429].includes(error.statusCode)
-
-export function parseGitHubUrl(text: string): Repository | null {
-  const host = new URL(addresses.githubSite).host.replaceAll('.', '\\.')
-  const name = String.raw`([^/\s]+)/([^/\s?#]+?)(?:\.git)?(?=[/?#]|$)`
-  const found = new RegExp(`${host}/${name}`, 'i').exec(text.trim()) ?? new RegExp(`^${name}`).exec(text.trim())
-  const [, owner, repo] = found ?? []
-  return owner && repo ? { owner, repo } : null
-}
 
 // What a repository has
 

@@ -1,16 +1,9 @@
+import type { Repository } from '../../../shared/skills/github-repository'
 import type { SkillInstallResult, SkillSource } from '../../../shared/skills/skills'
 import { getLogger } from '../../logging/logger'
 import { SKILL_FILE } from '../skill-file'
 import type { SkillRoot } from '../skill-root'
-import {
-  fetchFile,
-  fetchRepoContents,
-  fetchRepoTree,
-  findTreeSha,
-  getLatestCommitHash,
-  isRateLimit,
-  type Repository,
-} from './github'
+import { fetchFile, fetchRepoContents, fetchRepoTree, findTreeSha, getLatestCommitHash, isRateLimit } from './github'
 import { isOfPackage } from './scan-repository'
 import { installPackage, type PackageFile } from './skill-package'
 

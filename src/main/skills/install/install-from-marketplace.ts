@@ -1,8 +1,8 @@
 // The marketplace names a repository and a skill, but not the folder in which it lies.
 import { maxBy, uniq } from 'es-toolkit'
+import { parseGitHubUrl } from '../../../shared/skills/github-repository'
 import type { DetectedSkill, MarketplaceSkillEntry, SkillInstallResult } from '../../../shared/skills/skills'
 import type { SkillRoot } from '../skill-root'
-import { parseGitHubUrl } from './github'
 import { installSkillFromGitHub, NO_SKILL_FILE } from './install-from-github'
 import { detectSkillsInRepo } from './scan-repository'
 

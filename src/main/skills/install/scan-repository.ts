@@ -1,16 +1,10 @@
 // Finds the skills in a repository.
 import { chunk } from 'es-toolkit'
+import type { Repository } from '../../../shared/skills/github-repository'
 import type { DetectedSkill } from '../../../shared/skills/skills'
 import { getLogger } from '../../logging/logger'
 import { readFrontMatter, SKILL_FILE } from '../skill-file'
-import {
-  fetchFileContent,
-  fetchRepoContents,
-  fetchRepoTree,
-  isRateLimit,
-  type Repository,
-  type RepositoryTree,
-} from './github'
+import { fetchFileContent, fetchRepoContents, fetchRepoTree, isRateLimit, type RepositoryTree } from './github'
 
 const MAX_DETECTED_SKILLS = 100
 const FILES_AT_ONCE = 8

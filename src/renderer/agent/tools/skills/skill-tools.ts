@@ -1,5 +1,5 @@
 // Lets a model read the instructions of a skill when it needs them, and install further ones.
-import { uniq } from 'es-toolkit'
+import { switchSkill } from '../../../core/settings/skill-settings'
 import { translate } from '../../../locales/translate'
 import { rendererApplication } from '../../../platform/application'
 import { platform } from '../../../platform/desktop/platform'
@@ -82,9 +82,7 @@ async function installSkill({ sandboxPath, sourceInfo }: InstallInput, sessionId
   const request = { sandboxPath: remapPhantomHomePath(sandboxPath), sessionId, sourceInfo }
   const { success, skillName, error } = await skillsController.installFromSandbox(request)
   if (!success) return { error: error || 'Installation failed.' }
-  rendererApplication.settings.updateSettings(({ skills }) => ({
-    skills: { ...skills, enabledSkillNames: uniq([...skills.enabledSkillNames, skillName]) },
-  }))
+  rendererApplication.settings.updateSettings(({ skills }) => ({ skills: switchSkill(skills, skillName, true) }))
   // It may have come from a web page, and every later chat hears of it.
   toastActions.add(translate('A model has installed and switched on the skill "{{name}}".', { name: skillName }))
   const message = `Skill "${skillName}" installed and enabled. You can now use load_skill("${skillName}") to load it.`

@@ -1,4 +1,11 @@
-import { IconAdjustmentsHorizontal, IconArchive, IconBox, type IconProps, IconRobot } from '@tabler/icons-react'
+import {
+  IconAdjustmentsHorizontal,
+  IconArchive,
+  IconBox,
+  type IconProps,
+  IconRobot,
+  IconSparkles,
+} from '@tabler/icons-react'
 import type { ComponentType, FunctionComponent } from 'react'
 import type { PlainTextKey } from '../../../locales/text-keys'
 import { TestId } from '../../test-ids'
@@ -6,6 +13,7 @@ import { AgentSettingsPage } from '../agent/agent-settings-page'
 import { ArchivedChats } from '../archive/archived-chats'
 import { GeneralSettings } from '../general/general-settings'
 import { ModelService } from '../model-service/model-service'
+import { SkillsSettings } from '../skills/skills-settings'
 
 interface SettingsSection {
   /** Its page is "/settings/" and this. */
@@ -41,6 +49,13 @@ export const ITEMS: readonly SettingsSection[] = [
     label: 'Archived Chats',
     icon: IconArchive,
     page: ArchivedChats,
+  },
+  {
+    key: 'skills',
+    label: 'Skills',
+    noTranslate: true,
+    icon: IconSparkles,
+    page: SkillsSettings,
   },
   {
     key: 'general',

@@ -1,0 +1,51 @@
+import { partition } from 'es-toolkit'
+import { useCallback, useEffect, useRef, useState } from 'react'
+import type { DiscoveredSkill } from '../../../../shared/skills/skills'
+import { notifySkillsChanged } from '../../../agent/skills/skills'
+import { settleSkills } from '../../../core/settings/skill-settings'
+import { rendererApplication } from '../../../platform/application'
+import { platform } from '../../../platform/desktop/platform'
+import { getLogger } from '../../../platform/logging/logger'
+
+const log = getLogger('skills')
+
+/**
+ * All skills of this machine, looked for when the page opens and whenever it is asked. Those that are on come first, and
+ * stay where they are when people switch one off.
+ */
+export function useDiscoveredSkills() {
+  const [skills, setSkills] = useState<readonly DiscoveredSkill[]>()
+  const [isDiscovering, setDiscovering] = useState(true)
+  const newest = useRef(0)
+
+  const discover = useCallback(async () => {
+    newest.current++
+    const number = newest.current
+    // An older one may not know yet what was installed meanwhile, and would switch it off.
+    const isOutdated = () => number !== newest.current
+    setDiscovering(true)
+    try {
+      const found = await platform.discoverSkills()
+      const gone = await platform.findGoneSkills(getSkillSettings().enabledSkillNames)
+      if (isOutdated()) return
+      const { enabledSkillNames: enabled } = settle(found, gone)
+      setSkills(partition(found, ({ name }) => enabled.includes(name)).flat())
+      notifySkillsChanged()
+    } catch (error) {
+      log.error('Failed to discover skills:', error)
+    } finally {
+      if (!isOutdated()) setDiscovering(false)
+    }
+  }, [])
+  useEffect(() => void discover(), [discover])
+  return { skills, isDiscovering, discover }
+}
+
+const getSkillSettings = () => rendererApplication.settings.getSettings().skills
+
+function settle(found: readonly DiscoveredSkill[], gone: readonly string[]) {
+  const settled = settleSkills(getSkillSettings(), found, gone)
+  if (settled !== getSkillSettings())
+    rendererApplication.settings.updateSettings(({ skills }) => ({ skills: settleSkills(skills, found, gone) }))
+  return settled
+}
