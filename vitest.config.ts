@@ -9,6 +9,7 @@ const packagesOfThePage = [
   'react',
   'react-dom',
   'react-dom/client',
+  'react-dom/server',
   'react/jsx-runtime',
   'react/jsx-dev-runtime',
   '@dnd-kit/core',

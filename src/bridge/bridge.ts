@@ -17,6 +17,7 @@ export interface Bridge {
   onWindowMaximizedChanged: WithEvent<'window:maximized-changed'>
   onWindowFocused: WithEvent<'window:focused'>
   onWindowShow: WithEvent<'window-show'>
+  onFileSaved: Plain<'window:file-saved'>
   onUpdateDownloaded: WithEvent<'update-downloaded'>
   onSkillsBuiltinUpdated: Plain<'skills:builtin-updated'>
   onUpdaterChecking: Plain<'updater:checking'>
@@ -59,6 +60,7 @@ export function createBridge({ invoke, on }: Connection): Bridge {
     onWindowMaximizedChanged: withEvent('window:maximized-changed'),
     onWindowFocused: withEvent('window:focused'),
     onWindowShow: withEvent('window-show'),
+    onFileSaved: plain('window:file-saved'),
     onUpdateDownloaded: withEvent('update-downloaded'),
     onSkillsBuiltinUpdated: plain('skills:builtin-updated'),
     onUpdaterChecking: plain('updater:checking'),

@@ -9,7 +9,13 @@ interface Preferences {
 const WANTED: Preferences = {
   // "Save password?" would cover the window's buttons, and put people's keys into a store of the browser's own.
   credentials_enable_service: false,
-  profile: { password_manager_enabled: false },
+  // Its own notice of a saved file is squeezed into a white box, as this window has no place for it.
+  download_bubble: { partial_view_enabled: false },
+  profile: {
+    password_manager_enabled: false,
+    // People have asked for each of them.
+    default_content_setting_values: { automatic_downloads: 1 },
+  },
 }
 
 /** Puts the wanted values beside what stands in the profile. Only before the browser starts, which writes the file too. */

@@ -77,6 +77,7 @@ export class ChromiumWindow extends Emitter<ShellWindowEvents> implements ShellW
     this.native = await this.frameless
     await Promise.all([
       this.takePlace(options),
+      browser.send('Browser.setDownloadBehavior', { behavior: 'default', eventsEnabled: true }),
       // A window without the proxy is worth more than none.
       proxy !== undefined &&
         this.setProxy(proxy).catch(error => host.options.problem('Failed to set the proxy:', error)),
@@ -97,7 +98,9 @@ export class ChromiumWindow extends Emitter<ShellWindowEvents> implements ShellW
 
   private receive(event: BrowserEvent): void {
     const { page } = this.browser
-    if (event.method === 'Page.lifecycleEvent' && event.params.frameId === page) {
+    if (event.method === 'Browser.downloadProgress') {
+      if (event.params.state !== 'inProgress') this.send('window:file-saved', event.params.filePath ?? null)
+    } else if (event.method === 'Page.lifecycleEvent' && event.params.frameId === page) {
       if (event.params.name === 'firstContentfulPaint') this.native?.reveal()
     } else if (event.method === 'Page.javascriptDialogOpening' && event.params.type === 'beforeunload') {
       this.answerBeforeUnload()

@@ -10,6 +10,7 @@ export interface Commands {
     windowId: number
     bounds: Partial<WindowBounds> | { windowState: WindowState }
   }): void
+  'Browser.setDownloadBehavior'(params: { behavior: 'default'; eventsEnabled: true }): void
   'Browser.setPermission'(params: { permission: { name: string }; setting: 'granted'; origin: string }): void
   'DOM.getFileInfo'(params: { objectId: string }): { path: string }
   'Emulation.getScreenInfos'(): { screenInfos: ScreenInfo[] }
@@ -50,6 +51,7 @@ export interface Commands {
 }
 
 export interface BrowserEvents {
+  'Browser.downloadProgress': { state: 'inProgress' | 'completed' | 'canceled'; filePath?: string }
   'Fetch.requestPaused': PausedRequest & { frameId: string }
   'Page.javascriptDialogOpening': { type: string }
   'Page.lifecycleEvent': { frameId: string; name: string }

@@ -40,6 +40,7 @@ export const startUpSteps: readonly StartUpStep[] = [
   },
   { name: 'start the MCP servers', run: startMcpServers },
   { name: 'tell when nothing can be saved', run: tellOfFailedWrites },
+  { name: 'tell where files are saved', run: tellOfSavedFiles },
   { name: 'tell of damage', run: tellOfDamage },
 ]
 
@@ -78,6 +79,12 @@ function tellOfFailedWrites() {
     const text = translate.any(error instanceof Error ? error.message : String(error))
     // Each of many failures in a row would say the same.
     if (!uiStore.getState().toasts.some(toast => toast.content === text)) toastActions.add(text)
+  })
+}
+
+function tellOfSavedFiles() {
+  platform.onFileSaved(uri => {
+    toastActions.add(uri ? translate('File saved to {{uri}}', { uri }) : translate('Export failed'))
   })
 }
 

@@ -1,6 +1,7 @@
 import type { Bridge } from '../../../bridge/bridge'
 import { IndexedDBImageGenerationStorage } from '../databases/image-generation-storage'
 import { IndexedDBSessionMetaStorage } from '../databases/session-meta-storage'
+import { WebExporter } from '../exporter/web-exporter'
 import { LocalValues } from '../storage/local-values/local-values'
 import { applicationPlatform } from './application-platform'
 import { fsPlatform } from './fs-platform'
@@ -40,6 +41,7 @@ export function createPlatform(
     ...fsPlatform(ipc),
     /** What other agents remember on this machine. */
     scanLocalAgentMemories: () => ipc.invoke('agent-persona:scan-local-memories'),
+    exporter: new WebExporter(),
 
     getSessionMetaStorage() {
       sessionMetaStorage ??= new IndexedDBSessionMetaStorage()

@@ -16,6 +16,7 @@ export const windowPlatform = (ipc: Bridge) => ({
   setFullscreen: (on: boolean) => ipc.invoke('setFullscreen', on),
   onMaximizedChange: (callback: (maximized: boolean) => void) =>
     ipc.onWindowMaximizedChanged((_event, maximized) => callback(maximized)),
+  onFileSaved: ipc.onFileSaved,
   onWindowShow: (callback: () => void) => ipc.onWindowShow(() => callback()),
   onWindowFocused: (callback: () => void) => ipc.onWindowFocused(() => callback()),
   /** Routes that links from outside lead to. A new callback takes the place of the old one. */

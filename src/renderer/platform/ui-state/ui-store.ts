@@ -65,7 +65,12 @@ export interface NewSessionState {
 
 export interface PictureShow {
   picture: { url: string } | { storageKey: string }
-  extraButtons?: { icon: React.ReactNode; onClick(): void }[]
+  extraButtons?: ViewerButton[]
+}
+
+export interface ViewerButton {
+  icon: React.ReactNode
+  onClick(): void
 }
 
 /** Where in the view something comes to stand, and whether it glides there. */
@@ -121,7 +126,8 @@ interface Fields {
 }
 
 interface Operations {
-  addToast(content: string, duration?: number, action?: ToastAction): void
+  /** Gives the id by which it can be removed. */
+  addToast(content: string, duration?: number, action?: ToastAction): string
   removeToast(id: string): void
   setQuote(quote: string): void
   setMessageListElement(element: HTMLElement | null): void
@@ -207,10 +213,11 @@ export const uiStore = createStore<Fields & Operations>()(
         setOpenSearchDialog: (openSearchDialog, searchDialogGlobalOnly = false) =>
           set({ openSearchDialog, searchDialogGlobalOnly }),
 
-        addToast: (content, duration, action) =>
-          set(({ toasts }) => ({
-            toasts: [...toasts, { id: `toast:${crypto.randomUUID()}`, content, duration, action }],
-          })),
+        addToast: (content, duration, action) => {
+          const id = `toast:${crypto.randomUUID()}`
+          set(({ toasts }) => ({ toasts: [...toasts, { id, content, duration, action }] }))
+          return id
+        },
         removeToast: id => set(({ toasts }) => ({ toasts: toasts.filter(toast => toast.id !== id) })),
 
         setNewSessionState: next =>

@@ -6,6 +6,7 @@ import {
   IconCopyPlus,
   IconDots,
   IconEraser,
+  IconFileExport,
   IconHistory,
   IconTrash,
 } from '@tabler/icons-react'
@@ -21,9 +22,11 @@ import { toastActions } from '../../../platform/ui-state/toasts'
 import { useUIStore } from '../../../platform/ui-state/ui-store'
 import { ActionMenu } from '../../render/components/action-menu/action-menu'
 import type { ActionMenuItem } from '../../render/components/action-menu/action-menu-items'
+import { openDialog } from '../../render/components/dialogs/dialogs'
 import { useIsLargeScreen } from '../../render/theme/screen-size'
 import { TestId } from '../../test-ids'
 import { runAction } from '../message-actions/run-action'
+import '../export/export-chat'
 
 /** What can be done with the chat as a whole. */
 export function SessionMenu({ sessionId }: { sessionId: string }) {
@@ -72,6 +75,12 @@ export function SessionMenu({ sessionId }: { sessionId: string }) {
       testId: TestId.session.duplicate,
     },
     { text: t('Copy Conversation ID'), icon: IconCopy, onClick: copyId },
+    {
+      text: t('Export Chat'),
+      icon: IconFileExport,
+      onClick: () => void openDialog('export-chat'),
+      testId: TestId.session.export,
+    },
     { divider: true },
     {
       text: t('Clear All Messages'),

@@ -6,7 +6,9 @@ import { useTranslate } from '../../../locales/translate'
 import { CodeOptionsContext } from './code/code-options'
 import { CodeRenderer } from './code/code-renderer'
 import { InlineDrawing } from './diagrams/svg-preview'
+import { EmbeddedPicture } from './embedded-picture'
 import { Formula } from './formula'
+import { useIsOnPage } from './use-is-on-page'
 
 /** A paragraph, a list, a table and so on. Drawn again only when its node is another one. */
 export const Block = memo(({ node }: { node: ElementContent }) => {
@@ -81,7 +83,9 @@ function Link({ node: _, href, children, ...others }: ComponentProps<'a'> & Extr
 }
 
 function Picture({ node: _, alt = '', ...others }: ComponentProps<'img'> & ExtraProps) {
+  const isOnPage = useIsOnPage()
   if (/^data:image\/svg/i.test(others.src ?? '')) return <InlineDrawing alt={alt} {...others} />
+  if (!isOnPage && /^https?:/i.test(others.src ?? '')) return <EmbeddedPicture alt={alt} {...others} />
   return <img alt={alt} referrerPolicy="no-referrer" {...others} />
 }
 

@@ -2,6 +2,7 @@ import katex from 'katex'
 import 'katex/contrib/mhchem'
 import { LRUCache } from 'lru-cache'
 import { memo, useEffect, useState } from 'react'
+import './formula.css'
 import { LONGEST_FORMULA } from './sections'
 import { useIsOnPage } from './use-is-on-page'
 

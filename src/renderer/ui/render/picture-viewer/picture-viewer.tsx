@@ -1,10 +1,13 @@
+import { IconDownload } from '@tabler/icons-react'
 import { useEffect, useState } from 'react'
 import { createPortal } from 'react-dom'
 import { useTranslate } from '../../../locales/translate'
+import { toastActions } from '../../../platform/ui-state/toasts'
 import { type PictureShow, uiStore, useUIStore } from '../../../platform/ui-state/ui-store'
 import { useIsTopDialog } from '../components/open-dialogs'
 import { toImageAddress } from '../stored-images/image-in-storage'
 import { useBlob } from '../stored-images/use-blob'
+import { downloadPicture } from './download-picture'
 import './picture-viewer.css'
 
 /** Shows over the whole window what `setPictureShow` names. */
@@ -16,24 +19,33 @@ export function PictureViewer() {
 const close = () => uiStore.getState().setPictureShow(null)
 
 function PictureDialog({ picture, extraButtons = [] }: PictureShow) {
+  const t = useTranslate()
   const blob = useBlob('storageKey' in picture ? picture.storageKey : undefined)
   const bar = useViewer('url' in picture ? picture.url : blob && toImageAddress(blob))
   useIsTopDialog(true) // Dialogs below leave Escape to this one.
   if (!bar) return null
-  const buttons = extraButtons.map(({ icon, onClick }, index) => (
-    <button
-      // biome-ignore lint/suspicious/noArrayIndexKey: they never change
-      key={index}
-      type="button"
-      className="pswp__button"
-      onClick={() => {
-        onClick()
-        close()
-      }}
-    >
-      {icon}
-    </button>
-  ))
+  const save = () => void downloadPicture(picture).catch(() => toastActions.add(t('Export failed')))
+  const buttons = (
+    <>
+      {extraButtons.map(({ icon, onClick }, index) => (
+        <button
+          // biome-ignore lint/suspicious/noArrayIndexKey: they never change
+          key={index}
+          type="button"
+          className="pswp__button"
+          onClick={() => {
+            onClick()
+            close()
+          }}
+        >
+          {icon}
+        </button>
+      ))}
+      <button type="button" className="pswp__button" aria-label={t('Download')} onClick={save}>
+        <IconDownload />
+      </button>
+    </>
+  )
   return createPortal(buttons, bar)
 }
 

@@ -18,7 +18,7 @@ export const CodeRenderer = memo(({ className, children, enableMermaidRendering,
   const language = /language-(\w+)/.exec(className ?? '')?.[1] ?? 'text'
   const generating = block.generating === true
   if (language === 'mermaid' && enableMermaidRendering) {
-    return <MessageMermaid source={code} theme={block.forceColorScheme} generating={generating} />
+    return <MessageMermaid source={code} generating={generating} />
   }
   return (
     <>

@@ -1,7 +1,6 @@
-import type { ReactNode } from 'react'
 import { calculateSvgRasterSize, drawSvg } from '../../../../agent/image/rasterise-svg'
 import { getLogger } from '../../../../platform/logging/logger'
-import { uiStore } from '../../../../platform/ui-state/ui-store'
+import { uiStore, type ViewerButton } from '../../../../platform/ui-state/ui-store'
 import { keepResults } from '../keep-results'
 import { TaskWorker } from '../task-worker'
 import type { DiagramReply, DiagramRequest } from './diagram-worker'
@@ -37,11 +36,6 @@ function reportFailure(error: unknown): string {
 
 /** In the viewer, in pixels. */
 const LONGEST_SIDE = 2400
-
-interface ViewerButton {
-  icon: ReactNode
-  onClick(): void
-}
 
 /** Shows an SVG text in large, on the ground that it has on the page. */
 export async function showDrawing(svg: string, ...extraButtons: ViewerButton[]): Promise<void> {

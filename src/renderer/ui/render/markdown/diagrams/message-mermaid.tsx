@@ -4,6 +4,7 @@ import { type MouseEvent, memo, useMemo } from 'react'
 import { useTranslate } from '../../../../locales/translate'
 import { platform } from '../../../../platform/desktop/platform'
 import { toastActions } from '../../../../platform/ui-state/toasts'
+import { useIsOnPage } from '../use-is-on-page'
 import { useMade } from '../use-made'
 import { DrawingPlaceholder } from './drawing-placeholder'
 import { diagrams, showDrawing } from './drawings'
@@ -11,21 +12,18 @@ import './diagrams.css'
 
 interface MessageMermaidProps {
   source: string
-  /** That of the program unless told otherwise. */
-  theme?: 'light' | 'dark'
   /** The code is still being written. */
   generating: boolean
 }
 
 /** A diagram in place of its code. */
-export const MessageMermaid = memo(({ generating, ...diagram }: MessageMermaidProps) =>
-  generating ? <DrawingPlaceholder /> : <Diagram {...diagram} />,
+export const MessageMermaid = memo(({ source, generating }: MessageMermaidProps) =>
+  generating ? <DrawingPlaceholder /> : <Diagram source={source} />,
 )
 MessageMermaid.displayName = 'MessageMermaid'
 
-function Diagram({ source, theme: forcedTheme }: Omit<MessageMermaidProps, 'generating'>) {
-  const programTheme = useComputedColorScheme()
-  const theme = forcedTheme ?? programTheme
+function Diagram({ source }: { source: string }) {
+  const theme = useComputedColorScheme()
   const drawing = useMade(
     diagrams,
     useMemo(() => ({ source, theme }), [source, theme]),
@@ -37,6 +35,7 @@ function Diagram({ source, theme: forcedTheme }: Omit<MessageMermaidProps, 'gene
 
 function DrawnDiagram({ svg, source }: { svg: string; source: string }) {
   const t = useTranslate()
+  const isOnPage = useIsOnPage()
   const copySource = async () => {
     await navigator.clipboard.writeText(source)
     toastActions.add(t('copied to clipboard'))
@@ -57,9 +56,11 @@ function DrawnDiagram({ svg, source }: { svg: string; source: string }) {
         // biome-ignore lint/security/noDangerouslySetInnerHtml: made by the diagram renderer, which escapes all labels
         dangerouslySetInnerHTML={{ __html: svg }}
       />
-      <button type="button" className="diagram-button" aria-label={t('View Image')} onClick={show}>
-        <IconMaximize size={16} />
-      </button>
+      {isOnPage && (
+        <button type="button" className="diagram-button" aria-label={t('View Image')} onClick={show}>
+          <IconMaximize size={16} />
+        </button>
+      )}
     </figure>
   )
 }

@@ -1,5 +1,6 @@
 import { type ComponentProps, memo } from 'react'
 import { useTranslate } from '../../../../locales/translate'
+import { useIsOnPage } from '../use-is-on-page'
 import { useMade } from '../use-made'
 import { DrawingPlaceholder } from './drawing-placeholder'
 import { inlinePictures, previews, showDrawing } from './drawings'
@@ -19,12 +20,15 @@ SVGPreview.displayName = 'SVGPreview'
 function Preview({ svg }: { svg: string }) {
   const t = useTranslate()
   const address = useMade(previews, svg)
+  const isOnPage = useIsOnPage()
   if (address === undefined) return <DrawingPlaceholder />
   if (!address) return null
+  // Drawn at twice its size, so that it is sharp on every screen.
+  const picture = <img src={address} srcSet={`${address} 2x`} alt="svg preview" />
+  if (!isOnPage) return picture
   return (
     <button type="button" className="svg-preview" aria-label={t('View Image')} onClick={() => void showDrawing(svg)}>
-      {/* Drawn at twice its size, so that it is sharp on every screen. */}
-      <img src={address} srcSet={`${address} 2x`} alt="svg preview" />
+      {picture}
     </button>
   )
 }

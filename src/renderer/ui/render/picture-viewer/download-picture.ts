@@ -1,0 +1,15 @@
+import { platform } from '../../../platform/desktop/platform'
+import { storage } from '../../../platform/storage/storage'
+import type { PictureShow } from '../../../platform/ui-state/ui-store'
+
+/** Saves a picture where people keep their downloads. */
+export async function downloadPicture(picture: PictureShow['picture']): Promise<void> {
+  if ('storageKey' in picture) {
+    const blob = await storage.getBlob(picture.storageKey)
+    if (!blob) throw new Error('The picture is gone')
+    return platform.exporter.exportImageFile(picture.storageKey, blob)
+  }
+  const name = `image_${crypto.randomUUID().slice(0, 8)}`
+  if (picture.url.startsWith('data:image/')) return platform.exporter.exportImageFile(name, picture.url)
+  return platform.exporter.exportByUrl(name, picture.url)
+}
