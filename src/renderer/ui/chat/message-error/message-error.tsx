@@ -59,7 +59,7 @@ function GenericMessageError({
             size="compact-sm"
             variant="default"
             leftSection={<IconSettings size={15} aria-hidden />}
-            onClick={() => settingsNavigation.navigateToSettings('/provider')}
+            onClick={() => settingsNavigation.navigateToSettings(getProviderPath(presentation))}
           >
             {t('Settings')}
           </Button>
@@ -78,6 +78,10 @@ function GenericMessageError({
 /** The key is missing or wrong, or not allowed to do this: trying again helps only after a visit to the settings. */
 function isRefused(presentation: MessageErrorPresentation): boolean {
   return presentation.kind === 'api' && [401, 403].includes(presentation.httpStatusCode ?? 0)
+}
+
+function getProviderPath(presentation: MessageErrorPresentation): string {
+  return presentation.kind === 'api' && presentation.providerId ? `/provider/${presentation.providerId}` : '/provider'
 }
 
 /** What the service reported. A long text is unfolded by a click on it. */

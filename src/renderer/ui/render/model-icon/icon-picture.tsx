@@ -16,5 +16,5 @@ export function IconPicture({ src, size, className = '' }: IconPictureProps) {
     return <img src={src} alt="" {...square} draggable={false} className={`shrink-0 ${className}`} />
   }
   const mask = `url("${src}") center / contain no-repeat`
-  return <span aria-hidden className={`inline-block shrink-0 bg-current ${className}`} style={{ ...square, mask }} />
+  return <span aria-hidden className={`block shrink-0 bg-current ${className}`} style={{ ...square, mask }} />
 }

@@ -6,6 +6,7 @@ import {
   IconRobot,
   IconSparkles,
 } from '@tabler/icons-react'
+import { Outlet } from '@tanstack/react-router'
 import type { ComponentType, FunctionComponent } from 'react'
 import type { PlainTextKey } from '../../../locales/text-keys'
 import { TestId } from '../../test-ids'
@@ -13,6 +14,7 @@ import { AgentSettingsPage } from '../agent/agent-settings-page'
 import { ArchivedChats } from '../archive/archived-chats'
 import { GeneralSettings } from '../general/general-settings'
 import { ModelService } from '../model-service/model-service'
+import { ProviderPage } from '../provider/provider-page'
 import { SkillsSettings } from '../skills/skills-settings'
 
 interface SettingsSection {
@@ -34,9 +36,9 @@ export const ITEMS: readonly SettingsSection[] = [
     key: 'provider',
     label: 'Model Provider',
     icon: IconBox,
-    page: ModelService,
-    // Other programs and older links name single providers; the model service is the only one that is offered.
-    nested: { '/': undefined, 'parlane-ai/': undefined, $providerId: undefined },
+    page: Outlet,
+    // The hosted service has no page of its own yet.
+    nested: { '/': ModelService, 'parlane-ai/': ModelService, $providerId: ProviderPage },
   },
   {
     key: 'agent',
