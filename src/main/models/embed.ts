@@ -1,6 +1,6 @@
 import { setTimeout as wait } from 'node:timers/promises'
 import type { EmbeddingModelV3 } from '@ai-sdk/provider'
-import { sortBy } from 'es-toolkit'
+import { chunk, sortBy } from 'es-toolkit'
 import { NetworkError } from '../../shared/errors/errors'
 import { getLogger } from '../logging/logger'
 
@@ -43,13 +43,37 @@ export async function embedManyWithRetry(
       if (limit.aborted) throw new EmbeddingTimeoutError(timeoutMs)
       if (failures > maxRetries || !isTransientEmbeddingError(error)) throw error
       if (Date.now() + pause >= deadline) throw new EmbeddingTimeoutError(timeoutMs)
-      log.warn(`Retrying embedding batch after transient error (attempt ${failures}/${maxRetries}):`, error)
+      const { message } = error as Error
+      log.warn(`Retrying embedding batch after transient error (attempt ${failures}/${maxRetries}): ${message}`)
       await wait(pause, undefined, { signal })
     }
   }
 }
 
-async function embed(model: EmbeddingModelV3, texts: readonly string[], abortSignal: AbortSignal): Promise<number[][]> {
+/** Some services refuse more, and each in words of its own. */
+const FEW_TEXTS = 10
+const takesFewTexts = new WeakSet<EmbeddingModelV3>()
+
+async function embed(model: EmbeddingModelV3, texts: readonly string[], signal: AbortSignal): Promise<number[][]> {
+  if (texts.length <= FEW_TEXTS) return embedAtOnce(model, texts, signal)
+  if (!takesFewTexts.has(model)) {
+    try {
+      return await embedAtOnce(model, texts, signal)
+    } catch (error) {
+      if (!isStatus(error, status => status === 400 || status === 413 || status === 422)) throw error
+    }
+  }
+  const vectors: number[][] = []
+  for (const some of chunk(texts, FEW_TEXTS)) vectors.push(...(await embedAtOnce(model, some, signal)))
+  takesFewTexts.add(model)
+  return vectors
+}
+
+async function embedAtOnce(
+  model: EmbeddingModelV3,
+  texts: readonly string[],
+  abortSignal: AbortSignal,
+): Promise<number[][]> {
   const { embedMany } = await import('ai')
   const { embeddings, responses = [] } = await embedMany({ model, values: [...texts], maxRetries: 0, abortSignal })
   // They come in the order of the answer, which some services don't keep.
@@ -74,9 +98,11 @@ function readEntries(body: unknown): ({ index?: unknown } | null)[] {
 
 /** Whether the same request may succeed a little later. */
 export function isTransientEmbeddingError(error: unknown): boolean {
-  if (typeof error !== 'object' || error === null) return false
   // A connection that is lost while the answer comes has the good status of its beginning.
   if (error instanceof NetworkError || (error instanceof Error && error.cause instanceof NetworkError)) return true
-  const status = 'statusCode' in error ? Number(error.statusCode) : 0
-  return status === 429 || (status >= 500 && status <= 599)
+  return isStatus(error, status => status === 429 || (status >= 500 && status <= 599))
+}
+
+function isStatus(error: unknown, fits: (status: number) => boolean): boolean {
+  return typeof error === 'object' && error !== null && 'statusCode' in error && fits(Number(error.statusCode))
 }

@@ -26,7 +26,7 @@ export interface WorkerDependencies {
   embedValues(model: EmbeddingModelV3, texts: readonly string[], signal: AbortSignal): Promise<number[][]>
 }
 
-export class SessionAttachmentCanceledError extends Error {
+class SessionAttachmentCanceledError extends Error {
   override name = 'SessionAttachmentCanceledError'
 
   constructor(id: number) {
@@ -77,7 +77,7 @@ export async function isSessionAttachmentCheckpointResumable(
 }
 
 /** Gives the attachment as it is now. */
-export async function ensureAttachmentNotCanceled(store: AttachmentStore, id: number): Promise<AttachmentRecord> {
+async function ensureAttachmentNotCanceled(store: AttachmentStore, id: number): Promise<AttachmentRecord> {
   const attachment = await store.getSessionAttachment(id)
   if (!attachment || attachment.status === 'canceled') throw new SessionAttachmentCanceledError(id)
   return attachment

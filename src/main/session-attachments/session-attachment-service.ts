@@ -52,6 +52,11 @@ export function createSessionAttachmentService({ store, databases, userData }: S
     const resumable = status === 'failed' && (await isSessionAttachmentCheckpointResumable(attachments, record, model))
     return [{ ...record, status, indexStatus: status, availability: 'allowed', resumable }]
   }
+  async function leave(deleting: Promise<number[]>): Promise<number[]> {
+    const ids = await deleting
+    worker.leave(ids)
+    return ids
+  }
   const toPage = async (records: readonly AttachmentRecord[]) =>
     (await Promise.all(records.map(toRendererSessionAttachment))).flat()
 
@@ -88,13 +93,13 @@ export function createSessionAttachmentService({ store, databases, userData }: S
       'session-attachment-rag:delete-attachment': checked(z.number(), async (_, id) => {
         log.info(`Delete: attachmentId=${id}`)
         await attachments.deleteSingleAttachment(id)
-        worker.wake()
+        worker.leave([id])
       }),
       'session-attachment-rag:delete-message-attachments': checked(z.string(), (_, id) =>
-        attachments.deleteMessageAttachments(id),
+        leave(attachments.deleteMessageAttachments(id)),
       ),
       'session-attachment-rag:delete-session-attachments': checked(z.string(), (_, id) =>
-        attachments.deleteSessionAttachments(id),
+        leave(attachments.deleteSessionAttachments(id)),
       ),
       'session-attachment-rag:cleanup-orphans': checked(LiveOwnersSchema, (_, live) =>
         attachments.cleanupOrphanAttachments(live),

@@ -1,7 +1,8 @@
-import { mkdtempSync, rmSync } from 'node:fs'
+import { mkdtempSync, readdirSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { beforeEach, expect, onTestFinished, test } from 'vitest'
+import Connection from 'libsql'
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { databaseProgram } from '../../../tests/services/database-program'
 import { type ModelService, startModelService } from '../../../tests/services/model-service'
 import type { CreateAttachmentRequest } from '../../shared/session-attachments/requests'
@@ -37,6 +38,8 @@ const book: CreateAttachmentRequest = {
   tokenEstimate: 75_000,
 }
 
+const longBook = { ...book, attachmentStorageKey: 'file:long' }
+
 let folder: string
 let store: Store
 let models: ModelService
@@ -46,8 +49,11 @@ beforeEach(async () => {
   models = await startModelService()
   store = openStore(folder, [new Uint8Array(32)])
   await chooseModel('text-embedding-3-small')
-  await store.blobs.setStoreBlob('file:book', makeBook(50_000))
+  await store.blobs.setStoreBlob('file:book', makeBook(5000))
+  await store.blobs.setStoreBlob('file:long', makeBook(50_000))
   onTestFinished(async () => {
+    vi.useRealTimers()
+    vi.unstubAllEnvs()
     store.backups.stop()
     await store.settled()
     await models.close()
@@ -93,7 +99,7 @@ function start() {
 test('a question finds its sentence, and an interrupted file goes on where it stopped', async () => {
   let program = start()
   hangNextBatch()
-  const { id } = await program.ask('create', book)
+  const { id } = await program.ask('create', longBook)
   await program.until(id, { status: 'indexing', embeddedChunks: 50 })
   await expect.poll(embedded).toEqual([1, 49, 50])
   process.kill(program.databases.pid!, 'SIGKILL')
@@ -109,4 +115,119 @@ test('a question finds its sentence, and an interrupted file goes on where it st
   expect(embedded().reduce((sum, count) => sum + count)).toBe(totalChunks + 50)
   expect(await program.search(id)).toContain(SENTENCE)
   await expect(program.ask('retry', id)).rejects.toThrow('Only failed session attachments can be retried')
+})
+
+test('without long files no database is opened', async () => {
+  const { ask, databases } = start()
+  const live = { sessionIds: [], messageIds: [] }
+  for (const ids of ['get-attachments', 'delete-session-attachments', 'list-owners', 'clear-all']) {
+    expect(await ask(ids, ids === 'get-attachments' ? [1] : 'chat')).toEqual(ids === 'clear-all' ? 0 : [])
+  }
+  expect(await ask('run-maintenance', live)).toMatchObject({ orphanDeletedIds: [] })
+  expect(databases.pid).toBeUndefined()
+  expect(readdirSync(folder)).not.toContain('parlane-databases')
+})
+
+test('a copy is searched on its own, though its text is embedded only once', async () => {
+  const { ask, until, search } = start()
+  const { id } = await ask('create', book)
+  await until(id, { status: 'ready' })
+  const requests = embedded()
+  const copy = await ask('create', { ...book, sessionId: 'copy', messageId: 'copied' })
+  await until(copy.id, { status: 'ready' })
+  expect(embedded()).toEqual(requests)
+  expect(await ask('delete-session-attachments', 'chat')).toEqual([id])
+  const [hit] = await ask('query', { attachmentIds: [id, copy.id], query: QUESTION })
+  expect(hit).toMatchObject({ attachmentId: copy.id, text: expect.stringContaining(SENTENCE) })
+  const read = (attachmentIds: number[]) => ask('read-parents', { parentIds: [hit.parentId], attachmentIds })
+  expect(await read([copy.id])).toEqual([expect.objectContaining({ text: expect.stringContaining(SENTENCE) })])
+  expect(await read([id])).toEqual([])
+  expect(await search(id)).toBeUndefined()
+})
+
+test('a file is found with the model that has indexed it, whatever is chosen since', async () => {
+  const { ask, until, search } = start()
+  const { id } = await ask('create', book)
+  await until(id, { status: 'ready' })
+  await chooseModel('text-embedding-3-large')
+  expect(await search(id)).toContain(SENTENCE)
+  await store.set('settings', {})
+  await expect(search(id)).rejects.toThrow('provider openai not set')
+})
+
+test('whoever removes a file while it is indexed ends that, and the next one takes its turn', async () => {
+  const { ask, until } = start()
+  hangNextBatch()
+  const { id } = await ask('create', longBook)
+  const next = await ask('create', { ...book, messageId: 'next' })
+  await expect.poll(embedded).toEqual([1, 49, 50])
+  await ask('delete-attachment', id)
+  expect(await ask('get-attachments', [id])).toEqual([])
+  await until(next.id, { status: 'ready' })
+  expect(await ask('get-debug-snapshot')).toMatchObject({ attachmentCount: 1, vectorIndexNames: [`sa_${next.id}`] })
+})
+
+test('of files whose message is gone only those stay that another message names, or that nobody could see yet', async () => {
+  models.script({ status: 400 }, ({ embeds }) => Boolean(embeds))
+  const { ask } = start()
+  const create = async (sessionId: string, messageId: string) =>
+    (await ask('create', { ...book, sessionId, messageId })).id as number
+  const [kept, inherited, lost, sent] = [
+    await create('chat', 'one'),
+    await create('chat', 'gone'),
+    await create('gone', 'one'),
+    await create('new', 'draft'),
+  ]
+  const scanStartedAt = Date.now() + 2000
+  const live = { sessionIds: ['chat'], messageIds: ['one', 'two'], scanStartedAt }
+  const attachmentReferences = [
+    { attachmentId: inherited, sessionId: 'gone', messageId: 'two' },
+    { attachmentId: inherited, sessionId: 'chat', messageId: 'two' },
+  ]
+  vi.setSystemTime(scanStartedAt + 1)
+  await ask('rebind', { attachmentId: sent, sessionId: 'chat', messageId: 'three' })
+  expect(await ask('run-maintenance', { ...live, attachmentReferences })).toMatchObject({ orphanDeletedIds: [lost] })
+  expect(await ask('list-owners')).toEqual([
+    { attachmentId: kept, sessionId: 'chat', messageId: 'one' },
+    { attachmentId: inherited, sessionId: 'chat', messageId: 'two' },
+    { attachmentId: sent, sessionId: 'chat', messageId: 'three' },
+  ])
+  expect(await ask('run-maintenance', { ...live, scanStartedAt: 0 })).toMatchObject({ orphanDeletedIds: [] })
+})
+
+test.each(['parlane_session_rag.db', 'parlane_session_rag_vectors.db'])(
+  'with %s damaged, files are indexed anew',
+  async name => {
+    let program = start()
+    const { id } = await program.ask('create', book)
+    await program.until(id, { status: 'ready' })
+    await program.stop()
+    const path = join(folder, 'parlane-databases', name)
+    writeFileSync(path, 'no database'.repeat(1000))
+    rmSync(`${path}-wal`) // it would mend the file
+
+    program = start()
+    const [left] = await program.ask('get-attachments', [id])
+    if (left) {
+      await program.until(id, { status: 'failed', error: expect.stringContaining('Vector index is missing') })
+      await program.ask('retry', id)
+    }
+    const again = left ?? (await program.ask('create', book))
+    await program.until(again.id, { status: 'ready' })
+    expect(await program.search(again.id)).toContain(SENTENCE)
+  },
+)
+
+test('records of an earlier version are kept', async () => {
+  const database = new Connection(join(folder, 'records.db'))
+  database.exec(`CREATE TABLE session_attachment (id INTEGER PRIMARY KEY AUTOINCREMENT, session_id TEXT, message_id TEXT,
+    attachment_storage_key TEXT, filename TEXT, mime_type TEXT, file_size INTEGER, token_estimate INTEGER,
+    parser_type TEXT, status TEXT, error TEXT, created_at DATETIME DEFAULT CURRENT_TIMESTAMP,
+    processing_started_at DATETIME, completed_at DATETIME)`)
+  database.exec("INSERT INTO session_attachment (session_id, filename, status) VALUES ('chat', 'old.txt', 'failed')")
+  database.exec('PRAGMA user_version = 1')
+  database.close()
+  vi.stubEnv('SESSION_ATTACHMENT_RAG_DB_PATH', join(folder, 'records.db'))
+  const { ask } = start()
+  expect(await ask('get-attachments', [1])).toMatchObject([{ filename: 'old.txt', status: 'failed', totalChunks: 0 }])
 })
