@@ -27,6 +27,8 @@ test.each([
   ['blanks that are none', 'rm\u00a0-r\u3000a\rb', 'rmU+00A0-rU+3000aU+000Db'],
   ['names that run from right to left', 'cp /אב/גד הו', 'cp /בא/דג וה'],
   ['a sign between such names', 'אב\u200fגד', 'באU+200Fדג'],
+  ['a host with a letter of another alphabet', 'curl p\u0430ypal.com', 'curl p\u0430 Cyrillicypal.com'],
+  ['signs that pass for those of a command', 'curl a.com\u2215b \u2212x', 'curl a.comU+2215b U+2212x'],
   ['dots and slashes', './a/../b.', './a/../b.'],
 ])('%s can not be taken for another one, in any window', async (_, text, seen) => {
   for (const dir of ['ltr', 'rtl'] as const) {

@@ -1,22 +1,41 @@
-import type { ReactNode } from 'react'
+import { Fragment, type ReactNode } from 'react'
+import { useTranslate } from '../../../locales/translate'
+import { findLookAlikes } from './look-alikes'
 
 /**
  * What a model wants to run or change, shown so that it can't be taken for something else. Characters that can't be
- * seen, or that turn others around, stand there as their codes. Words that run from right to left keep their place.
+ * seen, that turn others around, or that pass for the signs of a command stand there as their codes. Letters that look
+ * like those of another alphabet name their own. Words that run from right to left keep their place.
  */
 export function ExactText({ text }: { text: string }): ReactNode {
   return splitExactText(text).map(({ kind, text }, index) => {
-    if (kind === 'plain') return text
     // biome-ignore-start lint/suspicious/noArrayIndexKey: a piece is known by its place
+    if (kind === 'plain') return <Words key={index} text={text} />
     if (kind === 'rightToLeft') return <bdi key={index}>{text}</bdi>
-    return (
-      <span key={index} className="rounded-sm bg-wash-warning px-0.5 text-tint-warning">
-        {nameCharacters(text)}
-      </span>
-    )
+    return <Mark key={index}>{nameCharacters(text)}</Mark>
     // biome-ignore-end lint/suspicious/noArrayIndexKey: see above
   })
 }
+
+function Words({ text }: { text: string }): ReactNode {
+  useTranslate() // The names of alphabets follow the language.
+  return findLookAlikes(text).map(({ text, lookAlike }, index) => (
+    // biome-ignore lint/suspicious/noArrayIndexKey: a piece is known by its place
+    <Fragment key={index}>
+      {lookAlike ? (
+        <Mark>
+          {text} <small className="select-none">{nameAlphabet(lookAlike)}</small>
+        </Mark>
+      ) : (
+        text
+      )}
+    </Fragment>
+  ))
+}
+
+const Mark = ({ children }: { children: ReactNode }) => (
+  <span className="rounded-sm bg-wash-warning px-0.5 text-tint-warning">{children}</span>
+)
 
 export interface ExactPiece {
   /** Hidden pieces hold one character, once or several times. */
@@ -25,7 +44,12 @@ export interface ExactPiece {
 }
 
 /** Line breaks, tabs and plain blanks are seen for what they are. */
-const HIDDEN = /[^\P{C}\n\t]|[^\P{Z} ]|[\p{Default_Ignorable_Code_Point}\u2800]/u.source
+const UNSEEN = /[^\P{C}\n\t]|[^\P{Z} ]|[\p{Default_Ignorable_Code_Point}\u2800]/u.source
+/** They look like ; - . / : | ! \ or like plain letters, and are none. */
+const PRETENDING =
+  /[\u037e\u02d7\u2010\u2011\u2212\u2024\u2044\u2215\u29f8\u2236\ua789\u01c0\u2223\u01c3\u2216\u29f5\u0251\u0261\u{1d400}-\u{1d7ff}]/u
+    .source
+const HIDDEN = `${UNSEEN}|${PRETENDING}`
 const RIGHT_TO_LEFT = /[\u0590-\u08ff\ufb1d-\ufdff\ufe70-\ufefc\u{10800}-\u{10fff}\u{1e800}-\u{1efff}]/u.source
 const SPECIAL = new RegExp(`(?<hidden>${HIDDEN})\\k<hidden>*|(?:(?!${HIDDEN})${RIGHT_TO_LEFT})+`, 'gu')
 
@@ -46,4 +70,8 @@ function nameCharacters(text: string): string {
   const [character = '', ...others] = text
   const code = `U+${character.codePointAt(0)?.toString(16).toUpperCase().padStart(4, '0')}`
   return others.length > 0 ? `${code}×${others.length + 1}` : code
+}
+
+function nameAlphabet(code: string): string {
+  return new Intl.DisplayNames(document.documentElement.lang || 'en', { type: 'script' }).of(code) ?? code
 }
