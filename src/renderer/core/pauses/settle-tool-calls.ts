@@ -4,7 +4,7 @@ import { type ApprovalPauseReason, isApprovalPauseReason } from './pause-reasons
 import { findPausedApprovalBatch, findPausedToolCallLimitBatch } from './paused-tool-calls'
 import { updateToolCallParts } from './tool-call-parts'
 
-const COMMAND_DENIED = { success: false, exitCode: null, stdout: '', stderr: 'Command denied by user.' }
+export const COMMAND_DENIED = { success: false, exitCode: null, stdout: '', stderr: 'Command denied by user.' }
 
 /** What the model reads of the call that was refused, in the form that its tool has. */
 const denials: Record<ApprovalPauseReason['type'], object> = {

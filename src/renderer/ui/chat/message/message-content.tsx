@@ -7,6 +7,7 @@ import type { TextValues } from '../../../locales/text-keys'
 import { useTranslate } from '../../../locales/translate'
 import { TestId } from '../../test-ids'
 import { StepTimelineUI } from '../timeline/step-timeline'
+import { ToolCallPartUI } from '../timeline/tool-call-part'
 import { PreparingToolCallStatus } from '../timeline-layout/message-status'
 import {
   createCollapsedDisplayGroups,
@@ -91,6 +92,10 @@ function Item({ items, index, msg, sessionId, sessionType, readOnly }: ItemProps
       return <StepTimelineUI message={msg} sessionId={sessionId} parts={[item]} />
     case 'step_group':
       return <StepTimelineUI message={msg} sessionId={sessionId} parts={item.parts} />
+    case 'tool-call':
+      return (
+        <ToolCallPartUI part={item} sessionId={sessionId} messageId={msg.id} isGenerating={msg.generating ?? false} />
+      )
     case 'info':
       return <Notice {...item} />
     case 'image':

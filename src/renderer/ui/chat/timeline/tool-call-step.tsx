@@ -87,7 +87,7 @@ const tones: Record<StepOutcome, StepTone> = {
   succeeded: 'success',
 }
 
-function OutcomeMark({ outcome }: { outcome: StepOutcome }) {
+export function OutcomeMark({ outcome }: { outcome: StepOutcome }) {
   if (outcome === 'running') return <ToolCallRunningDots />
   if (outcome === 'failed') return <IconX size={14} stroke={3} aria-hidden className="shrink-0 text-tint-error" />
   if (outcome === 'succeeded') return <IconCheck size={14} aria-hidden className="shrink-0 text-tint-success" />

@@ -39,7 +39,7 @@ export function MessageArtifactsUI({ parts }: { parts: readonly MessageContentPa
 }
 
 /** One file: a look at it where the program can show it, and a way to save it. */
-function CreateDownloadUI({ part }: { part: MessageToolCallPart }) {
+export function CreateDownloadUI({ part }: { part: MessageToolCallPart }) {
   const t = useTranslate()
   const path = getArtifactPath(part)
   const name = getLocalFileName(path) || t('File')
