@@ -21,6 +21,7 @@ const screens: [name: string, path: string, ready: string, then?: (page: Page) =
   ['the text of a file', '/session/ID', `[data-testid=${TestId.message.item}]`, showFileText],
   ['files in a draft', '/', `[data-testid=${TestId.chat.messageInput}]`, attachFiles],
   ['what is wrong with a file', '/', `[data-testid=${TestId.chat.messageInput}]`, explainFile],
+  ['the copilots', '/copilots', 'main h2'],
   ['about', '/about', 'main h1'],
   ['the model service', '/about?settings=provider', '[role=dialog] input'],
   ['the general settings', '/about?settings=general', '[role=dialog] input'],

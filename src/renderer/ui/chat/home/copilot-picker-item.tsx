@@ -3,16 +3,23 @@ import { CopilotFace } from './copilot-face'
 
 interface CopilotPickerItemProps extends Pick<Copilot, 'name' | 'avatar' | 'picUrl'> {
   selected?: boolean
+  /** Without it there is nothing to press. */
+  onClick?: () => void
 }
 
 /** A copilot's face and name. */
-export function CopilotPickerItem({ name, avatar, picUrl, selected = false }: CopilotPickerItemProps) {
+export function CopilotPickerItem({ name, avatar, picUrl, selected = false, onClick }: CopilotPickerItemProps) {
+  const Box = onClick ? 'button' : 'span'
   return (
-    <span
-      className={`flex min-w-0 items-center gap-2 rounded-md px-3 py-1.5 max-sm:rounded-full ${selected ? 'bg-wash-brand text-tint-brand' : 'border border-line-button'}`}
+    <Box
+      type={onClick && 'button'}
+      className={`flex max-w-full min-w-0 items-center gap-2 rounded-md px-3 py-1.5 max-sm:rounded-full ${selected ? 'bg-wash-brand text-tint-brand' : 'border border-line-button'} ${onClick ? 'hover:bg-background-hover' : ''}`}
+      onClick={onClick}
     >
       <CopilotFace name={name} avatar={avatar} picUrl={picUrl} className="size-6 text-xs max-sm:size-5" />
-      <span className="truncate">{name}</span>
-    </span>
+      <span dir="auto" className="truncate">
+        {name}
+      </span>
+    </Box>
   )
 }

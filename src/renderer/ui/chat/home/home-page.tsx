@@ -2,6 +2,7 @@ import { ActionIcon } from '@mantine/core'
 import { IconX } from '@tabler/icons-react'
 import { useLocation, useNavigate, useSearch } from '@tanstack/react-router'
 import { useCallback, useMemo, useState } from 'react'
+import type { Copilot } from '../../../agent/copilots/copilot'
 import { useMyCopilots } from '../../../agent/copilots/my-copilots'
 import { getMessageText } from '../../../core/session/message-text'
 import { getRouteSessionId } from '../../../engine/actions/switch-session'
@@ -12,6 +13,7 @@ import { NEW_SESSION, useUIStore } from '../../../platform/ui-state/ui-store'
 import { Page } from '../../render/frame/page'
 import { type ChosenModel, InputBox, type SubmitPayload } from '../input/input-box'
 import { SessionInput } from '../page/session-input'
+import { CopilotPicker } from './copilot-picker'
 import { CopilotPickerItem } from './copilot-picker-item'
 import { HomeIllustration } from './home-illustration'
 import { applyCopilot, beginChat, type NewChat } from './new-chat'
@@ -25,7 +27,8 @@ import { readRouteCopilot } from './route-copilot'
 export function HomePage() {
   const t = useTranslate()
   const isWide = useUIStore(ui => ui.widthFull)
-  const { chat, model, setModel, removeCopilot } = useNewChat()
+  const offersCopilots = useUIStore(ui => ui.showCopilotsInNewSession)
+  const { chat, model, setModel, chooseCopilot, removeCopilot } = useNewChat()
   const openingId = useLocation({ select: getRouteSessionId })
 
   const onSubmit = useCallback((submitted: SubmitPayload) => beginChat(chat, submitted), [chat])
@@ -38,7 +41,11 @@ export function HomePage() {
           <h1 className="text-xl max-sm:text-base">{t('What can I help you with today?')}</h1>
         </div>
         <div className="conversation-width" data-full-width={isWide || undefined}>
-          {chat.copilotId && <ChosenCopilot chat={chat} onRemove={removeCopilot} />}
+          {chat.copilotId ? (
+            <ChosenCopilot chat={chat} onRemove={removeCopilot} />
+          ) : (
+            offersCopilots && <CopilotPicker onSelect={chooseCopilot} />
+          )}
           <ParlaneWelcomeCard className="mb-3" />
         </div>
         {openingId ? (
@@ -79,6 +86,7 @@ function useNewChat() {
     chat,
     model,
     setModel: useCallback((provider: string, modelId: string) => setChosenModel({ provider, modelId }), []),
+    chooseCopilot: ({ id }: Copilot) => void navigate({ to: '/', search: { copilotId: id }, replace: true }),
     removeCopilot: () => void navigate({ to: '/', replace: true }),
   }
 }

@@ -53,6 +53,31 @@ const aboutRoute = createRoute({
   component: lazyRouteComponent(() => import('../about/about-page'), 'AboutPage'),
 })
 
+const loadCopilotPages = () => import('../copilots/copilot-pages')
+const copilotsRoute = createRoute({
+  getParentRoute,
+  path: '/copilots',
+  component: lazyRouteComponent(() => import('../copilots/copilots-frame'), 'CopilotsFrame'),
+})
+const copilotPages = [
+  createRoute({
+    getParentRoute: () => copilotsRoute,
+    path: '/',
+    component: lazyRouteComponent(loadCopilotPages, 'CopilotsOverview'),
+  }),
+  createRoute({
+    getParentRoute: () => copilotsRoute,
+    path: 'my',
+    component: lazyRouteComponent(loadCopilotPages, 'MyCopilots'),
+  }),
+  createRoute({
+    getParentRoute: () => copilotsRoute,
+    path: 'search',
+    component: lazyRouteComponent(loadCopilotPages, 'CopilotSearch'),
+    validateSearch: ({ q }) => ({ q: readText(q) }),
+  }),
+]
+
 const settingsRoute = createRoute({ getParentRoute, path: '/settings', component: SettingsPage })
 
 export const router = createRouter({
@@ -60,6 +85,7 @@ export const router = createRouter({
     homeRoute,
     sessionRoute,
     aboutRoute,
+    copilotsRoute.addChildren(copilotPages),
     settingsRoute.addChildren(createSettingsRoutes(settingsRoute)),
   ]),
   history: createHashHistory(),

@@ -1,4 +1,4 @@
-import { IconInfoCircle, IconPlus, IconSettings } from '@tabler/icons-react'
+import { IconInfoCircle, IconPlus, IconSettings, IconSparkles } from '@tabler/icons-react'
 import type { ComponentType } from 'react'
 import { focusMessageInput } from '../../../engine/actions/message-input'
 import { useTranslate } from '../../../locales/translate'
@@ -29,6 +29,7 @@ export function SidebarFooter() {
         <span className="truncate">{t('New Chat')}</span>
       </button>
       <div className="flex flex-col max-sm:flex-row max-sm:justify-around">
+        <FooterLink label={t('My Copilots')} icon={IconSparkles} open={() => navigate('/copilots')} />
         <FooterLink
           label={t('Settings')}
           icon={IconSettings}

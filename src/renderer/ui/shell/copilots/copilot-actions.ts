@@ -1,0 +1,28 @@
+// What people do with a copilot that they have.
+import type { Copilot } from '../../../agent/copilots/copilot'
+import { addOrUpdateMyCopilot, removeMyCopilot } from '../../../agent/copilots/my-copilots'
+import { translate } from '../../../locales/translate'
+import { getLogger } from '../../../platform/logging/logger'
+import { toastActions } from '../../../platform/ui-state/toasts'
+import { openDialog } from '../../render/components/dialogs/dialogs'
+
+const log = getLogger('copilots')
+
+export const createCopilot = () => openDialog('copilot-settings', { onSave: addOrUpdateMyCopilot })
+
+export const editCopilot = (copilot: Copilot) =>
+  openDialog('copilot-settings', { copilot, mode: 'edit', onSave: addOrUpdateMyCopilot })
+
+export const pinCopilot = (copilot: Copilot) =>
+  tellFailure(addOrUpdateMyCopilot({ ...copilot, starred: !copilot.starred }))
+
+export const deleteCopilot = ({ id }: Copilot) => tellFailure(removeMyCopilot(id))
+
+async function tellFailure(change: Promise<void>): Promise<void> {
+  try {
+    await change
+  } catch (error) {
+    log.error('A copilot could not be changed:', error)
+    toastActions.add(translate('Your changes could not be saved.'))
+  }
+}

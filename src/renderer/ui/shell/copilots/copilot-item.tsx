@@ -1,0 +1,74 @@
+import { ActionIcon, Highlight } from '@mantine/core'
+import { IconDots, IconPencil, IconPin, IconPinFilled, IconPinnedOff, IconTrash } from '@tabler/icons-react'
+import { useState } from 'react'
+import type { Copilot } from '../../../agent/copilots/copilot'
+import { useTranslate } from '../../../locales/translate'
+import { CopilotFace } from '../../chat/home/copilot-face'
+import { ActionMenu } from '../../render/components/action-menu/action-menu'
+import { deleteCopilot, editCopilot, pinCopilot } from './copilot-actions'
+import { CopilotDetailModal } from './copilot-detail-modal'
+import { useCreationDate } from './use-creation-date'
+
+/** A copilot as a card, which opens all that there is to read of it. */
+export function CopilotItem({ copilot, highlightTerm = '' }: { copilot: Copilot; highlightTerm?: string }) {
+  const [isOpen, setOpen] = useState(false)
+  const created = useCreationDate(copilot)
+  return (
+    <li className="relative flex flex-col gap-2 rounded-lg border border-line p-4 hover:bg-background-hover">
+      <div className="flex items-start gap-3">
+        <CopilotFace {...copilot} className="size-10" />
+        <button
+          type="button"
+          dir="auto"
+          // The whole card is the button.
+          className="min-h-10 min-w-0 flex-1 self-center text-start font-medium after:absolute after:inset-0 after:rounded-lg"
+          onClick={() => setOpen(true)}
+        >
+          <Highlight component="span" highlight={highlightTerm} className="line-clamp-2 wrap-anywhere">
+            {copilot.name}
+          </Highlight>
+        </button>
+        <CopilotMenu copilot={copilot} />
+      </div>
+      <Highlight
+        component="p"
+        dir="auto"
+        highlight={highlightTerm}
+        c="parlane-secondary"
+        className="line-clamp-2 wrap-anywhere"
+      >
+        {copilot.description || copilot.prompt.slice(0, LONGEST_EXCERPT)}
+      </Highlight>
+      {created && <p className="mt-auto text-xs text-tint-tertiary">{created}</p>}
+      <CopilotDetailModal opened={isOpen} onClose={() => setOpen(false)} copilot={copilot} />
+    </li>
+  )
+}
+
+/** More than two lines ever show. */
+const LONGEST_EXCERPT = 500
+
+function CopilotMenu({ copilot }: { copilot: Copilot }) {
+  const t = useTranslate()
+  const isPinned = copilot.starred ?? false
+  return (
+    <ActionMenu
+      position="bottom-end"
+      title={copilot.name}
+      items={[
+        { text: t('Edit'), icon: IconPencil, onClick: () => void editCopilot(copilot) },
+        {
+          text: isPinned ? t('Unpin') : t('Pin'),
+          icon: isPinned ? IconPinnedOff : IconPin,
+          onClick: () => pinCopilot(copilot),
+        },
+        { divider: true },
+        { text: t('Delete'), icon: IconTrash, doubleCheck: true, onClick: () => deleteCopilot(copilot) },
+      ]}
+    >
+      <ActionIcon aria-label={`${t('More')}: ${copilot.name}`} className="relative z-1">
+        {isPinned ? <IconPinFilled size={18} className="text-tint-brand" /> : <IconDots size={18} />}
+      </ActionIcon>
+    </ActionMenu>
+  )
+}
