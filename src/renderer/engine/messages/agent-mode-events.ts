@@ -41,6 +41,26 @@ export function trackSuggestionAnswer(mode: SessionMode, fileCount: number, { id
   trackingEvent('work_mode_suggestion_act', { content: action, ...describeChat(id, settings), mode: `${mode}_mode` })
 }
 
+type WorkModeChoice =
+  'agent_mode_select' | 'smart_switching_click' | 'code_execution_click' | 'web_search_click' | 'memory_click'
+
+interface ChoosingChat {
+  sessionId: string
+  provider?: string
+  modelId?: string
+  /** Whether it works as an agent. */
+  isActive: boolean
+}
+
+/** What people choose for a chat in the panel of work mode. */
+export function trackWorkModeChoice(
+  event: WorkModeChoice,
+  content: string,
+  { sessionId, isActive, ...model }: ChoosingChat,
+): void {
+  trackingEvent(event, { content, ...describeChat(sessionId, model), mode: isActive ? 'work_mode' : 'chat_mode' })
+}
+
 const describeChat = (chatId: string, { provider, modelId }: SessionSettings = {}) => ({
   chat_id: chatId,
   provider: nameProvider(provider),

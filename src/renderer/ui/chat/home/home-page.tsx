@@ -11,8 +11,9 @@ import { useTranslate } from '../../../locales/translate'
 import { useSettingsStore } from '../../../platform/settings/current-settings'
 import { NEW_SESSION, useUIStore } from '../../../platform/ui-state/ui-store'
 import { Page } from '../../render/frame/page'
-import { type ChosenModel, InputBox, type SubmitPayload } from '../input/input-box'
+import { InputBox, type SubmitPayload } from '../input/input-box'
 import { SessionInput } from '../page/session-input'
+import type { ChosenModel } from '../work-mode/model-tool-capability'
 import { CopilotPicker } from './copilot-picker'
 import { CopilotPickerItem } from './copilot-picker-item'
 import { HomeIllustration } from './home-illustration'
@@ -51,7 +52,13 @@ export function HomePage() {
         {openingId ? (
           <SessionInput key={openingId} sessionId={openingId} model={model} />
         ) : (
-          <InputBox sessionId={NEW_SESSION} model={model} onSelectModel={setModel} onSubmit={onSubmit} />
+          <InputBox
+            sessionId={NEW_SESSION}
+            draftCopilot={chat.copilotId ? { id: chat.copilotId, name: chat.name } : undefined}
+            model={model}
+            onSelectModel={setModel}
+            onSubmit={onSubmit}
+          />
         )}
       </div>
     </Page>

@@ -12,8 +12,8 @@ import {
   InputBoxID,
   setMessageInputCursorToEnd,
 } from '../../../engine/actions/message-input'
-import { useSessionMode } from '../../../engine/actions/session-agent-mode'
-import { isActionAvailableInMode } from '../../../engine/actions/session-mode'
+import { useSessionAgentMode } from '../../../engine/actions/session-agent-mode'
+import { isActionAvailableInMode, resolveSessionMode } from '../../../engine/actions/session-mode'
 import { startNewThread } from '../../../engine/actions/threads'
 import { getSessionLockNotice } from '../../../engine/generation/action-gate'
 import { enqueueUserMessage, resumeQueueAndDrain } from '../../../engine/queue/deliver-messages'
@@ -44,12 +44,17 @@ import { ThinkingEffortControl } from '../reasoning/thinking-effort-control'
 import { ConversationControls } from '../threads/conversation-controls'
 import { useUndoableThreadStart } from '../threads/use-undoable-thread-start'
 import { TokenUsage } from '../tokens/token-usage'
+import { AgentStatusBar } from '../work-mode/agent-status-bar'
+import { type ChosenModel, useModelToolCapability } from '../work-mode/model-tool-capability'
+import { getWorkModeStatus } from '../work-mode/work-mode-status'
+import { WorkModeSwitch } from '../work-mode/work-mode-switch'
 import { appendQuote } from './append-quote'
 import { addToInputHistory, findInInputHistory } from './input-history'
 import { MessageInputEditor } from './message-input-editor'
 import { SendButton } from './send-button'
 import { isSendShortcutPressed } from './send-shortcuts'
 import { SkillSuggestions, type SuggestionKeyHandler } from './skill-suggestions'
+import { insertSlashSkill } from './slash-skill'
 import { resolveSendButtonMode, resolveSubmitAction } from './submit-action'
 import { useHeldMessage } from './use-held-message'
 import { useMessageDraft } from './use-message-draft'
@@ -63,15 +68,12 @@ export interface SubmitPayload {
   onUserMessageReady: () => void
 }
 
-export interface ChosenModel {
-  provider: string
-  modelId: string
-}
-
 export interface InputBoxProps {
   /** "new" for a chat that does not exist yet. */
   sessionId: string
   sessionType?: SessionType
+  /** That a chat which does not exist yet will begin with. */
+  draftCopilot?: { id: string; name: string }
   model?: ChosenModel
   lockState?: SessionLockState
   onSelectModel: (provider: string, modelId: string) => void
@@ -116,7 +118,9 @@ function MessageBox(props: InputBoxProps) {
     blockReason !== undefined ||
     stopGenerationStatus !== 'idle'
   const queueLength = useStore(messageQueueStore, state => getQueue(sessionId, state).length)
-  const sessionMode = useSessionMode(sessionId)
+  const agentMode = useSessionAgentMode(sessionId)
+  const sessionMode = resolveSessionMode(agentMode.value)
+  const workMode = getWorkModeStatus(agentMode, useModelToolCapability(model).modelSupportsAgentMode)
   const queueEnabled = isActionAvailableInMode('queue-message', sessionMode)
   const situation = { queueLength, queueEnabled, generating, sessionType, hasModel: model !== undefined }
 
@@ -204,6 +208,11 @@ function MessageBox(props: InputBoxProps) {
     if (provider === model?.provider && modelId === model.modelId) return
     if (await confirmModelSwitchIfNeeded(sessionId)) onSelectModel(provider, modelId)
   }
+  const insertSkill = (name: string) => {
+    draft.changeText(text => insertSlashSkill(text, name))
+    focusMessageInput()
+    setMessageInputCursorToEnd()
+  }
   const drop = useFileDrop(takeFiles)
 
   // What a model asks for stands in place of the card.
@@ -244,6 +253,7 @@ function MessageBox(props: InputBoxProps) {
       )}
       <div className="input-card" hidden={isDeciding} data-drop={drop.isOver || undefined} {...drop.handlers}>
         <SkillSuggestions draft={draft} onKeyDown={handleSuggestionKey} />
+        {workMode.isActive && <AgentStatusBar sessionId={sessionId} model={model} />}
         {stopGenerationStatus === 'failed' && <StopFailed onRetry={onStopGenerating} />}
         <div className="flex items-end gap-2 px-3 pt-3">
           <MessageInputEditor
@@ -275,6 +285,13 @@ function MessageBox(props: InputBoxProps) {
           <div className="flex items-center gap-1">
             <AttachMenu onFiles={takeFiles} />
             {model && <ThinkingEffortControl sessionId={sessionId} provider={model.provider} modelId={model.modelId} />}
+            <WorkModeSwitch
+              sessionId={sessionId}
+              model={model}
+              status={workMode}
+              draftCopilot={props.draftCopilot}
+              onSkillSelect={insertSkill}
+            />
             <ConversationControls sessionId={sessionId} sessionMode={sessionMode} thread={thread} />
           </div>
           <div className="flex min-w-0 items-center gap-1">

@@ -1,8 +1,9 @@
 import { skipToken, useQuery } from '@tanstack/react-query'
 import { createModel } from '../../../models/dependencies/create-model'
+import { useModelRegistryVersion } from '../../../models/registry/use-model-registry-version'
 import { useSettingsStore } from '../../../platform/settings/current-settings'
 
-interface ChosenModel {
+export interface ChosenModel {
   provider: string
   modelId: string
 }
@@ -22,7 +23,7 @@ export function useModelToolCapability(model: ChosenModel | undefined): ModelToo
     settings.providers?.[provider]?.models?.find(known => known.modelId === modelId),
   )
   const { data } = useQuery({
-    queryKey: ['model-tool-capability', provider, modelId, record],
+    queryKey: ['model-tool-capability', provider, modelId, record, useModelRegistryVersion()],
     queryFn: provider && modelId ? () => askModel({ provider, modelId }) : skipToken,
     staleTime: 300_000,
     gcTime: 600_000,

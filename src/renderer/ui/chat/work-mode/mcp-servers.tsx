@@ -1,0 +1,90 @@
+import { Button, Divider, Switch } from '@mantine/core'
+import { IconPlus } from '@tabler/icons-react'
+import { BUILTIN_MCP_SERVERS } from '../../../agent/mcp/builtin-servers'
+import type { McpServerStatus } from '../../../agent/mcp/mcp-server'
+import { useMCPServerStatus, useToggleMCPServer } from '../../../agent/mcp/server-hooks'
+import { useTranslate } from '../../../locales/translate'
+import { useMcpSettings } from '../../../platform/settings/current-settings'
+import { AppTooltip } from '../../render/components/app-tooltip'
+import { leaveForSettings, type PanelChat } from './panel-chat'
+import { Count } from './panel-parts'
+
+export function McpSummary() {
+  const { servers, enabledBuiltinServers } = useMcpSettings()
+  return <Count value={servers.filter(({ enabled }) => enabled).length + enabledBuiltinServers.length} />
+}
+
+export function McpPage({ chat }: { chat: PanelChat }) {
+  const t = useTranslate()
+  const { servers, enabledBuiltinServers } = useMcpSettings()
+  const toggle = useToggleMCPServer()
+  const row = { disabled: chat.status.capabilitiesDisabled, onEnabledChange: toggle }
+  return (
+    <>
+      {BUILTIN_MCP_SERVERS.map(({ id, name }) => (
+        <McpServerToggleRow key={id} id={id} name={name} enabled={enabledBuiltinServers.includes(id)} {...row} />
+      ))}
+      {servers.length > 0 && <Divider my={4} />}
+      {servers.map(({ id, name, enabled }) => (
+        <McpServerToggleRow key={id} id={id} name={name} enabled={enabled} {...row} />
+      ))}
+      {servers.length === 0 && enabledBuiltinServers.length === 0 && (
+        <Button
+          fullWidth
+          size="compact-sm"
+          variant="light"
+          className="mt-2"
+          leftSection={<IconPlus size={16} />}
+          disabled={row.disabled}
+          onClick={() => leaveForSettings(chat, '/mcp')}
+        >
+          {t('Add your first MCP server')}
+        </Button>
+      )}
+    </>
+  )
+}
+
+interface McpServerToggleRowProps {
+  id: string
+  name: string
+  enabled: boolean
+  disabled: boolean
+  onEnabledChange: (id: string, isOn: boolean) => void
+}
+
+function McpServerToggleRow({ id, name, enabled, disabled, onEnabledChange }: McpServerToggleRowProps) {
+  const status = useMCPServerStatus(id)
+  const isChanging = status?.state === 'starting' || status?.state === 'stopping'
+  return (
+    <div className="flex items-center gap-2 px-2 py-1.5">
+      <McpServerStatusDot status={status} />
+      <span className="min-w-0 flex-1 truncate">{name}</span>
+      <Switch
+        aria-label={name}
+        checked={enabled}
+        disabled={disabled || isChanging}
+        onChange={event => onEnabledChange(id, event.currentTarget.checked)}
+      />
+    </div>
+  )
+}
+
+const DOT_COLORS: Record<McpServerStatus['state'], string> = {
+  idle: 'bg-tint-tertiary/50',
+  running: 'bg-fill-success',
+  starting: 'animate-pulse bg-fill-brand',
+  stopping: 'animate-pulse bg-fill-warning',
+}
+
+function McpServerStatusDot({ status }: { status: McpServerStatus | undefined }) {
+  const { state = 'idle', error } = status ?? {}
+  const color = error ? 'bg-fill-error' : DOT_COLORS[state]
+  return (
+    <AppTooltip label={error} disabled={!error} multiline maw={300}>
+      <span className={`size-2 shrink-0 rounded-full ${color}`}>
+        {error && <span className="sr-only">{error}</span>}
+      </span>
+    </AppTooltip>
+  )
+}

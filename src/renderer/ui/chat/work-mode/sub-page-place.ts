@@ -1,0 +1,35 @@
+// Where the second column of the panel goes: beside the first one, or over it where there is no room.
+
+export const SUB_PAGE_WIDTH = 240
+const NARROWEST = 200
+/** From the edges of the window. */
+const MARGIN = 8
+/** Between the two. */
+const GAP = 4
+
+interface Surroundings {
+  panel: { left: number; top: number; width: number; height: number }
+  window: { width: number; height: number }
+  /** Of the second column. */
+  height: number
+  /** Of the row that it belongs to, in the panel. Without it both columns end at the same height. */
+  rowTop?: number
+}
+
+/** In pixels from the panel's corner. */
+export function placeSubPage({ panel, window, height, rowTop = panel.height - height }: Surroundings) {
+  const roomAfter = window.width - panel.left - panel.width - MARGIN - GAP
+  const roomBefore = panel.left - MARGIN - GAP
+  const isAfter = roomAfter >= SUB_PAGE_WIDTH || roomAfter >= roomBefore
+  const room = isAfter ? roomAfter : roomBefore
+  const top = clamp(rowTop, MARGIN - panel.top, window.height - MARGIN - height - panel.top)
+  if (room >= NARROWEST) {
+    const width = Math.min(SUB_PAGE_WIDTH, room)
+    return { width, top, left: isAfter ? panel.width + GAP : -width - GAP }
+  }
+  const width = Math.min(SUB_PAGE_WIDTH, window.width - 2 * MARGIN)
+  return { width, top, left: clamp(panel.left, MARGIN, window.width - MARGIN - width) - panel.left }
+}
+
+/** The lower limit wins where both can't be kept. */
+const clamp = (value: number, least: number, most: number) => Math.max(least, Math.min(value, most))
