@@ -231,5 +231,5 @@ test('memories are looked after where the chat has them', async () => {
   await userEvent.click(toggle.labels?.[0] ?? toggle)
   await expect.element(row('Memory')).toHaveTextContent('1Copilot Memory')
   await memory.getByRole('button', { name: 'Manage memories' }).click()
-  await expect.element(page.getByRole('dialog').getByRole('textbox', { name: 'Copilot Name' })).toHaveValue('Poet')
+  await expect.element(page.getByRole('dialog').getByRole('textbox', { name: 'Title' })).toHaveValue('Poet')
 })
