@@ -8,8 +8,9 @@ import type {
   ProviderBaseInfo,
 } from '../../../../shared/providers/provider-records'
 import { useTranslate } from '../../../locales/translate'
+import { rendererApplication } from '../../../platform/application'
 import { platform } from '../../../platform/desktop/platform'
-import { setSettings, useProviderSettings, useSettingsStore } from '../../../platform/settings/current-settings'
+import { useProviderSettings, useSettingsStore } from '../../../platform/settings/current-settings'
 import { ProviderAvatar } from '../../chat/model-picker/provider-avatar'
 import { AdaptiveSelect } from '../../render/components/adaptive-select'
 import { PopoverConfirm } from '../../render/components/popover-confirm'
@@ -44,7 +45,9 @@ function Header({ provider }: { provider: ProviderBaseInfo }) {
   const { id, name, urls } = provider
   const website = urls?.website
   const remove = () => {
-    setSettings(({ customProviders = [] }) => ({ customProviders: customProviders.filter(other => other.id !== id) }))
+    rendererApplication.settings.updateSettings(({ customProviders = [] }) => ({
+      customProviders: customProviders.filter(other => other.id !== id),
+    }))
     void navigate({ to: '/settings/provider', replace: true })
   }
   return (
@@ -76,7 +79,7 @@ function Header({ provider }: { provider: ProviderBaseInfo }) {
 function CustomProviderFields({ provider: { id, name, type } }: { provider: CustomProviderBaseInfo }) {
   const t = useTranslate()
   const change = (fields: Partial<CustomProviderBaseInfo>) =>
-    setSettings(({ customProviders = [] }) => ({
+    rendererApplication.settings.updateSettings(({ customProviders = [] }) => ({
       customProviders: customProviders.map(other => (other.id === id ? { ...other, ...fields } : other)),
     }))
   const modes: { value: ModelProviderType; label: string }[] = [
