@@ -24,6 +24,15 @@ const services = {
   PARLANE_BING_ORIGIN: await startSearchService(),
 }
 const skills = await startSkillsService({ 'parlane/samples': SAMPLE_SKILLS })
+skills.marketplace = [
+  { name: 'tides', description: 'Tells when the water is high.', source: 'parlane/samples', installs: 1200 },
+  {
+    name: 'knots',
+    description: 'Can not be installed, as its name is invalid.',
+    source: 'parlane/samples',
+    installs: 3,
+  },
+]
 console.log(
   `A model service answers at ${services.PARLANE_ORVENNA_ORIGIN.origin}. Any key that looks like one will do: or-demo-demo-demo-demo-demo`,
 )

@@ -1,6 +1,6 @@
 import { ActionIcon, Badge, Switch } from '@mantine/core'
 import { IconDots } from '@tabler/icons-react'
-import { memo } from 'react'
+import { type ComponentProps, memo, useEffect, useState } from 'react'
 import type { DiscoveredSkill } from '../../../../shared/skills/skills'
 import { useTranslate } from '../../../locales/translate'
 import { ActionMenu } from '../../render/components/action-menu/action-menu'
@@ -16,24 +16,17 @@ interface SkillCardProps {
 }
 
 export const SkillCard = memo(function SkillCard({ skill, isEnabled, onSwitch, getActions }: SkillCardProps) {
-  const t = useTranslate()
   const { name, description, source } = skill
   return (
-    <li
+    <div
       data-off={!isEnabled || undefined}
-      className="flex min-w-0 flex-col gap-2 rounded-lg border border-line p-4 data-off:opacity-72"
+      className="flex h-full flex-col gap-2 rounded-lg border border-line p-4 data-off:opacity-72"
     >
       <div className="flex min-h-7 items-center gap-2">
         <h4 className="min-w-0 flex-1 truncate font-semibold" title={name}>
           {name}
         </h4>
-        {getActions && (
-          <ActionMenu items={getActions(skill)} title={name} position="bottom-end">
-            <ActionIcon aria-label={`${t('More')}: ${name}`}>
-              <IconDots size={18} />
-            </ActionIcon>
-          </ActionMenu>
-        )}
+        {getActions && <CardMenu title={name} getItems={() => getActions(skill)} />}
         <Switch aria-label={name} checked={isEnabled} onChange={event => onSwitch(name, event.currentTarget.checked)} />
       </div>
       <AppTooltip label={description} openDelay={400} multiline maw={360}>
@@ -44,6 +37,39 @@ export const SkillCard = memo(function SkillCard({ skill, isEnabled, onSwitch, g
           {source.repo ?? source.type}
         </Badge>
       )}
-    </li>
+    </div>
   )
 })
+
+interface CardMenuProps {
+  title: string
+  getItems: () => ActionMenuItem[]
+}
+
+/** Only a button until it is pressed: each menu listens to every key, and hundreds make writing slow. */
+function CardMenu(props: CardMenuProps) {
+  const [isNeeded, setNeeded] = useState(false)
+  return isNeeded ? <PressedMenu {...props} /> : <MenuButton title={props.title} onClick={() => setNeeded(true)} />
+}
+
+function PressedMenu({ title, getItems }: CardMenuProps) {
+  // A menu gives the focus back to what had it when it opened, so its button takes it first.
+  const [isOpen, setOpen] = useState(false)
+  useEffect(() => setOpen(true), [])
+  return (
+    <ActionMenu items={getItems()} title={title} position="bottom-end" opened={isOpen} onChange={setOpen}>
+      <MenuButton title={title} ref={takeFocus} />
+    </ActionMenu>
+  )
+}
+
+const takeFocus = (button: HTMLElement | null) => button?.focus()
+
+function MenuButton({ title, ...button }: { title: string } & ComponentProps<typeof ActionIcon<'button'>>) {
+  const t = useTranslate()
+  return (
+    <ActionIcon aria-label={`${t('More')}: ${title}`} aria-haspopup="menu" {...button}>
+      <IconDots size={18} />
+    </ActionIcon>
+  )
+}

@@ -1,13 +1,14 @@
 import { ActionIcon, Badge, Button, CloseButton, TextInput } from '@mantine/core'
 import { IconFolderOpen, IconRefresh, IconSearch } from '@tabler/icons-react'
 import { groupBy } from 'es-toolkit'
-import { type ReactNode, useCallback, useDeferredValue, useId, useMemo, useState } from 'react'
+import { memo, type ReactNode, useCallback, useDeferredValue, useId, useState } from 'react'
 import type { DiscoveredSkill } from '../../../../shared/skills/skills'
 import { containsText } from '../../../core/format/contains-text'
 import { useTranslate } from '../../../locales/translate'
 import { platform } from '../../../platform/desktop/platform'
 import { getLogger } from '../../../platform/logging/logger'
 import { useSettingsStore } from '../../../platform/settings/current-settings'
+import type { ActionMenuItem } from '../../render/components/action-menu/action-menu-items'
 import { AppTooltip } from '../../render/components/app-tooltip'
 import { turnSkill } from './enabled-skills'
 import { getInstalledSkillActions } from './installed-skill-actions'
@@ -23,19 +24,9 @@ interface SkillListsProps {
 }
 
 /** The skills by where they come from, and a search through all of them. */
-export function SkillLists({ skills, isDiscovering, discover, openMarketplace }: SkillListsProps) {
+export function SkillLists({ skills, ...others }: SkillListsProps) {
   const t = useTranslate()
   const [search, setSearch] = useState('')
-  // With hundreds of cards the letter must not wait for them.
-  const appliedSearch = useDeferredValue(search)
-  const groups = useMemo(() => {
-    const found = skills.filter(({ name, description, source }) =>
-      containsText(appliedSearch, [name, description, source?.repo]),
-    )
-    return groupBy(found, getOrigin)
-  }, [skills, appliedSearch])
-  const { builtin = [], installed = [], 'claude-code': claude = [], agents = [] } = groups
-  const getActions = useCallback((skill: DiscoveredSkill) => getInstalledSkillActions(skill, discover), [discover])
   return (
     <>
       {skills.length > 0 && (
@@ -48,14 +39,27 @@ export function SkillLists({ skills, isDiscovering, discover, openMarketplace }:
           rightSection={search && <CloseButton size="sm" aria-label={t('Clear')} onClick={() => setSearch('')} />}
         />
       )}
-      {builtin.length > 0 && (
-        <Section title={t('Built-in Skills')} count={builtin.length}>
-          <Cards skills={builtin} />
-        </Section>
-      )}
-      <Section
+      {/* With hundreds of cards the letter must not wait for them. */}
+      <Lists skills={skills} search={useDeferredValue(search.trim())} {...others} />
+    </>
+  )
+}
+
+const Lists = memo(function Lists(props: SkillListsProps & { search: string }) {
+  const { skills, search, isDiscovering, discover, openMarketplace } = props
+  const t = useTranslate()
+  const { builtin = [], installed = [], 'claude-code': claude = [], agents = [] } = groupBy(skills, getOrigin)
+  const isFound = ({ name, description, source }: DiscoveredSkill) =>
+    containsText(search, [name, description, source?.repo])
+  const getActions = useCallback((skill: DiscoveredSkill) => getInstalledSkillActions(skill, discover), [discover])
+  return (
+    <>
+      <SkillGroup title={t('Built-in Skills')} skills={builtin} isFound={isFound} />
+      <SkillGroup
         title={t('Installed Skills')}
-        count={installed.length}
+        skills={installed}
+        isFound={isFound}
+        getActions={getActions}
         controls={
           <>
             <AppTooltip label={t('Open Skills Folder')}>
@@ -70,30 +74,19 @@ export function SkillLists({ skills, isDiscovering, discover, openMarketplace }:
             </AppTooltip>
           </>
         }
-      >
-        {installed.length > 0 ? (
-          <Cards skills={installed} getActions={getActions} />
-        ) : appliedSearch.trim() ? (
-          <p className="py-4 text-center text-tint-tertiary">
-            {t('No skills match "{{query}}"', { query: appliedSearch.trim() })}
-          </p>
-        ) : (
-          <EmptyState openMarketplace={openMarketplace} />
-        )}
-      </Section>
-      {claude.length > 0 && (
-        <Section title={t('Claude Code Skills')} folder="~/.claude/skills" count={claude.length}>
-          <Cards skills={claude} />
-        </Section>
-      )}
-      {agents.length > 0 && (
-        <Section title={t('Local Agent Skills')} folder="~/.agents/skills" count={agents.length}>
-          <Cards skills={agents} />
-        </Section>
-      )}
+        empty={
+          search ? (
+            <p className="py-4 text-center text-tint-tertiary">{t('No skills match "{{query}}"', { query: search })}</p>
+          ) : (
+            <EmptyState openMarketplace={openMarketplace} />
+          )
+        }
+      />
+      <SkillGroup title={t('Claude Code Skills')} folder="~/.claude/skills" skills={claude} isFound={isFound} />
+      <SkillGroup title={t('Local Agent Skills')} folder="~/.agents/skills" skills={agents} isFound={isFound} />
     </>
   )
-}
+})
 
 function getOrigin({ isBuiltin, source }: DiscoveredSkill) {
   if (isBuiltin) return 'builtin'
@@ -105,51 +98,49 @@ async function openSkillsFolder() {
   if (!success) log.error('Failed to open skills directory:', error)
 }
 
-interface SectionProps {
+interface SkillGroupProps {
   title: string
   /** From which other programs have them, too. */
   folder?: string
-  count: number
+  skills: readonly DiscoveredSkill[]
+  isFound: (skill: DiscoveredSkill) => boolean
+  getActions?: (skill: DiscoveredSkill) => ActionMenuItem[]
   controls?: ReactNode
-  children: ReactNode
+  /** Stands there when nothing is found. A group without it goes then. */
+  empty?: ReactNode
 }
 
-function Section({ title, folder, count, controls, children }: SectionProps) {
+function SkillGroup({ title, folder, skills, isFound, getActions, controls, empty }: SkillGroupProps) {
   const titleId = useId()
+  const enabled = new Set(useSettingsStore(settings => settings.skills.enabledSkillNames))
+  const found = new Set(skills.filter(isFound))
   return (
-    <section aria-labelledby={titleId} className="flex flex-col gap-3">
+    <section aria-labelledby={titleId} hidden={!empty && found.size === 0} className="flex flex-col gap-3">
       <div className="flex min-h-7 flex-wrap items-center gap-2">
         <h3 id={titleId} className="font-semibold">
           {title}
         </h3>
         {folder && <code className="text-xs text-tint-tertiary">{folder}</code>}
-        <Badge color="parlane-secondary">{count}</Badge>
+        <Badge color="parlane-secondary">{found.size}</Badge>
         {controls && <div className="ms-auto flex gap-1">{controls}</div>}
       </div>
-      {children}
+      {found.size === 0 && empty}
+      <ul
+        hidden={found.size === 0}
+        className="grid gap-3 @[450px]:grid-cols-2 @[800px]:grid-cols-3 @[1200px]:grid-cols-4"
+      >
+        {skills.map(skill => (
+          // One that is not found is only hidden: making hundreds anew would hold people up at the next letter.
+          <li
+            key={skill.path}
+            hidden={!found.has(skill)}
+            className="min-w-0 [contain-intrinsic-height:auto_8rem] [content-visibility:auto]"
+          >
+            <SkillCard skill={skill} isEnabled={enabled.has(skill.name)} onSwitch={turnSkill} getActions={getActions} />
+          </li>
+        ))}
+      </ul>
     </section>
-  )
-}
-
-interface CardsProps {
-  skills: readonly DiscoveredSkill[]
-  getActions?: Parameters<typeof SkillCard>[0]['getActions']
-}
-
-function Cards({ skills, getActions }: CardsProps) {
-  const enabled = new Set(useSettingsStore(settings => settings.skills.enabledSkillNames))
-  return (
-    <ul className="grid gap-3 @[450px]:grid-cols-2 @[800px]:grid-cols-3 @[1200px]:grid-cols-4">
-      {skills.map(skill => (
-        <SkillCard
-          key={skill.path}
-          skill={skill}
-          isEnabled={enabled.has(skill.name)}
-          onSwitch={turnSkill}
-          getActions={getActions}
-        />
-      ))}
-    </ul>
   )
 }
 

@@ -1,6 +1,6 @@
 import { Button, Loader } from '@mantine/core'
 import { IconBrandGithub, IconPlus } from '@tabler/icons-react'
-import { useMemo, useState } from 'react'
+import { useCallback, useMemo, useState } from 'react'
 import { useTranslate } from '../../../locales/translate'
 import { GitHubInstall } from './github/github-install'
 import { SkillsSpotlight } from './marketplace/skills-spotlight'
@@ -14,7 +14,7 @@ export function SkillsSettings() {
   const [isMarketplaceOpen, setMarketplaceOpen] = useState(false)
   const [isGitHubShown, setGitHubShown] = useState(false)
   const added = useMemo(() => skills?.filter(({ isBuiltin }) => !isBuiltin) ?? [], [skills])
-  const openMarketplace = () => setMarketplaceOpen(true)
+  const openMarketplace = useCallback(() => setMarketplaceOpen(true), [])
   return (
     <div className="@container flex flex-col gap-5">
       <div className="flex flex-col gap-1">

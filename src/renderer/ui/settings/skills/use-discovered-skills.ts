@@ -1,5 +1,5 @@
 import { partition } from 'es-toolkit'
-import { useCallback, useEffect, useRef, useState } from 'react'
+import { startTransition, useCallback, useEffect, useRef, useState } from 'react'
 import type { DiscoveredSkill } from '../../../../shared/skills/skills'
 import { notifySkillsChanged } from '../../../agent/skills/skills'
 import { settleSkills } from '../../../core/settings/skill-settings'
@@ -29,11 +29,14 @@ export function useDiscoveredSkills() {
       const gone = await platform.findGoneSkills(getSkillSettings().enabledSkillNames)
       if (isOutdated()) return
       const { enabledSkillNames: enabled } = settle(found, gone)
-      setSkills(partition(found, ({ name }) => enabled.includes(name)).flat())
+      // Hundreds take a while to draw.
+      startTransition(() => {
+        setSkills(partition(found, ({ name }) => enabled.includes(name)).flat())
+        setDiscovering(false)
+      })
       notifySkillsChanged()
     } catch (error) {
       log.error('Failed to discover skills:', error)
-    } finally {
       if (!isOutdated()) setDiscovering(false)
     }
   }, [])

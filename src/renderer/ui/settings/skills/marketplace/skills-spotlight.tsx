@@ -1,6 +1,6 @@
 import { Avatar, Badge } from '@mantine/core'
 import { IconDownload, IconReplace } from '@tabler/icons-react'
-import { memo, useState } from 'react'
+import { memo, useDeferredValue, useState } from 'react'
 import type { DiscoveredSkill } from '../../../../../shared/skills/skills'
 import { SKILLS_POPULAR } from '../../../../content/popular-skills'
 import { containsText } from '../../../../core/format/contains-text'
@@ -26,8 +26,10 @@ export function SkillsSpotlight({ opened, onClose, installed, onInstalled }: Ski
   const [typed, setTyped] = useState('')
   const { results, hasMore, isLoadingMore, loadMore, ...search } = useMarketplaceSearch(typed)
   const { installing, choose } = useMarketplaceInstall(onInstalled)
+  // The letter must not wait for the rows.
+  const wanted = useDeferredValue(typed)
   const popular = SKILLS_POPULAR.filter(({ title, description, source }) =>
-    containsText(typed, [title, description, source]),
+    containsText(wanted, [title, description, source]),
   )
   const rowsOf = (entries: readonly SkillEntry[], group: 'popular' | 'search') =>
     entries.map(entry => {
