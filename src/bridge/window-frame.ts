@@ -2,6 +2,11 @@
 import type { Edge } from '../shared/channels/frame-channels'
 import type { Connection } from './connection'
 
+interface Drag {
+  /** Where the window has yet to go: only the latest place counts. */
+  pointer: { x: number; y: number } | null
+}
+
 const CONTROLS = '[data-controls], button, a, input, textarea, select, [contenteditable], [role="button"]'
 
 export function replaceFrame({ invoke, on }: Connection): void {
@@ -10,15 +15,13 @@ export function replaceFrame({ invoke, on }: Connection): void {
     edges.hidden = mode !== 'normal'
   })
 
-  /** The window follows as fast as it can: only the latest place of the pointer counts. */
-  let pointer: { x: number; y: number } | null = null
-  let dragging = false
-  async function drag(edge: Edge | '', start: PointerEvent) {
-    dragging = true
+  let drag: Drag | null = null
+  /** The window follows as fast as it can, and a little longer than the pointer is down: another drag may have begun. */
+  async function follow(followed: Drag, edge: Edge | '', start: PointerEvent) {
     await invoke('frame:grab', edge, start.screenX, start.screenY)
-    while (dragging || pointer) {
-      const target = pointer
-      pointer = null
+    while (followed === drag || followed.pointer) {
+      const target = followed.pointer
+      followed.pointer = null
       if (target) await invoke('frame:drag', target.x, target.y)
       else await new Promise(requestAnimationFrame)
     }
@@ -28,17 +31,18 @@ export function replaceFrame({ invoke, on }: Connection): void {
     'pointerdown',
     event => {
       const edge = edgeOf(event)
-      if (event.button !== 0 || dragging || (edge === undefined && !onTitleBar(event))) return
-      void drag(edge ?? '', event)
+      if (event.button !== 0 || drag || (edge === undefined && !onTitleBar(event))) return
+      drag = { pointer: null }
+      void follow(drag, edge ?? '', event)
     },
     true,
   )
   addEventListener(
     'pointermove',
     event => {
-      if (!dragging) return
+      if (!drag) return
       document.documentElement.setPointerCapture(event.pointerId) // framed pages would take the rest of the way
-      pointer = { x: event.screenX, y: event.screenY }
+      drag.pointer = { x: event.screenX, y: event.screenY }
     },
     true,
   )
@@ -46,14 +50,14 @@ export function replaceFrame({ invoke, on }: Connection): void {
     addEventListener(
       event,
       () => {
-        dragging = false
+        drag = null
       },
       true,
     )
   }
   // Dragging selects no text, and a field keeps its cursor.
   addEventListener('mousedown', event => {
-    if (dragging) event.preventDefault()
+    if (drag) event.preventDefault()
   })
   addEventListener('dblclick', event => {
     if (onTitleBar(event)) void invoke('frame:toggle-maximized')
