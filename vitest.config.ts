@@ -1,3 +1,4 @@
+import { availableParallelism } from 'node:os'
 import tailwindcss from '@tailwindcss/vite'
 import react from '@vitejs/plugin-react'
 import { playwright } from '@vitest/browser-playwright'
@@ -61,6 +62,14 @@ const packagesOfThePage = [
 /** Limits that only something hanging reaches, also on a busy machine. */
 const patient = { testTimeout: 60_000, hookTimeout: 60_000, expect: { poll: { timeout: 20_000 } } }
 
+const wholeProgram = { ...patient, retry: 2, environment: 'node' as const }
+/** Each has ports, folders and displays of its own, and waits for most of its time. */
+const programsAtOnce = Math.min(3, Math.ceil(availableParallelism() / 2))
+/** These hold the program to a time limit, or look at what is there for a moment only. */
+const needTheMachine = ['main-process', 'window-closing', 'window-from-outside'].map(
+  name => `tests/app/${name}.test.ts`,
+)
+
 export default defineConfig({
   test: {
     reporters: ['default', './tests/closing-line.ts'],
@@ -107,12 +116,20 @@ export default defineConfig({
       },
       {
         test: {
-          ...patient,
-          retry: 2,
+          ...wholeProgram,
           name: 'app',
           sequence: { groupOrder: 2 }, // the program's windows get the machine to themselves
           include: ['tests/app/**/*.test.ts'],
-          environment: 'node',
+          exclude: needTheMachine,
+          maxWorkers: programsAtOnce,
+        },
+      },
+      {
+        test: {
+          ...wholeProgram,
+          name: 'app, one by one',
+          sequence: { groupOrder: 3 },
+          include: needTheMachine,
           fileParallelism: false,
         },
       },

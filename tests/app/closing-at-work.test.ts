@@ -13,13 +13,17 @@ afterAll(() => service.close())
 const start = () => startOnDesktop({ withPanel: true, env: { PARLANE_ORVENNA_ORIGIN: service.origin } })
 const window = ({ desktop }: DesktopProgram) => expect.poll(async () => (await desktop.findWindow()) !== null)
 
-/** Begins a reply that ends by itself some seconds after its first words. */
-async function ask(program: DesktopProgram, question: string, seconds: number): Promise<ChatPage> {
-  service.script([{ text: 'First half' }, { pause: seconds * 1000 }, { text: ', second half.' }])
+/** Begins a reply that has its second half when the test says so. */
+async function ask(program: DesktopProgram, question: string) {
+  let endReply = () => {}
+  const isOver = new Promise<void>(resolve => {
+    endReply = resolve
+  })
+  service.script([{ text: 'First half' }, { pause: isOver }, { text: ', second half.' }])
   const chat = new ChatPage(await program.joinPage())
   await chat.page.getByTestId('message-input').waitFor()
   await chat.send(question)
-  return chat
+  return { chat, endReply }
 }
 const isHalf = (messages: { text: string }[]) => messages.at(-1)?.text === 'First half'
 const isWhole = (messages: { text: string }[]) => messages.at(-1)?.text === 'First half, second half.'
@@ -37,12 +41,13 @@ test(CLOSED, { timeout: 150_000 }, async () => {
     ['the desktop', () => program.desktop.press('alt+F4')],
   ]
   for (const [index, [way, close]] of ways.entries()) {
-    const chat = await ask(program, `Closed by ${way}`, 3)
+    const { chat, endReply } = await ask(program, `Closed by ${way}`)
     await chat.see(isHalf)
     const address = await chat.getAddress()
     await close()
     await window(program).toBe(false)
     expect([way, chat.page.isClosed()]).toEqual([way, false])
+    endReply()
     await expect.poll(() => chat.page.isClosed(), { timeout: 15_000 }).toBe(true)
 
     await program.startAgain().ended
@@ -56,11 +61,12 @@ test(CLOSED, { timeout: 150_000 }, async () => {
 
 test('closed right after Enter it hides too, and stays for whoever brings it back in time', async () => {
   const program = await start()
-  const chat = await ask(program, 'At once', 2)
+  const { chat, endReply } = await ask(program, 'At once')
   await program.desktop.press('ctrl+w')
   await window(program).toBe(false)
   await program.startAgain().ended
   await window(program).toBe(true)
+  endReply()
   await chat.see(isWhole)
   expect(program.pagesSeen()).toBe(1)
   expect(await program.desktop.findWindow()).not.toBeNull()
@@ -68,7 +74,7 @@ test('closed right after Enter it hides too, and stays for whoever brings it bac
 
 test('whoever quits ends everything at once, with what has arrived', async () => {
   const program = await start()
-  const chat = await ask(program, 'Quit', 60)
+  const { chat } = await ask(program, 'Quit')
   await chat.see(isHalf)
   const address = await chat.getAddress()
   await program.desktop.press('ctrl+w')
