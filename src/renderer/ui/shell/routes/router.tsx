@@ -20,6 +20,7 @@ import { getSettingsSearchParam, readText, searchOfTexts } from '../../settings/
 import { SettingsPage } from '../../settings/frame/settings-page'
 import { createSettingsRoutes } from '../../settings/frame/settings-routes'
 import { registerSessionSettings } from '../../settings/session/register-session-settings'
+import { createCopilotsRoute } from '../copilots/copilot-routes'
 import { registerCopilotSettings } from '../copilots/register-copilot-settings'
 import { RootRouteComponent } from '../frame/root-route-component'
 
@@ -53,31 +54,6 @@ const aboutRoute = createRoute({
   component: lazyRouteComponent(() => import('../about/about-page'), 'AboutPage'),
 })
 
-const loadCopilotPages = () => import('../copilots/copilot-pages')
-const copilotsRoute = createRoute({
-  getParentRoute,
-  path: '/copilots',
-  component: lazyRouteComponent(() => import('../copilots/copilots-frame'), 'CopilotsFrame'),
-})
-const copilotPages = [
-  createRoute({
-    getParentRoute: () => copilotsRoute,
-    path: '/',
-    component: lazyRouteComponent(loadCopilotPages, 'CopilotsOverview'),
-  }),
-  createRoute({
-    getParentRoute: () => copilotsRoute,
-    path: 'my',
-    component: lazyRouteComponent(loadCopilotPages, 'MyCopilots'),
-  }),
-  createRoute({
-    getParentRoute: () => copilotsRoute,
-    path: 'search',
-    component: lazyRouteComponent(loadCopilotPages, 'CopilotSearch'),
-    validateSearch: ({ q }) => ({ q: readText(q) }),
-  }),
-]
-
 const settingsRoute = createRoute({ getParentRoute, path: '/settings', component: SettingsPage })
 
 export const router = createRouter({
@@ -85,7 +61,7 @@ export const router = createRouter({
     homeRoute,
     sessionRoute,
     aboutRoute,
-    copilotsRoute.addChildren(copilotPages),
+    createCopilotsRoute(rootRoute),
     settingsRoute.addChildren(createSettingsRoutes(settingsRoute)),
   ]),
   history: createHashHistory(),
