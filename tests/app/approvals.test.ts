@@ -128,7 +128,7 @@ test('the bar leads to a step that is out of view, and what it would run is open
   await storeChats(program.page, [askFor('far', waiting('first', 'rm -r build'), ...read, waiting('last', 'ls'))])
   await chat.open('#/session/far')
   const details = program.page.locator('.timeline-panel').getByText('rm -r build')
-  await program.page.getByText('Run Command·Paused').last().waitFor()
+  await program.page.getByText('Run Command· Paused').last().waitFor()
   await bar().getByTestId('tool-call-action-bar-view').click()
   await expect
     .poll(async () => ((await details.count()) ? details.evaluate(element => element.getBoundingClientRect().top) : -1))

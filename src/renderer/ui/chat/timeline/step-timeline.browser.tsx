@@ -131,3 +131,13 @@ test('the newest words of a thought stay in view, and once it has ended it stays
   draw(timeline([thought], { generating: true }))
   await expect.element(page.getByText('Thinking')).not.toBeInTheDocument()
 })
+
+test('a thought can be copied while it is open, all of it', async () => {
+  const write = vi.spyOn(navigator.clipboard, 'writeText').mockResolvedValue()
+  const text = `Where to look?\n${'A long thought. '.repeat(300)}`
+  showOnPage(timeline([{ type: 'reasoning', text }]))
+  await page.getByRole('button', { name: 'Deeply thought' }).click()
+  await page.getByRole('button', { name: 'Copy reasoning content' }).click()
+  expect(write).toHaveBeenCalledExactlyOnceWith(text)
+  await expect.element(page.getByRole('button', { name: 'Deeply thought' })).toHaveAttribute('aria-expanded', 'true')
+})

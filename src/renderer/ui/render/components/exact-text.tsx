@@ -24,7 +24,10 @@ function Words({ text }: { text: string }): ReactNode {
     <Fragment key={index}>
       {lookAlike ? (
         <Mark>
-          {text} <small className="select-none">{nameAlphabet(lookAlike)}</small>
+          {text}{' '}
+          <small className="select-none">
+            <bdi>{nameAlphabet(lookAlike)}</bdi>
+          </small>
         </Mark>
       ) : (
         text
