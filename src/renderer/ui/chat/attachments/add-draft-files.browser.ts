@@ -53,3 +53,17 @@ test('what can not be attached is told once for each reason, and the rest is', a
   ])
   expect(names(draft)).toEqual(['d.md'])
 })
+
+test('an agent gets files of every type, as it opens them with its own tools', async () => {
+  vi.spyOn(platform, 'storeRawCopy').mockResolvedValue(true)
+  vi.spyOn(platform, 'getStoreBlob').mockResolvedValue(null)
+  vi.spyOn(platform, 'setStoreBlob').mockResolvedValue()
+  const draft = new Draft('work')
+  const large = new File([new ArrayBuffer(50 * 1024 * 1024 + 1)], 'large.zip')
+  await addDraftFiles(draft, [large, ...['a.zip', 'b.key', 'notes'].map(name => new File(['x'], name))], {
+    agentMode: true,
+  })
+  expect(toasts()).toEqual(['Chat attachments must be 50 MB or smaller.'])
+  await expect.poll(() => draft.files.map(({ status }) => status)).toEqual(['completed', 'completed', 'completed'])
+  expect(draft.files.map(({ prepared }) => prepared?.rawStorageKey)).not.toContain(undefined)
+})

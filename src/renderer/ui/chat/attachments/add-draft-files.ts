@@ -29,26 +29,34 @@ const REFUSALS: Record<UnsupportedFileType, PlainTextKey> = {
 
 const log = getLogger('attachments')
 
-/** Takes in what was picked, pasted or dropped. Whatever can't be attached is told, and the rest goes on. */
-export async function addDraftFiles(draft: Draft, files: readonly File[]): Promise<void> {
-  const pictures = files.filter(file => file.type.startsWith('image/'))
-  const others = files.filter(file => !pictures.includes(file))
-  await Promise.all([addFiles(draft, others), addPictures(draft, pictures)])
+export interface FileIntake {
+  /** An agent opens files of every type with its own tools. */
+  agentMode?: boolean
 }
 
-async function addFiles(draft: Draft, files: readonly File[]): Promise<void> {
-  const welcome = files.filter(file => file.size <= KNOWLEDGE_BASE_MAX_FILE_SIZE && isSupportedFile(file.name))
+/** Takes in what was picked, pasted or dropped. Whatever can't be attached is told, and the rest goes on. */
+export async function addDraftFiles(draft: Draft, files: readonly File[], intake: FileIntake = {}): Promise<void> {
+  const pictures = files.filter(file => file.type.startsWith('image/'))
+  const others = files.filter(file => !pictures.includes(file))
+  await Promise.all([addFiles(draft, others, intake), addPictures(draft, pictures)])
+}
+
+async function addFiles(draft: Draft, files: readonly File[], { agentMode }: FileIntake): Promise<void> {
+  const isWelcome = ({ name, size }: File) =>
+    size <= KNOWLEDGE_BASE_MAX_FILE_SIZE && (agentMode || isSupportedFile(name))
+  const welcome = files.filter(isWelcome)
   const refusals = new Set(files.filter(file => !welcome.includes(file)).map(explainRefusal))
   for (const notice of refusals) toastActions.add(notice)
   if (welcome.length === 0) return
 
+  const prepare = (file: File, signal: AbortSignal) => prepareFileAttachment(file, { signal, agentMode })
   await draft.receiveFiles(async () => {
     // Their keys hold their paths. One that can't be looked up is like one that was made in the page.
     await Promise.allSettled(welcome.map(file => platform.getLocalFilePath(file)))
     const isAttached = (file: File) => draft.files.some(({ key }) => key === getFileUniqKey(file))
     let isFull = false
     for (const file of welcome) {
-      if (draft.files.length < MAX_FILES || isAttached(file)) draft.addFile(file, prepareFile)
+      if (draft.files.length < MAX_FILES || isAttached(file)) draft.addFile(file, prepare)
       else isFull = true
     }
     if (isFull) {
@@ -58,8 +66,6 @@ async function addFiles(draft: Draft, files: readonly File[]): Promise<void> {
     }
   })
 }
-
-const prepareFile = (file: File, signal: AbortSignal) => prepareFileAttachment(file, { signal })
 
 function explainRefusal({ name, size }: File): string {
   if (size > KNOWLEDGE_BASE_MAX_FILE_SIZE) {

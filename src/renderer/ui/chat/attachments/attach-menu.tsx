@@ -6,9 +6,14 @@ import { useTranslate } from '../../../locales/translate'
 import { useHoverMenu } from '../../render/components/use-hover-menu'
 import { useIsSmallScreen } from '../../render/theme/screen-size'
 import { TestId } from '../../test-ids'
+import type { FileIntake } from './add-draft-files'
+
+interface AttachMenuProps extends FileIntake {
+  onFiles: (files: File[]) => void
+}
 
 /** Opened by a click, on larger screens also by a pointer that rests on it. */
-export function AttachMenu({ onFiles }: { onFiles: (files: File[]) => void }) {
+export function AttachMenu({ onFiles, agentMode }: AttachMenuProps) {
   const t = useTranslate()
   const isSmall = useIsSmallScreen()
   const { menu, target } = useHoverMenu()
@@ -32,7 +37,7 @@ export function AttachMenu({ onFiles }: { onFiles: (files: File[]) => void }) {
       <input
         ref={fileInput}
         type="file"
-        accept={getFileAcceptString()}
+        accept={agentMode ? undefined : getFileAcceptString()}
         multiple
         hidden
         data-testid={TestId.chat.attachmentFileInput}

@@ -1,11 +1,11 @@
 import { type DragEvent, useState } from 'react'
 import { mayBeDropped } from '../../../../shared/files/file-kinds'
-import { refuseFiles } from './add-draft-files'
+import { type FileIntake, refuseFiles } from './add-draft-files'
 
 const holdsFiles = ({ dataTransfer }: DragEvent) => dataTransfer.types.includes('Files')
 
 /** Makes an element take files that are dropped on it. Text that is dragged goes where the browser puts it. */
-export function useFileDrop(onFiles: (files: File[]) => void) {
+export function useFileDrop(onFiles: (files: File[]) => void, { agentMode }: FileIntake = {}) {
   const [isOver, setOver] = useState(false)
   const handlers = {
     onDragOver(event: DragEvent) {
@@ -21,7 +21,7 @@ export function useFileDrop(onFiles: (files: File[]) => void) {
       if (!holdsFiles(event)) return
       event.preventDefault()
       const files = [...event.dataTransfer.files]
-      const welcome = files.filter(mayBeDropped)
+      const welcome = agentMode ? files : files.filter(mayBeDropped)
       if (welcome.length < files.length) refuseFiles(files.filter(file => !welcome.includes(file)))
       onFiles(welcome)
     },

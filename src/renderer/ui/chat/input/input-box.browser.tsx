@@ -267,6 +267,28 @@ function paste({ text, files = [] }: { text?: string; files?: File[] }) {
   return field.element().dispatchEvent(event)
 }
 
+test.each([
+  ['an agent takes files of every type', 'on', ['pasted.zip completed', 'dropped.zip completed']],
+  ['a plain chat takes only those that can be read', 'off', []],
+] as const)('%s, however they come', async (_, value, expected) => {
+  vi.spyOn(platform, 'storeRawCopy').mockResolvedValue(true)
+  vi.spyOn(platform, 'getStoreBlob').mockResolvedValue(null)
+  vi.spyOn(platform, 'setStoreBlob').mockResolvedValue()
+  const sessionId = crypto.randomUUID()
+  uiStore.setState({ sessionAgentModeMap: { [sessionId]: { value, locked: false, lockReason: null } } })
+  showBox({ sessionId })
+  await expect.element(field).toBeVisible()
+  const picker = page.getByTestId('attachment-file-input').element() as HTMLInputElement
+  expect(picker.accept === '').toBe(value === 'on')
+  paste({ files: [new File(['x'], 'pasted.zip')] })
+  const dataTransfer = new DataTransfer()
+  dataTransfer.items.add(new File(['x'], 'dropped.zip'))
+  field.element().dispatchEvent(new DragEvent('drop', { dataTransfer, bubbles: true, cancelable: true }))
+  await expect.poll(() => uiStore.getState().toasts.length).toBe(2 - expected.length) // Refused.
+  const attached = () => getDraft(sessionId).files.map(({ file, status }) => `${file.name} ${status}`)
+  await expect.poll(attached).toEqual(expected)
+})
+
 function drawPicture(width: number, height: number): Promise<Blob> {
   const canvas = new OffscreenCanvas(width, height)
   canvas.getContext('2d')?.fillRect(0, 0, width / 2, height)

@@ -192,8 +192,9 @@ function MessageBox(props: InputBoxProps) {
     }
   }
 
+  const intake = { agentMode: workMode.isActive }
   const takeFiles = (files: File[]) => {
-    if (files.length > 0) void addDraftFiles(draft, files)
+    if (files.length > 0) void addDraftFiles(draft, files, intake)
     focusMessageInput()
   }
   const pasteFiles = (event: ClipboardEvent) => {
@@ -213,7 +214,7 @@ function MessageBox(props: InputBoxProps) {
     focusMessageInput()
     setMessageInputCursorToEnd()
   }
-  const drop = useFileDrop(takeFiles)
+  const drop = useFileDrop(takeFiles, intake)
 
   // What a model asks for stands in place of the card.
   const isDeciding = sessionId !== NEW_SESSION && lockState.awaitingPauseDecision
@@ -252,7 +253,7 @@ function MessageBox(props: InputBoxProps) {
         </ErrorBoundary>
       )}
       <div className="input-card" hidden={isDeciding} data-drop={drop.isOver || undefined} {...drop.handlers}>
-        <SkillSuggestions draft={draft} onKeyDown={handleSuggestionKey} />
+        <SkillSuggestions draft={draft} onChoose={insertSkill} onKeyDown={handleSuggestionKey} />
         {workMode.isActive && <AgentStatusBar sessionId={sessionId} model={model} />}
         {stopGenerationStatus === 'failed' && <StopFailed onRetry={onStopGenerating} />}
         <div className="flex items-end gap-2 px-3 pt-3">
@@ -283,7 +284,7 @@ function MessageBox(props: InputBoxProps) {
         <DraftAttachments draft={draft} />
         <div className="flex items-center justify-between gap-2 p-2">
           <div className="flex items-center gap-1">
-            <AttachMenu onFiles={takeFiles} />
+            <AttachMenu {...intake} onFiles={takeFiles} />
             {model && <ThinkingEffortControl sessionId={sessionId} provider={model.provider} modelId={model.modelId} />}
             <WorkModeSwitch
               sessionId={sessionId}

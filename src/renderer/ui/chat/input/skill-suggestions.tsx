@@ -7,38 +7,33 @@ import {
   useState,
   useSyncExternalStore,
 } from 'react'
-import { focusMessageInput, messageInputID, setMessageInputCursorToEnd } from '../../../engine/actions/message-input'
+import { messageInputID } from '../../../engine/actions/message-input'
 import { useTranslate } from '../../../locales/translate'
 import type { Draft } from '../../../platform/ui-state/drafts'
 import { useEnabledSkills } from '../work-mode/enabled-skills'
-import { findSlashSkillQuery, insertSlashSkill, suggestSkills } from './slash-skill'
+import { findSlashSkillQuery, suggestSkills } from './slash-skill'
 
 /** Whether the key was meant for the list, and has done what it does there. */
 export type SuggestionKeyHandler = (event: KeyboardEvent) => boolean
 
 interface SkillSuggestionsProps {
   draft: Draft
+  onChoose(name: string): void
   /** For the field, which keeps the focus. Nothing while there is no list. */
   onKeyDown: Ref<SuggestionKeyHandler>
 }
 
 /** The skills that a name begun with a slash may mean. */
-export function SkillSuggestions({ draft, onKeyDown }: SkillSuggestionsProps) {
+export function SkillSuggestions({ draft, onChoose, onKeyDown }: SkillSuggestionsProps) {
   const query = useSyncExternalStore(draft.subscribe, () => findSlashSkillQuery(draft.text)?.query)
   const [isClosed, setClosed] = useState(false)
   if (query === undefined && isClosed) setClosed(false)
   if (query === undefined || isClosed) return null
-  const choose = (name: string) => {
-    draft.changeText(text => insertSlashSkill(text, name))
-    focusMessageInput()
-    setMessageInputCursorToEnd()
-  }
-  return <SkillList query={query} onChoose={choose} onClose={() => setClosed(true)} onKeyDown={onKeyDown} />
+  return <SkillList query={query} onChoose={onChoose} onClose={() => setClosed(true)} onKeyDown={onKeyDown} />
 }
 
-interface SkillListProps extends Pick<SkillSuggestionsProps, 'onKeyDown'> {
+interface SkillListProps extends Pick<SkillSuggestionsProps, 'onChoose' | 'onKeyDown'> {
   query: string
-  onChoose(name: string): void
   onClose(): void
 }
 
