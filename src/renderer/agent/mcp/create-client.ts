@@ -18,6 +18,7 @@ import { translate } from '../../locales/translate'
 import { getLogger } from '../../platform/logging/logger'
 import { readTools } from './client-tools'
 import { MCPOAuthProvider } from './oauth-provider'
+import { type SignInPlace, StoredSignIn } from './sign-in-places'
 import { IPCStdioTransport } from './stdio-transport'
 
 const CLIENT_NAME = 'parlane-mcp-client'
@@ -39,6 +40,8 @@ export interface ConnectOptions {
   /** People wait for it, so a sign-in may open the browser. */
   interactive?: boolean
   signal?: AbortSignal
+  /** Where the sign-in is kept; without it with the server of the settings. */
+  signIn?: SignInPlace
 }
 
 type Mode = 'auto' | 'legacy'
@@ -56,11 +59,11 @@ export async function createClient(
 async function createAutoClient(
   { id, transport }: MCPServerConfig,
   name: string,
-  { interactive, signal }: ConnectOptions,
+  { interactive, signal, signIn = new StoredSignIn(id) }: ConnectOptions,
 ): Promise<McpClient> {
   if (transport.type === 'stdio') return connectProgram(transport, name, 'auto', signal)
   const url = new URL(transport.url)
-  const authProvider = new MCPOAuthProvider({ id, url }, interactive)
+  const authProvider = new MCPOAuthProvider(url, signIn, interactive)
   const options = { requestInit: { headers: transport.headers }, authProvider }
   return connectOrFallBack(
     () => connectStreamableHttpClient(url, options, name, 'auto', signal),

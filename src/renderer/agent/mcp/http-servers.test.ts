@@ -3,6 +3,7 @@ import { z } from 'zod'
 import { joinMainProcess } from '../../../../tests/services/main-process'
 import { type McpService, oldServiceGate, signInGate, startMcpService } from '../../../../tests/services/mcp-server'
 import { checked } from '../../../main/startup/door'
+import type { MCPServerConfig } from '../../../shared/settings/settings'
 import { SettingsService } from '../../core/settings/settings-service'
 import { setRendererApplication } from '../../platform/application'
 
@@ -10,6 +11,9 @@ import { setRendererApplication } from '../../platform/application'
 const browse = vi.fn(async (url: string) => void (await fetch(url)))
 afterAll(joinMainProcess({ openLink: checked(z.string(), (_, url) => void browse(url)) }))
 const { MCPServer } = await import('./mcp-server')
+const { mcpController } = await import('./mcp-controller')
+const { deleteServer, saveServer } = await import('./own-servers')
+const { TriedSignIn } = await import('./sign-in-places')
 
 let settings: SettingsService
 const services: McpService[] = []
@@ -30,9 +34,16 @@ async function startService(...gate: Parameters<typeof startMcpService>): Promis
   return service
 }
 
-async function connect({ url }: McpService, options: { interactive?: boolean; headers?: Record<string, string> } = {}) {
-  const transport = { type: 'http' as const, url, headers: options.headers }
-  const server = new MCPServer({ id: 'a', name: 'a', enabled: true, protocolMode: 'auto', transport })
+const configure = ({ url }: McpService, headers?: Record<string, string>): MCPServerConfig => {
+  return { id: 'a', name: 'a', enabled: true, protocolMode: 'auto', transport: { type: 'http', url, headers } }
+}
+const store = (server: MCPServerConfig) =>
+  settings.updateSettings(({ mcp }) => ({ mcp: { ...mcp, servers: [server] } }))
+
+async function connect(service: McpService, options: { interactive?: boolean; headers?: Record<string, string> } = {}) {
+  const config = configure(service, options.headers)
+  store(config)
+  const server = new MCPServer(config)
   await server.start(options)
   const { status } = server
   await server.stop()
@@ -58,6 +69,36 @@ test('a server that moved to another address gets nothing of the old sign-in', a
     other.requests.map(async request => JSON.stringify([...request.headers]) + (await request.text())),
   )
   expect(sent.filter(text => /Bearer|refresh_token=/.test(text))).toEqual([])
+})
+
+test('a sign-in that was only tried out is stored with its server, at its address, or not at all', async () => {
+  const [first, second] = [await startService(signInGate()), await startService(signInGate())]
+  expect(await connect(first)).toEqual({ state: 'running' })
+  const { oauth } = settings.getSettings().mcp
+  expect(oauth?.a?.tokens).toMatchObject({ access_token: 'token' })
+
+  const moved = { ...configure(second), enabled: false }
+  const signIn = new TriedSignIn(new URL(second.url).origin)
+  expect(Object.keys(await mcpController.tryServer(moved, { signIn }))).toContain('weather')
+  expect(browse).toHaveBeenCalledTimes(2)
+  expect(settings.getSettings().mcp.oauth).toEqual(oauth)
+
+  saveServer({ ...configure(first), enabled: false }, signIn)
+  expect(settings.getSettings().mcp.oauth).toEqual(oauth)
+  saveServer(moved, signIn)
+  expect(settings.getSettings().mcp.oauth?.a?.tokens).toMatchObject({ server_origin: signIn.origin })
+  saveServer({ ...configure(first), enabled: false })
+  expect(settings.getSettings().mcp.oauth).toEqual({})
+})
+
+test('a server that is deleted while people sign in leaves no sign-in behind', async () => {
+  browse.mockImplementationOnce(async url => {
+    deleteServer('a')
+    await fetch(url)
+  })
+  await connect(await startService(signInGate()))
+  expect(browse).toHaveBeenCalled()
+  expect(settings.getSettings().mcp).toMatchObject({ servers: [], oauth: {} })
 })
 
 test('the answer to a sign-in that people did not begin is refused, and theirs goes on', async () => {

@@ -56,6 +56,14 @@ class McpController {
     else await this.startServer(config)
   }
 
+  /** Connects beside what runs under this id, just to hear which tools there are. The next start waits for its end. */
+  tryServer(config: MCPServerConfig, options: ConnectOptions): Promise<ToolSet> {
+    const place = this.getPlace(config.id)
+    const tools = place.ended.then(() => readToolsOnce(new MCPServer(config), options))
+    place.ended = tools.catch(() => {}) // whoever tries it is told
+    return tools
+  }
+
   getServer(id: string): MCPServer | undefined {
     return this.places.get(id)?.server
   }
@@ -91,6 +99,17 @@ class McpController {
 }
 
 export const mcpController = new McpController()
+
+async function readToolsOnce(server: MCPServer, options: ConnectOptions): Promise<ToolSet> {
+  options.signal?.throwIfAborted()
+  await server.start(options)
+  const { status } = server
+  const tools = server.getAvailableTools()
+  await server.stop()
+  options.signal?.throwIfAborted()
+  if (status.state !== 'running') throw new Error(status.error ?? `Failed to start server: ${status.state}`)
+  return tools
+}
 
 async function replaceServer(place: Place, server: MCPServer | undefined): Promise<void> {
   const stopped = place.server?.stop()

@@ -33,10 +33,11 @@ export class MCPServer {
   }
 
   /** Does nothing unless idle. Never rejects: the status tells what went wrong. */
-  async start({ interactive = true, signal }: ConnectOptions = {}): Promise<void> {
+  async start({ interactive = true, signal, signIn }: ConnectOptions = {}): Promise<void> {
     if (this.status.state !== 'idle') return
     const abort = new AbortController()
-    const done = this.connect({ interactive, signal: signal ? AbortSignal.any([signal, abort.signal]) : abort.signal })
+    const anyAbort = signal ? AbortSignal.any([signal, abort.signal]) : abort.signal
+    const done = this.connect({ interactive, signal: anyAbort, signIn })
     this.starting = { abort, done }
     await done
     this.starting = undefined

@@ -9,8 +9,8 @@ import { addresses } from '../../../shared/addresses'
 import type { OAuthCallback } from '../../../shared/channels/oauth-channels'
 import type { MCPOAuthState } from '../../../shared/settings/settings'
 import { translate } from '../../locales/translate'
-import { rendererApplication } from '../../platform/application'
 import { platform } from '../../platform/desktop/platform'
+import type { SignInPlace } from './sign-in-places'
 
 export const MCP_OAUTH_CALLBACK_PORT = 1456
 export const REDIRECT_URL = `http://127.0.0.1:${MCP_OAUTH_CALLBACK_PORT}/callback`
@@ -33,7 +33,8 @@ export class MCPOAuthProvider implements OAuthClientProvider {
   private discovered: OAuthDiscoveryState | undefined
 
   constructor(
-    private readonly server: { id: string; url: URL },
+    private readonly url: URL,
+    private readonly place: SignInPlace,
     private readonly interactive = true,
   ) {}
 
@@ -53,12 +54,12 @@ export class MCPOAuthProvider implements OAuthClientProvider {
   /** Those of another address stay unseen: people may have entered a new one for this server. */
   tokens(): StoredOAuthTokens | undefined {
     const { tokens } = this.stored
-    const isOurs = tokens?.server_origin === undefined || tokens.server_origin === this.server.url.origin
+    const isOurs = tokens?.server_origin === undefined || tokens.server_origin === this.url.origin
     return isOurs ? (tokens as StoredOAuthTokens | undefined) : undefined
   }
 
   saveTokens(tokens: StoredOAuthTokens): void {
-    this.store({ tokens: { ...tokens, server_origin: this.server.url.origin } })
+    this.store({ tokens: { ...tokens, server_origin: this.url.origin } })
   }
 
   codeVerifier(): string {
@@ -106,12 +107,10 @@ export class MCPOAuthProvider implements OAuthClientProvider {
   }
 
   private get stored(): MCPOAuthState {
-    return rendererApplication.settings.getSettings().mcp.oauth?.[this.server.id] ?? {}
+    return this.place.read() ?? {}
   }
 
   private store(change: MCPOAuthState): void {
-    rendererApplication.settings.updateSettings(({ mcp }) => ({
-      mcp: { ...mcp, oauth: { ...mcp.oauth, [this.server.id]: { ...this.stored, ...change } } },
-    }))
+    this.place.write({ ...this.stored, ...change })
   }
 }

@@ -1,0 +1,54 @@
+import type { MCPServerConfig } from '../../../../shared/settings/settings'
+import { parseCommandLine, quoteCommandArg } from './command-line'
+import { envUtils } from './key-value-lines'
+
+/** A server as people edit it. What was written for the other type stays here until the dialog closes. */
+export interface ServerFormValues {
+  id: string
+  name: string
+  enabled: boolean
+  protocolMode: 'auto' | 'legacy'
+  transport: {
+    type: 'stdio' | 'http'
+    /** With its arguments. */
+    command: string
+    env?: string
+    url: string
+    headers?: string
+  }
+}
+
+export function getFormValuesFromConfig(config: MCPServerConfig): ServerFormValues {
+  const { id, name, enabled, protocolMode = 'legacy', transport } = config
+  const empty = { command: '', url: '' }
+  if (transport.type === 'http') {
+    const { type, url, headers } = transport
+    return { id, name, enabled, protocolMode, transport: { ...empty, type, url, headers: headers && envUtils.stringify(headers) } }
+  }
+  const { type, env } = transport
+  // Without a command there is nothing to quote.
+  const words = transport.command ? [transport.command, ...transport.args] : transport.args
+  const command = words.map(quoteCommandArg).join(' ')
+  return { id, name, enabled, protocolMode, transport: { ...empty, type, command, env: env && envUtils.stringify(env) } }
+}
+
+/** `opened` is the record that the values came from. */
+export function getConfigFromFormValues(
+  { transport, ...server }: ServerFormValues,
+  opened?: Pick<MCPServerConfig, 'transport'>,
+): MCPServerConfig {
+  if (transport.type === 'http') {
+    const known = opened?.transport.type === 'http' ? opened.transport.headers : undefined
+    const { type, url } = transport
+    return { ...server, transport: { type, url, headers: readMap(transport.headers, known) } }
+  }
+  const known = opened?.transport.type === 'stdio' ? opened.transport.env : undefined
+  const [command = '', ...args] = parseCommandLine(transport.command)
+  return { ...server, transport: { type: 'stdio', command, args, env: readMap(transport.env, known) } }
+}
+
+/** Empty values and those with line breaks have no place in the text, and stay as long as nobody changes it. */
+function readMap(text: string | undefined, known: Record<string, string> | undefined) {
+  if (known && text === envUtils.stringify(known)) return known
+  return text ? envUtils.parse(text) : undefined
+}
