@@ -21,6 +21,7 @@ const packagesOfThePage = [
   '@mantine/core',
   '@mantine/hooks',
   '@modelcontextprotocol/client',
+  '@modelcontextprotocol/server',
   '@tabler/icons-react',
   '@tanstack/react-query',
   '@tanstack/react-router',

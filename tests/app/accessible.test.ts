@@ -26,6 +26,8 @@ const screens: [name: string, path: string, ready: string, then?: (page: Page) =
   ['the model service', '/about?settings=provider', '[role=dialog] input'],
   ['the general settings', '/about?settings=general', '[role=dialog] input'],
   ['the agent', '/about?settings=agent', '[role=dialog] textarea:enabled'],
+  ['the MCP servers', '/about?settings=mcp', '[role=dialog] h2'],
+  ['a new MCP server', '/about?settings=mcp', '[role=dialog] h2', addServer],
   ['the archived chats', '/about?settings=archive', '[role=dialog] h2'],
   ['the skills', '/about?settings=skills', '[role=dialog] h4'],
   ['an open list', '/about?settings=general', '[role=dialog] input', page => page.getByRole('combobox').last().click()],
@@ -129,6 +131,11 @@ async function explainFile(page: Page) {
   await attachFiles(page)
   await page.getByRole('button', { name: 'empty.txt: No text found' }).click()
   await page.getByRole('dialog').waitFor()
+}
+
+async function addServer(page: Page) {
+  await page.getByRole('dialog').locator('button:has(.tabler-icon-plus)').click()
+  await page.getByRole('dialog').last().getByRole('textbox').first().waitFor()
 }
 
 async function showSidebar(page: Page) {

@@ -2,6 +2,7 @@ import {
   IconAdjustmentsHorizontal,
   IconArchive,
   IconBox,
+  IconPlugConnected,
   type IconProps,
   IconRobot,
   IconSparkles,
@@ -13,6 +14,7 @@ import { TestId } from '../../test-ids'
 import { AgentSettingsPage } from '../agent/agent-settings-page'
 import { ArchivedChats } from '../archive/archived-chats'
 import { GeneralSettings } from '../general/general-settings'
+import { McpSettings } from '../mcp/mcp-settings'
 import { ModelService } from '../model-service/model-service'
 import { ProviderPage } from '../provider/provider-page'
 import { SkillsSettings } from '../skills/skills-settings'
@@ -41,6 +43,19 @@ export const ITEMS: readonly SettingsSection[] = [
     nested: { '/': ModelService, 'parlane-ai/': ModelService, $providerId: ProviderPage },
   },
   {
+    key: 'mcp',
+    label: 'MCP',
+    icon: IconPlugConnected,
+    page: McpSettings,
+  },
+  {
+    key: 'skills',
+    label: 'Skills',
+    noTranslate: true,
+    icon: IconSparkles,
+    page: SkillsSettings,
+  },
+  {
     key: 'agent',
     label: 'Agent',
     icon: IconRobot,
@@ -51,13 +66,6 @@ export const ITEMS: readonly SettingsSection[] = [
     label: 'Archived Chats',
     icon: IconArchive,
     page: ArchivedChats,
-  },
-  {
-    key: 'skills',
-    label: 'Skills',
-    noTranslate: true,
-    icon: IconSparkles,
-    page: SkillsSettings,
   },
   {
     key: 'general',

@@ -23,13 +23,25 @@ export function getFormValuesFromConfig(config: MCPServerConfig): ServerFormValu
   const empty = { command: '', url: '' }
   if (transport.type === 'http') {
     const { type, url, headers } = transport
-    return { id, name, enabled, protocolMode, transport: { ...empty, type, url, headers: headers && envUtils.stringify(headers) } }
+    return {
+      id,
+      name,
+      enabled,
+      protocolMode,
+      transport: { ...empty, type, url, headers: headers && envUtils.stringify(headers) },
+    }
   }
   const { type, env } = transport
   // Without a command there is nothing to quote.
   const words = transport.command ? [transport.command, ...transport.args] : transport.args
   const command = words.map(quoteCommandArg).join(' ')
-  return { id, name, enabled, protocolMode, transport: { ...empty, type, command, env: env && envUtils.stringify(env) } }
+  return {
+    id,
+    name,
+    enabled,
+    protocolMode,
+    transport: { ...empty, type, command, env: env && envUtils.stringify(env) },
+  }
 }
 
 /** `opened` is the record that the values came from. */

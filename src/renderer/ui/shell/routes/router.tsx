@@ -19,6 +19,7 @@ import { openSettings } from '../../settings/frame/open-settings'
 import { getSettingsSearchParam, readText, searchOfTexts } from '../../settings/frame/search'
 import { SettingsPage } from '../../settings/frame/settings-page'
 import { createSettingsRoutes } from '../../settings/frame/settings-routes'
+import { registerConfigModal } from '../../settings/mcp/register-config-modal'
 import { registerSessionSettings } from '../../settings/session/register-session-settings'
 import { createCopilotsRoute } from '../copilots/copilot-routes'
 import { registerCopilotSettings } from '../copilots/register-copilot-settings'
@@ -103,4 +104,5 @@ registerNavigation(
 registerSettingsNavigation(path => openSettings(router, path))
 registerSharedDialogs()
 registerSessionSettings()
+registerConfigModal()
 registerCopilotSettings()

@@ -46,8 +46,8 @@ export async function openDialog<Id extends DialogId>(id: Id, ...[properties]: P
   }
   if (!dialog.turn) return show()
 
-  const answer = dialog.turn.then(show)
-  dialog.turn = answer.then(nextTask, nextTask)
+  const answer = dialog.turn.then(nextTask).then(show)
+  dialog.turn = answer.catch(() => {}) // whoever asked is told
   return answer
 }
 
@@ -59,5 +59,5 @@ export function removeDialog({ id, args, remove }: NiceModalHandler): void {
   if (dialog) dialog.latest = undefined // It may hold a text of any length.
 }
 
-/** By then the answered dialog has closed, and the next question starts afresh. */
+/** By then the answered dialog has closed, and the key press that leads to a question can't answer it as well. */
 const nextTask = () => new Promise<void>(resolve => setTimeout(resolve))

@@ -1,0 +1,60 @@
+import { Badge, Button } from '@mantine/core'
+import { IconPlus } from '@tabler/icons-react'
+import type { MCPServerConfig } from '../../../../shared/settings/settings'
+import { useTranslate } from '../../../locales/translate'
+import { useMcpSettings } from '../../../platform/settings/current-settings'
+import { openConfigModal } from './register-config-modal'
+import { ServerCard, ServerGrid } from './server-card'
+
+/** The servers that people have set up themselves. */
+export function CustomServersSection() {
+  const t = useTranslate()
+  const { servers } = useMcpSettings()
+  return (
+    <section className="flex flex-col gap-3">
+      <h3 className="font-semibold">{t('Custom MCP Servers')}</h3>
+      <ServerGrid>
+        <li>
+          <button
+            type="button"
+            className="flex size-full min-h-24 items-center justify-center gap-2 rounded-lg border border-line-button border-dashed p-3 font-medium hover:bg-background-hover"
+            onClick={() => openConfigModal({ mode: 'add', server: createServer() })}
+          >
+            <IconPlus size={18} aria-hidden />
+            {t('Add Server')}
+          </button>
+        </li>
+        {servers.map(server => (
+          <OwnServerCard key={server.id} server={server} />
+        ))}
+      </ServerGrid>
+    </section>
+  )
+}
+
+function OwnServerCard({ server }: { server: MCPServerConfig }) {
+  const t = useTranslate()
+  const { id, name, enabled, transport } = server
+  return (
+    <ServerCard id={id} name={name} isOn={enabled}>
+      <div className="mt-auto flex items-center justify-between gap-2">
+        <Badge tt="lowercase" color="parlane-secondary">
+          {transport.type}
+        </Badge>
+        <Button
+          size="compact-sm"
+          variant="subtle"
+          aria-label={`${t('Edit')} ${name}`}
+          onClick={() => openConfigModal({ mode: 'edit', server })}
+        >
+          {t('Edit')}
+        </Button>
+      </div>
+    </ServerCard>
+  )
+}
+
+const createServer = (): MCPServerConfig => {
+  const transport = { type: 'http' as const, url: '' }
+  return { id: crypto.randomUUID(), name: '', enabled: true, protocolMode: 'auto', transport }
+}

@@ -1,0 +1,155 @@
+import NiceModal from '@ebay/nice-modal-react'
+import { createMcpHandler, McpServer } from '@modelcontextprotocol/server'
+import {
+  type AnyRouter,
+  createMemoryHistory,
+  createRootRoute,
+  createRoute,
+  createRouter,
+  Outlet,
+  RouterProvider,
+} from '@tanstack/react-router'
+import { beforeEach, expect, test, vi } from 'vitest'
+import { page, userEvent } from 'vitest/browser'
+import type { MCPServerConfig } from '../../../../shared/settings/settings'
+import { mcpController } from '../../../agent/mcp/mcp-controller'
+import { createTestApplication } from '../../../application/test-application'
+import { rendererApplication, setRendererApplication } from '../../../platform/application'
+import { registerSharedDialogs } from '../../render/components/dialogs/register-shared-dialogs'
+import { findAccessibilityFaults, showOnPage } from '../../render/theme/test-page'
+import { searchOfTexts } from '../frame/search'
+import { McpSettings } from './mcp-settings'
+import { registerConfigModal } from './register-config-modal'
+
+registerSharedDialogs()
+registerConfigModal()
+
+const ADDRESS = 'https://weather.example/mcp'
+const service = createMcpHandler(() => {
+  const server = new McpServer({ name: 'test', version: '1.0.0' })
+  server.registerTool('Weather', {}, () => ({ content: [{ type: 'text', text: 'It is raining.' }] }))
+  return server
+})
+
+const getServers = () => rendererApplication.settings.getSettings().mcp.servers
+const dialog = page.getByRole('dialog')
+const button = (name: string) => dialog.getByRole('button', { name, exact: true })
+const field = (name: string) => dialog.getByRole('textbox', { name })
+
+const root = createRootRoute({
+  component: () => (
+    <NiceModal.Provider>
+      <Outlet />
+    </NiceModal.Provider>
+  ),
+})
+const route = createRoute({ getParentRoute: () => root, path: '/settings/mcp', component: McpSettings })
+
+let router: AnyRouter
+
+beforeEach(async () => {
+  setRendererApplication(createTestApplication())
+  vi.spyOn(globalThis, 'fetch').mockImplementation(async (...request) => {
+    const asked = new Request(...request)
+    if (asked.url !== ADDRESS) throw new TypeError('Failed to fetch')
+    return service.fetch(asked)
+  })
+  const history = createMemoryHistory({ initialEntries: ['/settings/mcp'] })
+  router = createRouter({ routeTree: root.addChildren([route]), history, ...searchOfTexts })
+  showOnPage(<RouterProvider router={router} />)
+  await expect.element(page.getByText('MCP Settings')).toBeVisible()
+})
+
+const store = (server: Partial<MCPServerConfig> = {}) => {
+  const transport = { type: 'http' as const, url: ADDRESS, headers: { Empty: '' } }
+  const stored = { id: 'a', name: 'Weather', enabled: false, transport, ...server }
+  rendererApplication.settings.updateSettings(({ mcp }) => ({ mcp: { ...mcp, servers: [stored], oauth: { a: {} } } }))
+  return stored
+}
+
+const openLink = (server: unknown) => {
+  const letters = new TextEncoder().encode(JSON.stringify(server))
+  const install = btoa(String.fromCharCode(...letters)).replaceAll('+', ' ')
+  return router.navigate({ to: '/settings/mcp', search: { install } })
+}
+
+test('a server is tried out, saved and used', async () => {
+  await page.getByRole('button', { name: 'Add Server' }).click()
+  await expect.element(field('Name')).toHaveFocus()
+  await userEvent.keyboard('Weather{Enter}')
+  await button('Connect').click()
+  await expect.element(dialog.getByText('Please fill in this field.')).toBeVisible()
+  await field('URL').fill('https://wrong.example')
+  await button('Connect').click()
+  await expect.element(dialog.getByText('Failed to fetch')).toBeVisible()
+  await field('URL').fill(ADDRESS)
+  await button('Connect').click()
+  await expect.element(dialog.getByRole('listitem')).toHaveTextContent('Weather')
+  expect(await findAccessibilityFaults()).toEqual([])
+  expect(getServers()).toEqual([])
+  await button('Save').click()
+  await expect.element(page.getByRole('switch', { name: 'Weather' })).toBeChecked()
+  const transport = { type: 'http', url: ADDRESS }
+  expect(getServers()).toMatchObject([{ name: 'Weather', enabled: true, protocolMode: 'auto', transport }])
+  await expect.poll(() => Object.keys(mcpController.getAvailableTools())).toEqual(['mcp__weather__Weather'])
+})
+
+test('what is opened and saved stays as it was, and is deleted only when people mean it', async () => {
+  const stored = store()
+  await page.getByRole('button', { name: 'Edit Weather' }).click()
+  await expect.element(field('HTTP Header')).toHaveValue('Empty=')
+  await button('Save').click()
+  await expect.element(dialog).not.toBeInTheDocument()
+  expect(getServers()).toEqual([{ ...stored, protocolMode: 'legacy' }])
+
+  await page.getByRole('button', { name: 'Edit Weather' }).click()
+  for (const answer of ['Cancel', 'Delete']) {
+    expect(getServers()).toHaveLength(1)
+    await dialog.first().getByRole('button', { name: 'Delete' }).click()
+    await dialog.last().getByRole('button', { name: answer, exact: true }).click()
+  }
+  await expect.element(dialog).not.toBeInTheDocument()
+  expect(rendererApplication.settings.getSettings().mcp).toMatchObject({ servers: [], oauth: {} })
+})
+
+test('what was written is neither lost with one key nor there when the dialog opens again', async () => {
+  store()
+  await page.getByRole('button', { name: 'Edit Weather' }).click()
+  await field('Name').fill('Other')
+  await userEvent.keyboard('{Escape}')
+  await button('Continue Editing').click()
+  await expect.element(field('Name')).toHaveValue('Other')
+  await userEvent.keyboard('{Escape}')
+  await button('Discard Changes').click()
+  await page.getByRole('button', { name: 'Edit Weather' }).click()
+  await expect.element(field('Name')).toHaveValue('Weather')
+  await userEvent.keyboard('{Escape}')
+  await expect.element(dialog).not.toBeInTheDocument()
+})
+
+test('a link waits until people have finished, says what it is, and asks once', async () => {
+  await page.getByRole('button', { name: 'Add Server' }).click()
+  await field('Name').fill('Mine')
+  await openLink({ name: 'Linked', command: 'npx', args: ['-y', 'server>>?'] })
+  await expect.poll(() => router.latestLocation.search).toEqual({})
+  await expect.element(field('Name')).toHaveValue('Mine')
+  await userEvent.keyboard('{Escape}')
+  await button('Discard Changes').click()
+  await expect.element(field('Name')).toHaveValue('Linked')
+  await expect.element(field('Name')).toHaveFocus()
+  await expect.element(field('Command')).toHaveValue("npx -y 'server>>?'")
+  await expect.element(dialog.getByText('"Connect" starts its program')).toBeVisible()
+  expect(await findAccessibilityFaults()).toEqual([])
+  await userEvent.keyboard('{Escape}')
+  await expect.element(dialog).not.toBeInTheDocument()
+  expect(getServers()).toEqual([])
+})
+
+test('a link whose command is not what it looks like opens nothing', async () => {
+  for (const word of ['\u202egnp.exe', 'a\nb', 'a\u200bb']) await openLink({ command: 'npx', args: [word] })
+  await openLink('no server')
+  await openLink({ name: '🧑\u200d🚀', url: ADDRESS })
+  await expect.element(field('URL')).toHaveValue(ADDRESS)
+  await userEvent.keyboard('{Escape}')
+  await expect.element(dialog).not.toBeInTheDocument()
+})
