@@ -23,8 +23,8 @@ const ADDRESSES = {
   requestProxyOrigin: { variable: 'PARLANE_REQUEST_PROXY_ORIGIN', standard: 'https://proxy.parlane.example' },
   /** The MCP servers that the hosted service runs, each below this address. */
   mcpGateway: { variable: 'PARLANE_MCP_GATEWAY', standard: 'https://mcp.parlane.example' },
-  /** Draws HTML that it receives by message. */
-  previewPage: { variable: 'PARLANE_PREVIEW_PAGE', standard: 'https://preview.parlane.example' },
+  /** Draws HTML that it receives by message, in place of the program's own page for that. */
+  previewPage: { variable: 'PARLANE_PREVIEW_PAGE', standard: '' },
   supportEmail: { variable: 'PARLANE_SUPPORT_EMAIL', standard: 'support@parlane.example' },
 
   /** Publishes pages. */

@@ -49,14 +49,8 @@ const POLICY = [
   "frame-ancestors 'none'",
 ].join('; ')
 
-/** Pages that the program frames, to do risky work in a process of their own, have a script inside and no rights. */
-const FRAME_POLICY = [
-  "default-src 'none'",
-  "script-src 'unsafe-inline'",
-  'img-src data:',
-  "frame-ancestors 'self'",
-  'sandbox allow-scripts',
-].join('; ')
+/** Pages that the program frames for what it does not trust. They have no rights in the program, wherever they are opened. */
+const FRAME_POLICY = "frame-ancestors 'self'; sandbox allow-scripts allow-forms"
 
 const TYPES: Record<string, string> = {
   '.css': 'text/css; charset=utf-8',

@@ -21,10 +21,11 @@ export function getLocalFileName(path: string): string {
  * What of a file can be shown here. Only those of a chat's room are read, and none of another machine: the path may come
  * from an imported chat.
  */
-export function getPreviewKind(path: string): 'picture' | 'text' | undefined {
+export function getPreviewKind(path: string): 'picture' | 'page' | 'text' | undefined {
   const isInRoom = /[/\\]parlane-sandbox[/\\]/.test(path) && !/^[/\\]{2}/.test(path)
   if (!isInRoom) return undefined
   if (mediaTypeFromExtension(path)) return 'picture'
+  if (/\.html?$/i.test(path)) return 'page'
   return TEXTS.has(/\.([^.]*)$/.exec(getLocalFileName(path))?.[1]?.toLowerCase() ?? '') ? 'text' : undefined
 }
 

@@ -9,6 +9,7 @@ import { getLogger } from '../../../platform/logging/logger'
 import { uiStore } from '../../../platform/ui-state/ui-store'
 import { openDialog } from '../../render/components/dialogs/dialogs'
 import '../../render/components/dialogs/content-viewer'
+import '../artifacts/register-artifact-preview'
 import { FileIcon } from '../attachments/file-icon'
 import { FileName } from '../attachments/file-name'
 import { getArtifactPath, getLocalFileName, getPreviewKind, isDownloadArtifact } from './artifact-files'
@@ -59,6 +60,13 @@ export function CreateDownloadUI({ part }: { part: MessageToolCallPart }) {
       void openDialog('content-viewer', { title: name, content: new TextDecoder().decode(read.bytes) })
     })
 
+  const showPage = () =>
+    previewing.run(async () => {
+      const served = await platform.sandboxCreateHtmlPreview(path)
+      if (!served.success) return served.error
+      void openDialog('artifact-preview', { htmlCode: '', previewUrl: served.url })
+    })
+
   return (
     <div className="flex max-w-full flex-col gap-2">
       {kind === 'picture' && <ArtifactPicture path={path} name={name} />}
@@ -67,13 +75,13 @@ export function CreateDownloadUI({ part }: { part: MessageToolCallPart }) {
         <div title={path} className="min-w-24 flex-1">
           <FileName name={name} />
         </div>
-        {kind === 'text' && (
+        {(kind === 'text' || kind === 'page') && (
           <Button
             size="compact-sm"
             variant="default"
             leftSection={<IconEye size={14} />}
             loading={previewing.isRunning}
-            onClick={preview}
+            onClick={kind === 'page' ? showPage : preview}
           >
             {t('Preview')}
           </Button>

@@ -33,6 +33,7 @@ export function showOnPage(element: ReactNode, { colorScheme = 'light', dir = 'l
 export async function findAccessibilityFaults(): Promise<string[]> {
   await atRest()
   const { violations } = await axe.run(document, {
+    iframes: false, // a framed page without rights would be waited for, as it never answers
     // A component alone has no landmarks and no main heading.
     rules: {
       region: { enabled: false },

@@ -1,8 +1,10 @@
 import { ActionIcon, Loader, useComputedColorScheme } from '@mantine/core'
-import { IconCheck, IconChevronRight, IconCopy } from '@tabler/icons-react'
+import { IconCheck, IconChevronRight, IconCopy, IconEye } from '@tabler/icons-react'
 import { type MouseEvent, memo, type ReactNode } from 'react'
+import { isRenderableCodeLanguage } from '../../../../core/artifacts/asset-paths'
 import { useTranslate } from '../../../../locales/translate'
 import { AppTooltip } from '../../components/app-tooltip'
+import { openDialog } from '../../components/dialogs/dialogs'
 import { useCopied } from '../../components/use-copied'
 import './code.css'
 import { CodeBody } from './code-body'
@@ -73,6 +75,14 @@ function Block({
         <span className="code-language">{language.toUpperCase()}</span>
         {!hiddenCodeActions && (
           <div className="code-actions">
+            {isRenderableCodeLanguage(language) && (
+              <HeaderButton
+                label={t('Preview')}
+                onClick={() => void openDialog('artifact-preview', { htmlCode: code })}
+              >
+                <IconEye size={16} />
+              </HeaderButton>
+            )}
             {!hiddenCodeCopyButton && <CopyButton code={code} onCopy={onCodeCopy} />}
             {fold && (
               <HeaderButton label={t(fold.collapsed ? 'Expand' : 'Collapse')} onClick={fold.toggleCollapsed}>

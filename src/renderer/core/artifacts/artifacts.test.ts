@@ -1,0 +1,64 @@
+import { expect, test } from 'vitest'
+import { isLocalAssetRef, resolveAssetPath } from './asset-paths'
+import { inlineSandboxHtmlAssets } from './inline-assets'
+
+test.each([
+  ['/box/site/index.html', '../lib/a.css', '/box/lib/a.css'],
+  ['/box/site/index.html', ' /css/s.css', '/box/site/css/s.css'],
+  ['C:\\box\\index.html', 'img/p.png', 'C:\\box\\img\\p.png'],
+  ['index.html', './a.js', 'a.js'],
+])('on the page %s the file %s is %s', (page, reference, path) => {
+  expect(resolveAssetPath(page, reference)).toBe(path)
+})
+
+test.each(['https://a.example/x.js', 'data:text/css,', '//cdn.example/x.js', '#top', '  ', 'JavaScript:x'])(
+  '%j is no file beside the page',
+  reference => expect(isLocalAssetRef(reference)).toBe(false),
+)
+
+const files: Record<string, string> = {
+  '/site/js/a.js': 'const a = "<img src=\'pic.png\'></script>$&"',
+  '/site/style.css': 'a{}</style>',
+  '/site/pic.png': 'PNG',
+  '/site/.env': 'KEY=1',
+  '/site/notes.txt': 'secret',
+}
+const inline = (html: string) =>
+  inlineSandboxHtmlAssets(html, '/site/index.html', async path =>
+    files[path] === undefined ? { success: false } : { success: true, base64: btoa(files[path]) },
+  )
+const png = `data:image/png;base64,${btoa('PNG')}`
+
+test.each([
+  [
+    'a script, which can neither end itself nor be changed later',
+    '<script type="module" src="/js/a.js">old</script>',
+    '<script type="module">\nconst a = "<img src=\'pic.png\'><\\/script>$&"\n</script>',
+  ],
+  [
+    'a script that waits for the page',
+    "<script defer src='js/a.js'></script>",
+    `<script defer src="data:text/javascript;base64,${btoa(files['/site/js/a.js'] ?? '')}"></script>`,
+  ],
+  ['a style sheet', '<LINK rel="stylesheet" href="./style.css">', '<style>\na{}<\\/style>\n</style>'],
+  ['a picture', `<img alt='a' src="pic.png" />`, `<img alt='a' src="${png}" />`],
+  ['an icon', '<link rel="icon" href="pic.png">', undefined],
+  ['what lies elsewhere', '<script src="https://a.example/a.js"></script>', undefined],
+  ['what is missing', '<img src="gone.png">', undefined],
+  ['secrets in the place of a script', '<script src=".env"></script><img src="notes.txt">', undefined],
+  ['text within a script', '<script>const b = \'<img src="pic.png">\'</script>', undefined],
+  ['a script without an end', '<script src="js/a.js"> <img src="pic.png">', undefined],
+  ['another attribute', '<img data-src="pic.png">', undefined],
+])('a page takes along %s', async (_, html, expected = html) => {
+  expect(await inline(`<p>$1</p>${html}<p>`)).toBe(`<p>$1</p>${expected}<p>`)
+})
+
+test.each(['<script src="a.js">', '<script src="', '<img src=\'"', '<link '])(
+  'a page of a million times %j is read in a moment',
+  async beginning => {
+    const html = beginning.repeat(1_000_000 / beginning.length)
+    const start = performance.now()
+    expect(await inline(html)).toBe(html)
+    expect(performance.now() - start).toBeLessThan(3000)
+  },
+)

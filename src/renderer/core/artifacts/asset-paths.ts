@@ -1,0 +1,45 @@
+// Where the files of a page lie that a model has written.
+
+const RENDERABLE_CODE_LANGUAGES: ReadonlySet<string> = new Set(['html'])
+
+/** Whether code in this language can be looked at as a page. */
+export const isRenderableCodeLanguage = (language: string | undefined): boolean =>
+  language !== undefined && RENDERABLE_CODE_LANGUAGES.has(language.toLowerCase())
+
+/** Neither a place in the page nor an address elsewhere. */
+export const isLocalAssetRef = (reference: string): boolean => !/^\s*($|#|\/\/|[a-z][a-z\d+.-]*:)/i.test(reference)
+
+/** A page is written for the root of a site, which here is its own folder. */
+export function resolveAssetPath(pagePath: string, reference: string): string {
+  const separator = pagePath.includes('\\') ? '\\' : '/'
+  const folder = pagePath.slice(0, pagePath.lastIndexOf(separator) + 1)
+  return normalizePath(folder + reference.trim().replace(/^[/\\]+/, ''), separator)
+}
+
+function normalizePath(path: string, separator: '/' | '\\'): string {
+  const segments: string[] = []
+  for (const segment of path.split(/[/\\]+/)) {
+    if (segment === '..') segments.pop()
+    else if (segment && segment !== '.') segments.push(segment)
+  }
+  return (separator === '/' && path.startsWith('/') ? '/' : '') + segments.join(separator)
+}
+
+/** Of the files that pages are made of. */
+export function getMimeType(path: string): string {
+  const name = path.split(/[/\\]/).at(-1) ?? ''
+  return MIME_TYPES.get(/\.(\w+)$/.exec(name)?.[1]?.toLowerCase() ?? '') ?? 'application/octet-stream'
+}
+
+const MIME_TYPES: ReadonlyMap<string, string> = new Map([
+  ['js', 'text/javascript'],
+  ['mjs', 'text/javascript'],
+  ['css', 'text/css'],
+  ['svg', 'image/svg+xml'],
+  ['png', 'image/png'],
+  ['jpg', 'image/jpeg'],
+  ['jpeg', 'image/jpeg'],
+  ['gif', 'image/gif'],
+  ['webp', 'image/webp'],
+  ['json', 'application/json'],
+])

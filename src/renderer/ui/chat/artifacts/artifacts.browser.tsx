@@ -1,0 +1,52 @@
+import NiceModal from '@ebay/nice-modal-react'
+import { beforeEach, expect, test, vi } from 'vitest'
+import { page, userEvent } from 'vitest/browser'
+import { platform } from '../../../platform/desktop/platform'
+import { openDialog } from '../../render/components/dialogs/dialogs'
+import { Markdown } from '../../render/markdown/markdown'
+import { findAccessibilityFaults, showOnPage } from '../../render/theme/test-page'
+import './artifact-preview'
+import './register-artifact-preview'
+
+/** Tells the page of the program what it could do. */
+const NOSY_PAGE = `<h1>Hello</h1><script>
+  const tell = text => parent.parent.postMessage({ told: text }, '*')
+  for (const [name, reach] of [
+    ['page', () => parent.parent.document.title],
+    ['storage', () => localStorage.length],
+    ['cookies', () => document.cookie],
+  ])
+    try { reach(); tell(name + ' reached') } catch (error) { tell(name + ' refused') }
+</script>`
+
+beforeEach(() => page.viewport(1000, 700))
+
+test('code of a page is shown at work, and reaches nothing of the program', async () => {
+  const told: string[] = []
+  addEventListener('message', ({ data }) => {
+    if (data?.told) told.push(data.told)
+  })
+  showOnPage(
+    <NiceModal.Provider>
+      <Markdown>{`\`\`\`html\n${NOSY_PAGE}\n\`\`\``}</Markdown>
+    </NiceModal.Provider>,
+  )
+  await page.getByRole('button', { name: 'Preview' }).click()
+  await expect.poll(() => told).toEqual(['page refused', 'storage refused', 'cookies refused'])
+  expect(await findAccessibilityFaults()).toEqual([])
+
+  await page.getByRole('button', { name: 'Refresh' }).click()
+  await expect.poll(() => told.length).toBe(6)
+  await userEvent.keyboard('{Escape}')
+  await expect.element(page.getByRole('dialog')).not.toBeInTheDocument()
+})
+
+test('a page with an address of its own can be opened outside', async () => {
+  const browse = vi.spyOn(platform, 'openLink').mockResolvedValue()
+  showOnPage(<NiceModal.Provider>Chat</NiceModal.Provider>)
+  await expect.element(page.getByText('Chat')).toBeVisible()
+  void openDialog('artifact-preview', { htmlCode: '', previewUrl: 'about:blank#page' })
+  await page.getByRole('button', { name: 'Open in Browser' }).click()
+  expect(browse).toHaveBeenCalledWith('about:blank#page')
+  await expect.element(page.getByTitle('Preview')).toHaveAttribute('src', 'about:blank#page')
+})
