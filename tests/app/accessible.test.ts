@@ -24,6 +24,8 @@ const screens: [name: string, path: string, ready: string, then?: (page: Page) =
   ['the copilots', '/copilots', 'main h2'],
   ['about', '/about', 'main h1'],
   ['the model service', '/about?settings=provider', '[role=dialog] input'],
+  ['a model provider', '/about?settings=provider/openai', '[role=dialog] li'],
+  ['the default models', '/about?settings=default-models', '[role=dialog] h2'],
   ['the general settings', '/about?settings=general', '[role=dialog] input'],
   ['the agent', '/about?settings=agent', '[role=dialog] textarea:enabled'],
   ['the MCP servers', '/about?settings=mcp', '[role=dialog] h2'],

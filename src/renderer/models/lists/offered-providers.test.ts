@@ -2,7 +2,13 @@ import { expect, test } from 'vitest'
 import { ORVENNA_PROVIDER } from '../../../shared/providers/orvenna'
 import type { ProviderModelInfo } from '../../../shared/providers/provider-records'
 import { createDefaultSettings } from '../../../shared/settings/default-settings'
-import { getOfferedProviders, groupFavoriteModels, resolveFavoriteModels } from './offered-providers'
+import type { Settings } from '../../../shared/settings/settings'
+import {
+  getOfferedProviders,
+  groupFavoriteModels,
+  listOtherProviders,
+  resolveFavoriteModels,
+} from './offered-providers'
 
 const withModels = (models: ProviderModelInfo[]) => ({
   customProviders: [ORVENNA_PROVIDER, { ...ORVENNA_PROVIDER, id: 'my-service' }],
@@ -21,6 +27,42 @@ test('only that service is offered, while it has models, and no list holds its k
   expect(providers.map(({ id }) => id)).toEqual(['orvenna'])
   expect(JSON.stringify(providers)).not.toContain('secret')
   expect(getOfferedProviders(withModels([]))).toEqual([])
+})
+
+test.each([
+  ['of a provider with a key', { openai: { apiKey: 'k' } }, ['openai']],
+  [
+    'of local servers with a list',
+    { ollama: { models: [{ modelId: 'a' }] }, 'lm-studio': { apiHost: 'x' } },
+    ['ollama'],
+  ],
+  ['of AWS with both keys', { bedrock: { accessKey: 'a', secretKey: 'b' } }, ['bedrock']],
+  ['of AWS with one key', { bedrock: { accessKey: 'a' } }, []],
+  [
+    'of a provider that people have signed in to',
+    { claude: { activeAuthMode: 'oauth', oauth: { accessToken: 'a' } } },
+    ['claude'],
+  ],
+  ['of one that is not offered', { gemini: { apiKey: 'k' } }, []],
+  [
+    'of the user, after them those of the program',
+    { openai: { apiKey: 'k' }, mine: { models: [{ modelId: 'a' }] } },
+    ['mine', 'openai'],
+  ],
+] as const)('one list of ids offers the models %s', (_, providers, ids) => {
+  const mine = { id: 'mine', name: 'Mine', type: 'openai' as const, isCustom: true as const }
+  const offered = ['openai', 'ollama', 'lm-studio', 'bedrock', 'claude', 'custom']
+  const settings = { customProviders: [mine], providers: structuredClone(providers) as Settings['providers'] }
+  expect(getOfferedProviders(settings, offered).map(({ id }) => id)).toEqual(ids)
+  expect(listOtherProviders(settings, offered).map(({ id }) => id)).toEqual([
+    'openai',
+    'claude',
+    'ollama',
+    'lm-studio',
+    'bedrock',
+    'mine',
+  ])
+  expect(listOtherProviders(settings)).toEqual([])
 })
 
 test('favourites keep their order, and those without a model are not shown', () => {

@@ -1,11 +1,13 @@
 // The providers whose models people can choose, and the models they marked as favourites.
-import { enrichModelsFromRegistry } from '../../../shared/models/registry/model-registry'
+import { hasActiveSignIn } from '../../../shared/models/provider-credentials'
 import { ORVENNA_PROVIDER_ID } from '../../../shared/providers/orvenna'
-import type { ProviderBaseInfo, ProviderModelInfo } from '../../../shared/providers/provider-records'
+import type { ProviderBaseInfo, ProviderModelInfo, ProviderSettings } from '../../../shared/providers/provider-records'
+import { getSystemProviders } from '../../../shared/providers/registry'
 import type { ModelSelection, Settings } from '../../../shared/settings/settings'
+import { getProviderModels } from './provider-models'
 
-/** Others may be set up and used by older chats, but are not offered. */
-const OFFERED_PROVIDER_IDS = [ORVENNA_PROVIDER_ID]
+/** Others may be set up and used by older chats, but are not offered. "custom" stands for all that the user defined. */
+export const OFFERED_PROVIDER_IDS: readonly string[] = [ORVENNA_PROVIDER_ID]
 
 /** Credentials stay in the settings: a list has no use for them. */
 export interface OfferedProvider extends ProviderBaseInfo {
@@ -17,17 +19,37 @@ export interface FavoriteModel {
   model: ProviderModelInfo
 }
 
-export function getOfferedProviders({
-  customProviders = [],
-  providers = {},
-}: Partial<Pick<Settings, 'customProviders' | 'providers'>>): OfferedProvider[] {
-  return customProviders
-    .filter(({ id }) => OFFERED_PROVIDER_IDS.includes(id))
-    .map(provider => {
-      const models = providers[provider.id]?.models ?? provider.defaultSettings?.models ?? []
-      return { ...provider, models: enrichModelsFromRegistry(models, provider.id) }
-    })
+type ProvidersOfSettings = Partial<Pick<Settings, 'customProviders' | 'providers'>>
+
+/** Whose chat models people choose from. */
+export function getOfferedProviders(settings: ProvidersOfSettings, offered = OFFERED_PROVIDER_IDS): OfferedProvider[] {
+  return getUsableProviders(settings).filter(provider => isOffered(provider, offered))
+}
+
+/** All that would answer: the user's own first, and of the built-in ones those that people have set up. */
+export function getUsableProviders({ customProviders = [], providers = {} }: ProvidersOfSettings): OfferedProvider[] {
+  const ready = getSystemProviders().filter(({ id }) => isSetUp(id, providers[id]))
+  return [...customProviders, ...ready]
+    .map(provider => ({ ...provider, models: getProviderModels(provider, providers[provider.id]) }))
     .filter(({ models }) => models.length > 0)
+}
+
+/** Those whose pages the settings name beside Orvenna's own, set up or not. */
+export function listOtherProviders({ customProviders = [] }: ProvidersOfSettings, offered = OFFERED_PROVIDER_IDS) {
+  return [...getSystemProviders(), ...customProviders].filter(
+    provider => provider.id !== ORVENNA_PROVIDER_ID && isOffered(provider, offered),
+  )
+}
+
+function isOffered({ id, isCustom }: ProviderBaseInfo, offered: readonly string[]): boolean {
+  return offered.includes(id) || (isCustom === true && id !== ORVENNA_PROVIDER_ID && offered.includes('custom'))
+}
+
+function isSetUp(id: string, settings: ProviderSettings | undefined): boolean {
+  if (!settings) return false
+  if (id === 'ollama' || id === 'lm-studio') return settings.models !== undefined
+  if (id === 'bedrock') return !!settings.accessKey && !!settings.secretKey
+  return !!settings.apiKey || hasActiveSignIn(settings)
 }
 
 /** Favourites whose model is gone stay stored: the model may come back. */

@@ -2,20 +2,24 @@ import { useQuery } from '@tanstack/react-query'
 import { useCallback, useMemo } from 'react'
 import { rendererApplication } from '../../platform/application'
 import { useSettingsStore } from '../../platform/settings/current-settings'
-import { getOfferedProviders, resolveFavoriteModels } from './offered-providers'
+import { useModelRegistryVersion } from '../registry/use-model-registry-version'
+import { getOfferedProviders, type getUsableProviders, resolveFavoriteModels } from './offered-providers'
 import { orvennaCatalogQuery } from './use-orvenna-catalog'
 
 /** The providers and favourites that a picker offers, as the settings have them now. */
-export function useProviders() {
+export function useProviders(getProviders: typeof getUsableProviders = getOfferedProviders) {
   // Fresh models come by way of the settings, so the state of the request itself draws nothing again.
   useQuery({ ...orvennaCatalogQuery, notifyOnChangeProps: [] })
   const customProviders = useSettingsStore(settings => settings.customProviders)
   const settingsOfProviders = useSettingsStore(settings => settings.providers)
   const favorites = useSettingsStore(settings => settings.favoritedModels)
 
+  const version = useModelRegistryVersion()
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the version stands for the catalogue, which lists are read from
   const providers = useMemo(
-    () => getOfferedProviders({ customProviders, providers: settingsOfProviders }),
-    [customProviders, settingsOfProviders],
+    () => getProviders({ customProviders, providers: settingsOfProviders }),
+    [getProviders, customProviders, settingsOfProviders, version],
   )
   const favoritedModels = useMemo(() => resolveFavoriteModels(favorites, providers), [favorites, providers])
   const isFavoritedModel = useCallback(

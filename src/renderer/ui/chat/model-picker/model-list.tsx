@@ -1,3 +1,4 @@
+import { IconStarFilled } from '@tabler/icons-react'
 import { useAtomValue } from 'jotai'
 import { memo, type ReactNode, useState } from 'react'
 import { useTranslate } from '../../../locales/translate'
@@ -20,10 +21,12 @@ interface ModelListProps extends SelectedModel {
   actions: RowActions
   /** An entry that leaves the choice to the program. */
   auto?: { text: string; onSelect: () => void }
+  /** Where people get models when there is none to choose. */
+  setUp?: ReactNode
 }
 
 export const ModelList = memo((props: ModelListProps) => {
-  const { sections, tab, auto, selectedProviderId, selectedModelId } = props
+  const { sections, tab, auto, setUp, selectedProviderId, selectedModelId } = props
   const t = useTranslate()
   const showsAuto = auto !== undefined && tab === 'all'
   return (
@@ -40,10 +43,20 @@ export const ModelList = memo((props: ModelListProps) => {
           </button>
         </div>
       )}
-      {sections.isEmpty && !showsAuto && (
-        <p className="px-3 py-8 text-center text-tint-tertiary">
+      {sections.isEmpty && (!showsAuto || setUp) && (
+        <div className="flex flex-col items-center gap-3 px-3 py-6 text-center text-tint-tertiary">
           {tab === 'favorite' ? t('No favorite models') : t('No eligible models available')}
-        </p>
+          {tab === 'all' && setUp}
+        </div>
+      )}
+      {sections.favorites.length > 0 && (
+        <section aria-label={t('Favorite')}>
+          <div className="flex items-center gap-2 px-2 py-1.5 font-medium">
+            <IconStarFilled size={14} aria-hidden />
+            {t('Favorite')}
+          </div>
+          <Rows {...props} options={sections.favorites} showsProvider />
+        </section>
       )}
       {!sections.isEmpty && sections.hosted && <HostedProviderSection {...props} hosted={sections.hosted} />}
       {sections.others.length > 0 && <OtherProvidersSection {...props} />}
@@ -124,14 +137,16 @@ function Section({ provider, count, isHosted = false, children }: SectionProps) 
 interface RowsProps extends SelectedModel {
   options: readonly ModelOption[]
   actions: RowActions
+  showsProvider?: boolean
 }
 
-function Rows({ options, actions, selectedProviderId, selectedModelId }: RowsProps) {
+function Rows({ options, actions, showsProvider, selectedProviderId, selectedModelId }: RowsProps) {
   const favorites = useSettingsStore(settings => settings.favoritedModels)
   return options.map(option => (
     <ModelPickerRow
-      key={option.modelId}
+      key={`${option.providerId}/${option.modelId}`}
       option={option}
+      showsProvider={showsProvider}
       isSelected={option.modelId === selectedModelId && isSameProvider(option, selectedProviderId)}
       isFavorite={
         favorites?.some(({ provider, model }) => provider === option.providerId && model === option.modelId) ?? false

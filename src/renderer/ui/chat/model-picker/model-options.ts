@@ -10,6 +10,7 @@ export interface ModelOption {
   modelId: string
   name: string
   capabilities: NonNullable<ProviderModelInfo['capabilities']>
+  labels: readonly string[]
   /** "high", "medium", or anything else for a cheap one. */
   costLevel?: string
   description?: string
@@ -32,6 +33,7 @@ export function toModelOption(model: ProviderModelInfo, provider: Provider, chec
     modelId: model.modelId,
     name: model.nickname || model.modelId,
     capabilities: model.capabilities ?? [],
+    labels: model.labels ?? [],
     disabledReason: check?.(model, provider.id),
   }
 }

@@ -1,8 +1,9 @@
 import { ActionIcon } from '@mantine/core'
-import { IconBulb, IconEye, IconInfoCircle, IconStar, IconStarFilled } from '@tabler/icons-react'
+import { IconBulb, IconEye, IconInfoCircle, IconStar, IconStarFilled, IconTool } from '@tabler/icons-react'
 import { memo } from 'react'
 import { useTranslate } from '../../../locales/translate'
 import { ModelIcon } from '../../render/model-icon/model-icon'
+import { ModelLabels } from '../../render/model-icon/model-labels'
 import { useIsSmallScreen } from '../../render/theme/screen-size'
 import { AutomationAdjacentAttr, TestId } from '../../test-ids'
 import type { ModelOption } from './model-options'
@@ -20,12 +21,15 @@ interface ModelPickerRowProps {
   isSelected: boolean
   isFavorite: boolean
   actions: RowActions
+  /** For a list that mixes providers. */
+  showsProvider?: boolean
 }
 
-export const ModelPickerRow = memo(({ option, isSelected, isFavorite, actions }: ModelPickerRowProps) => {
+export const ModelPickerRow = memo((props: ModelPickerRowProps) => {
+  const { option, isSelected, isFavorite, actions, showsProvider = false } = props
   const t = useTranslate()
   const isSmall = useIsSmallScreen()
-  const { providerId, modelId, name, capabilities, disabledReason } = option
+  const { providerId, providerName, modelId, name, capabilities, labels, disabledReason } = option
   const Star = isFavorite ? IconStarFilled : IconStar
   const choose = (row: HTMLElement) => {
     if (!disabledReason) actions.select(option)
@@ -63,11 +67,20 @@ export const ModelPickerRow = memo(({ option, isSelected, isFavorite, actions }:
         <span data-testid={TestId.model.optionName} dir="auto" className="truncate">
           {name}
         </span>
+        {showsProvider && (
+          <span dir="auto" className="shrink-[2] truncate text-tint-tertiary">
+            ({providerName})
+          </span>
+        )}
+        <ModelLabels labels={labels} />
         {capabilities.includes('vision') && (
           <IconEye size={14} role="img" aria-label={t('Vision')} className="shrink-0 text-tint-tertiary" />
         )}
         {capabilities.includes('reasoning') && (
           <IconBulb size={14} role="img" aria-label={t('Reasoning')} className="shrink-0 text-tint-tertiary" />
+        )}
+        {capabilities.includes('tool_use') && (
+          <IconTool size={14} role="img" aria-label={t('Tool Use')} className="shrink-0 text-tint-tertiary" />
         )}
       </button>
       {isSmall && (

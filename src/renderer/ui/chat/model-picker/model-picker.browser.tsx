@@ -4,6 +4,7 @@ import { page, userEvent } from 'vitest/browser'
 import { createTestApplication } from '../../../application/test-application'
 import type { HostedModelList } from '../../../models/lists/hosted-models'
 import { rendererApplication, setRendererApplication } from '../../../platform/application'
+import { settingsNavigation } from '../../../platform/ui-state/settings-navigation'
 import { findAccessibilityFaults, showOnPage } from '../../render/theme/test-page'
 import { placeBeside } from './model-hover-card'
 import { ModelPicker } from './model-picker'
@@ -77,8 +78,43 @@ test('favourites have a list of their own', async () => {
   await page.getByRole('button', { name: 'Add to favorites' }).nth(1).click()
   await page.getByText('Favorite', { exact: true }).click()
   await expect.poll(names).toEqual(['GPT-6 Astra'])
-  await page.getByRole('button', { name: 'Remove from favorites' }).click()
+
+  // Where people look first they come first, and no row moves under the pointer while a star is clicked.
+  await userEvent.keyboard('{Escape}')
+  await trigger.click()
+  await page.getByText('All', { exact: true }).click()
+  const group = page.getByRole('region', { name: 'Favorite' })
+  await expect.element(group.getByText('(ORVENNA)')).toBeVisible()
+  const listed = names()
+  expect(listed[0]).toBe('GPT-6 Astra')
+  await group.getByRole('button', { name: 'Remove from favorites' }).click()
+  expect(names()).toEqual(listed)
+  await userEvent.fill(search, 'mimo')
+  await expect.poll(names).toEqual(['MiMo V2.5'])
+  await page.getByText('Favorite', { exact: true }).click()
   await expect.element(page.getByText('No favorite models')).toBeVisible()
+})
+
+test('where no provider has such models, the list leads to those that could', async () => {
+  const onSelect = vi.fn()
+  const go = vi.spyOn(settingsNavigation, 'navigateToSettings').mockImplementation(() => {})
+  showOnPage(
+    <QueryClientProvider client={rendererApplication.queryClient}>
+      <ModelPicker fromAllProviders showAuto modelFilter={({ type }) => type === 'rerank'} onSelect={onSelect}>
+        <button type="button">Choose</button>
+      </ModelPicker>
+    </QueryClientProvider>,
+  )
+  await page.getByRole('button', { name: 'Choose' }).click()
+  await expect.element(page.getByText('No eligible models available')).toBeVisible()
+  expect(await findAccessibilityFaults()).toEqual([])
+  await page.getByRole('button', { name: 'SiliconFlow' }).click()
+  expect(go).toHaveBeenCalledExactlyOnceWith('/provider/siliconflow')
+
+  rendererApplication.settings.updateSettings({ providers: { siliconflow: { apiKey: 'k' } } })
+  await page.getByRole('button', { name: 'Choose' }).click()
+  await page.getByText('bge-reranker-v2-m3').click()
+  expect(onSelect).toHaveBeenCalledExactlyOnceWith('siliconflow', 'BAAI/bge-reranker-v2-m3')
 })
 
 test('on a small screen a sheet lists the models, and another one tells about each', async () => {

@@ -13,6 +13,7 @@ import {
 } from 'react'
 import { useTranslate } from '../../../locales/translate'
 import type { ModelFilter } from '../../../models/lists/model-search'
+import { getOfferedProviders, getUsableProviders } from '../../../models/lists/offered-providers'
 import { useProviders } from '../../../models/lists/use-providers'
 import { BottomSheet } from '../../render/components/bottom-sheet'
 import { type ModelTab, SearchBox } from '../../render/components/search-box'
@@ -23,6 +24,7 @@ import { HoverCard, useHoverCard } from './model-hover-card'
 import { ModelList, type SelectedModel } from './model-list'
 import type { ModelDisabledCheck, ModelOption } from './model-options'
 import type { RowActions } from './model-picker-row'
+import { SetUpLinks } from './set-up-links'
 import { useHostedModelList } from './stand-in-hosted-models'
 import { useModelSections } from './use-model-sections'
 
@@ -40,6 +42,8 @@ interface ModelPickerProps extends SelectedModel, Pick<PopoverProps, 'position' 
   modelDisabledCheck?: ModelDisabledCheck
   /** Of the search, on a wide window. */
   searchPosition?: 'top' | 'bottom'
+  /** Lists the models of every provider that would answer, offered or not: for kinds that few of them have. */
+  fromAllProviders?: boolean
 }
 
 /** Chooses a model: in a list beside the trigger, on a small screen in a sheet. */
@@ -108,7 +112,7 @@ interface PickerPanelProps
 /** There only while the picker is open, so that each opening begins with an empty search. */
 function PickerPanel(props: PickerPanelProps) {
   const { onSelect, close, tab, onTabChange, modelFilter, modelDisabledCheck, searchPosition = 'bottom' } = props
-  const { showAuto = false, autoText, selectedProviderId, selectedModelId } = props
+  const { showAuto = false, autoText, selectedProviderId, selectedModelId, fromAllProviders = false } = props
   const t = useTranslate()
   const isSmall = useIsSmallScreen()
   const panel = useRef<HTMLDivElement>(null)
@@ -118,7 +122,8 @@ function PickerPanel(props: PickerPanelProps) {
   const [details, setDetails] = useState<ModelOption | null>(null)
   const hover = useHoverCard()
   const hostedModels = useHostedModelList()
-  const sections = useModelSections({ tab, search, modelFilter, modelDisabledCheck, hostedModels })
+  const getProviders = fromAllProviders ? getUsableProviders : getOfferedProviders
+  const sections = useModelSections({ tab, search, modelFilter, modelDisabledCheck, hostedModels, getProviders })
   const { favoriteModel, unfavoriteModel } = useProviders()
 
   const choose = (providerId: string, modelId: string) => {
@@ -159,6 +164,9 @@ function PickerPanel(props: PickerPanelProps) {
           actions={actions}
           selectedProviderId={selectedProviderId}
           selectedModelId={selectedModelId}
+          setUp={
+            !search.trim() && <SetUpLinks modelFilter={fromAllProviders ? modelFilter : undefined} onLeave={close} />
+          }
           auto={showAuto ? { text: autoText ?? t('Auto'), onSelect: () => choose('', '') } : undefined}
         />
       </div>

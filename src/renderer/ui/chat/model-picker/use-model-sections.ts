@@ -1,8 +1,14 @@
-import { useMemo } from 'react'
+import { useMemo, useState } from 'react'
 import type { ModelSelection } from '../../../../shared/settings/settings'
 import { useTranslate } from '../../../locales/translate'
 import { type HostedModelList, listHostedModels } from '../../../models/lists/hosted-models'
-import { countModels, listProviderModels, type ModelFilter } from '../../../models/lists/model-search'
+import {
+  countModels,
+  listProviderModels,
+  type ModelFilter,
+  type ProviderModels,
+} from '../../../models/lists/model-search'
+import type { getUsableProviders } from '../../../models/lists/offered-providers'
 import { useProviders } from '../../../models/lists/use-providers'
 import { useSettingsStore } from '../../../platform/settings/current-settings'
 import type { ModelTab } from '../../render/components/search-box'
@@ -16,6 +22,8 @@ export interface ModelSections {
     count: number
     groups: { id: string; options: ModelOption[] }[]
   }
+  /** Of all providers; they come first while nothing is searched for. */
+  favorites: ModelOption[]
   others: { provider: { id: string; name: string }; options: ModelOption[] }[]
   isEmpty: boolean
 }
@@ -26,20 +34,30 @@ interface Query {
   modelFilter?: ModelFilter
   modelDisabledCheck?: ModelDisabledCheck
   hostedModels?: HostedModelList
+  /** Without it, those that are offered. */
+  getProviders?: typeof getUsableProviders
 }
 
 /** What the picker lists, worked out once for each search. */
-export function useModelSections({ hostedModels, tab, search, modelFilter, modelDisabledCheck }: Query): ModelSections {
+export function useModelSections(query: Query): ModelSections {
+  const { hostedModels, tab, search, modelFilter, modelDisabledCheck, getProviders } = query
   const t = useTranslate()
-  const { providers, favoritedModels } = useProviders()
+  const { providers, favoritedModels } = useProviders(getProviders)
+  // As they were when the list opened, or each star that people click would move the rows below it.
+  const [favoritesAtOpening] = useState(favoritedModels)
   const storedFavorites = useSettingsStore(settings => settings.favoritedModels)
   const excludedModels = useSettingsStore(settings => settings.providers?.['parlane-ai']?.excludedModels)
 
   return useMemo(() => {
     const query = { tab, search, modelFilter }
-    const others = listProviderModels({ providers, favoritedModels }, query).map(({ provider, models }) => ({
-      provider,
-      options: models.map(model => toModelOption(model, provider, modelDisabledCheck)),
+    const listed = { providers, favoritedModels }
+    const ownGroup = tab === 'all' && !search.trim() ? favoritesAtOpening : []
+    const favorites = listProviderModels({ providers, favoritedModels: ownGroup }, { ...query, tab: 'favorite' })
+    const toOptions = ({ provider, models }: ProviderModels) =>
+      models.map(model => toModelOption(model, provider, modelDisabledCheck))
+    const others = listProviderModels(listed, query).map(group => ({
+      provider: group.provider,
+      options: toOptions(group),
     }))
     const hosted = hostedModels && {
       provider: hostedModels.provider,
@@ -58,6 +76,7 @@ export function useModelSections({ hostedModels, tab, search, modelFilter, model
     const hasHostedFavorites = tab === 'all' || hasFavorite(storedFavorites, hostedModels?.provider.id)
     return {
       hosted: hasHostedFavorites ? hosted : undefined,
+      favorites: favorites.flatMap(toOptions),
       others,
       isEmpty: others.length === 0 && !hosted?.groups.some(({ options }) => options.length > 0),
     }
@@ -69,6 +88,7 @@ export function useModelSections({ hostedModels, tab, search, modelFilter, model
     hostedModels,
     providers,
     favoritedModels,
+    favoritesAtOpening,
     storedFavorites,
     excludedModels,
     t,

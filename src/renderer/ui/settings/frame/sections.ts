@@ -2,6 +2,7 @@ import {
   IconAdjustmentsHorizontal,
   IconArchive,
   IconBox,
+  IconCpu,
   IconPlugConnected,
   type IconProps,
   IconRobot,
@@ -13,6 +14,7 @@ import type { PlainTextKey } from '../../../locales/text-keys'
 import { TestId } from '../../test-ids'
 import { AgentSettingsPage } from '../agent/agent-settings-page'
 import { ArchivedChats } from '../archive/archived-chats'
+import { DefaultModelsPage } from '../default-models/default-models-page'
 import { GeneralSettings } from '../general/general-settings'
 import { McpSettings } from '../mcp/mcp-settings'
 import { ModelService } from '../model-service/model-service'
@@ -41,6 +43,13 @@ export const ITEMS: readonly SettingsSection[] = [
     page: Outlet,
     // The hosted service has no page of its own yet.
     nested: { '/': ModelService, 'parlane-ai/': ModelService, $providerId: ProviderPage },
+  },
+  {
+    key: 'default-models',
+    label: 'Default Models',
+    icon: IconCpu,
+    page: DefaultModelsPage,
+    testId: TestId.settings.navDefaultModels,
   },
   {
     key: 'mcp',

@@ -9,6 +9,7 @@ import { platform } from '../../../platform/desktop/platform'
 import { useSettingsStore } from '../../../platform/settings/current-settings'
 import { ChineseText } from '../../render/components/chinese-text'
 import { TestId } from '../../test-ids'
+import { OtherProviders } from '../provider/other-providers'
 import { orvennaPages } from './orvenna-pages'
 import { ORVENNA_KEY_PREFIX, readOrvennaKey, withOrvennaKey } from './save-orvenna-key'
 
@@ -35,6 +36,7 @@ export function ModelService() {
       </header>
       <PersonalKey />
       <RecommendedModels />
+      <OtherProviders />
       <p className="border-t border-line pt-4 text-xs text-tint-tertiary">
         <ChineseText
           translation={t(

@@ -17,6 +17,7 @@ import { formatCompactNumber } from '../../../core/format/numbers'
 import { useTranslate } from '../../../locales/translate'
 import { AppTooltip } from '../../render/components/app-tooltip'
 import { ModelIcon } from '../../render/model-icon/model-icon'
+import { ModelLabels } from '../../render/model-icon/model-labels'
 import { AutomationAdjacentAttr, TestId } from '../../test-ids'
 
 interface ModelListProps {
@@ -98,9 +99,7 @@ function ModelRow({ model, providerId, onEditModel, onDeleteModel, choice }: Mod
           >
             {name}
           </span>
-          {/* Names of tiers, the same in every language. */}
-          {labels.includes('pro') && <Badge size="xs">Pro</Badge>}
-          {labels.includes('new') && <Badge size="xs">New</Badge>}
+          <ModelLabels labels={labels} />
         </div>
         <ModelFacts model={model} />
       </div>

@@ -1,0 +1,113 @@
+import { Input } from '@mantine/core'
+import type { ProviderModelInfo } from '../../../../shared/providers/provider-records'
+import type { PlainTextKey } from '../../../locales/text-keys'
+import { useTranslate } from '../../../locales/translate'
+import type { ModelFilter } from '../../../models/lists/model-search'
+import { setSettings, useSettingsStore } from '../../../platform/settings/current-settings'
+import { ModelPicker } from '../../chat/model-picker/model-picker'
+import { TestId } from '../../test-ids'
+import { ModelSelectContent } from './model-select-content'
+
+interface Choice {
+  setting:
+    | 'defaultChatModel'
+    | 'threadNamingModel'
+    | 'searchTermConstructionModel'
+    | 'ocrModel'
+    | 'defaultEmbeddingModel'
+    | 'defaultRerankModel'
+  label: PlainTextKey
+  hint: PlainTextKey
+  /** What happens without a choice; where it is missing, the hosted service helps out for those who use it. */
+  auto?: PlainTextKey
+  /** For kinds of model that few providers have; without it chat models are listed. */
+  modelFilter?: ModelFilter
+  testId?: string
+}
+
+const isOfType =
+  (type: ProviderModelInfo['type']): ModelFilter =>
+  model =>
+    model.type === type
+
+const CHOICES: readonly Choice[] = [
+  {
+    setting: 'defaultChatModel',
+    label: 'Default Chat Model',
+    hint: 'Parlane will use this model as the default for new chats.',
+    auto: 'Auto (Use Last Used)',
+    testId: TestId.settings.defaultChatModel,
+  },
+  {
+    setting: 'threadNamingModel',
+    label: 'Default Thread Naming Model',
+    hint: 'Parlane will automatically use this model to rename threads.',
+    auto: 'Auto (Use Chat Model)',
+  },
+  {
+    setting: 'searchTermConstructionModel',
+    label: 'Search Term Construction Model',
+    hint: 'Parlane will automatically use this model to construct search term.',
+    auto: 'Auto (Use Chat Model)',
+  },
+  {
+    setting: 'ocrModel',
+    label: 'OCR Model',
+    hint: 'Parlane OCRs images with this model and sends the text to models without image support.',
+    modelFilter: ({ capabilities }) => capabilities?.includes('vision') ?? false,
+  },
+  {
+    setting: 'defaultEmbeddingModel',
+    label: 'Default Embedding Model',
+    hint: 'When selected, Parlane will use this model instead of the automatic ParlaneAI embedding model.',
+    modelFilter: isOfType('embedding'),
+  },
+  {
+    setting: 'defaultRerankModel',
+    label: 'Default Reranking Model',
+    hint: 'When selected, Parlane will use this model instead of the automatic ParlaneAI reranking model.',
+    modelFilter: isOfType('rerank'),
+  },
+]
+
+/** The models that the program takes where nobody has chosen one for the task at hand. */
+export function DefaultModelsPage() {
+  const t = useTranslate()
+  return (
+    <div className="flex flex-col gap-6">
+      <h2 className="text-xl font-semibold">{t('Default Models')}</h2>
+      {CHOICES.map(choice => (
+        <DefaultModel key={choice.setting} {...choice} />
+      ))}
+    </div>
+  )
+}
+
+function DefaultModel({ setting, label, hint, auto, modelFilter, testId }: Choice) {
+  const t = useTranslate()
+  const chosen = useSettingsStore(settings => settings[setting])
+  const hasHostedService = useSettingsStore(({ serviceKey }) => !!serviceKey)
+  const autoText = t(auto ?? (hasHostedService ? 'Auto (Use ParlaneAI)' : 'None'))
+  return (
+    <Input.Wrapper
+      label={t(label)}
+      labelElement="div"
+      description={t(hint)}
+      inputWrapperOrder={['label', 'input', 'description']}
+    >
+      <ModelPicker
+        showAuto
+        autoText={autoText}
+        position="bottom-start"
+        searchPosition="top"
+        modelFilter={modelFilter}
+        fromAllProviders={modelFilter !== undefined}
+        selectedProviderId={chosen?.provider}
+        selectedModelId={chosen?.model}
+        onSelect={(provider, model) => setSettings({ [setting]: provider ? { provider, model } : undefined })}
+      >
+        <ModelSelectContent label={t(label)} choice={chosen} autoText={autoText} testId={testId} />
+      </ModelPicker>
+    </Input.Wrapper>
+  )
+}
