@@ -19,7 +19,7 @@ import { getSessionLockNotice } from '../../../engine/generation/action-gate'
 import { enqueueUserMessage, resumeQueueAndDrain } from '../../../engine/queue/deliver-messages'
 import { getQueue, messageQueueStore } from '../../../engine/queue/message-queue'
 import { seedExactDraftTokens } from '../../../engine/tokens/exact-draft'
-import { useTranslate } from '../../../locales/translate'
+import { translate, useTranslate } from '../../../locales/translate'
 import { trackingEvent } from '../../../platform/analytics/tracking-event'
 import { rendererApplication } from '../../../platform/application'
 import type { GenerationStopStatus } from '../../../platform/generation-stop/stop-operations'
@@ -36,6 +36,7 @@ import { constructUserMessage } from '../attachments/construct-user-message'
 import { DraftAttachments } from '../attachments/draft-attachments'
 import { useFileDrop } from '../attachments/use-file-drop'
 import { CompactionStatusNotice } from '../compaction/compaction-status-notice'
+import type { ModelDisabledCheck } from '../model-picker/model-options'
 import { ModelPicker } from '../model-picker/model-picker'
 import { ModelPickerTrigger } from '../model-picker/model-picker-trigger'
 import { confirmModelSwitchIfNeeded } from '../prompt-cache/confirm-cache-break'
@@ -46,7 +47,7 @@ import { useUndoableThreadStart } from '../threads/use-undoable-thread-start'
 import { TokenUsage } from '../tokens/token-usage'
 import { AgentStatusBar } from '../work-mode/agent-status-bar'
 import { type ChosenModel, useModelToolCapability } from '../work-mode/model-tool-capability'
-import { getWorkModeStatus } from '../work-mode/work-mode-status'
+import { getWorkModeStatus, lacksAgentTools } from '../work-mode/work-mode-status'
 import { WorkModeSwitch } from '../work-mode/work-mode-switch'
 import { appendQuote } from './append-quote'
 import { addToInputHistory, findInInputHistory } from './input-history'
@@ -303,6 +304,7 @@ function MessageBox(props: InputBoxProps) {
               selectedProviderId={model?.provider}
               selectedModelId={model?.modelId}
               onSelect={chooseModel}
+              modelDisabledCheck={sessionMode === 'work' ? refuseWithoutTools : undefined}
               focusAfterChoice={focusMessageInput}
             >
               <ModelPickerTrigger model={model} />
@@ -340,6 +342,9 @@ function StopFailed({ onRetry }: { onRetry: (() => void) | undefined }) {
 function buildMessage({ draftMessageId, text, pictureKeys, preprocessedFiles }: Submission): Message {
   return seedExactDraftTokens(constructUserMessage(draftMessageId, text, pictureKeys, preprocessedFiles))
 }
+
+const refuseWithoutTools: ModelDisabledCheck = model =>
+  lacksAgentTools(model) ? translate('This model does not support Agent Mode') : undefined
 
 /** In characters. */
 const LONGEST_PASTED_TEXT = 3000

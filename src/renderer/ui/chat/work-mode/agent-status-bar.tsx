@@ -52,7 +52,7 @@ function ApprovalModeChip({ sessionId, model }: AgentStatusBarProps) {
       chip={
         <>
           <IconTerminal2 size={14} className="shrink-0" aria-hidden />
-          {t(APPROVAL_MODE_LABELS[mode])}
+          <span className="truncate">{t(APPROVAL_MODE_LABELS[mode])}</span>
         </>
       }
     >

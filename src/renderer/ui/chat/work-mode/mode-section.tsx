@@ -32,7 +32,7 @@ export function ModeSection({ chat }: { chat: PanelChat }) {
           <Explanation>{t('Best for quick Q&A, writing, translation, explanations, and web search.')}</Explanation>
           <SmartSwitching chat={chat} />
         </div>
-        <div className={isActive ? undefined : 'invisible'}>
+        <div className={isActive ? 'self-center' : 'invisible'}>
           <Explanation>
             {t('Best for multi-step tasks with files, code execution, tools, MCP, skills, or knowledge bases.')}
           </Explanation>

@@ -14,18 +14,22 @@ interface Surroundings {
   height: number
   /** Of the row that it belongs to, in the panel. Without it both columns end at the same height. */
   rowTop?: number
+  /** There rows lead to the left. */
+  isRightToLeft?: boolean
 }
 
 /** In pixels from the panel's corner. */
-export function placeSubPage({ panel, window, height, rowTop = panel.height - height }: Surroundings) {
-  const roomAfter = window.width - panel.left - panel.width - MARGIN - GAP
-  const roomBefore = panel.left - MARGIN - GAP
-  const isAfter = roomAfter >= SUB_PAGE_WIDTH || roomAfter >= roomBefore
-  const room = isAfter ? roomAfter : roomBefore
+export function placeSubPage(surroundings: Surroundings) {
+  const { panel, window, height, rowTop = panel.height - height, isRightToLeft = false } = surroundings
+  const left = panel.left - MARGIN - GAP
+  const right = window.width - panel.left - panel.width - MARGIN - GAP
+  const [ahead, behind] = isRightToLeft ? [left, right] : [right, left]
+  const isAhead = ahead >= SUB_PAGE_WIDTH || ahead >= behind
+  const room = isAhead ? ahead : behind
   const top = clamp(rowTop, MARGIN - panel.top, window.height - MARGIN - height - panel.top)
   if (room >= NARROWEST) {
     const width = Math.min(SUB_PAGE_WIDTH, room)
-    return { width, top, left: isAfter ? panel.width + GAP : -width - GAP }
+    return { width, top, left: isAhead === isRightToLeft ? -width - GAP : panel.width + GAP }
   }
   const width = Math.min(SUB_PAGE_WIDTH, window.width - 2 * MARGIN)
   return { width, top, left: clamp(panel.left, MARGIN, window.width - MARGIN - width) - panel.left }

@@ -41,6 +41,7 @@ export function WorkModePanel({ chat, isSheet }: WorkModePanelProps) {
     // biome-ignore lint/a11y/noStaticElementInteractions: hears what its controls are used with
     <div
       ref={panel}
+      className={isSheet ? '-mx-3' : undefined}
       data-testid={TestId.agent.modePanel}
       onMouseLeave={isSheet ? undefined : features.closeSoon}
       onKeyDown={isSheet ? undefined : handleKeyDown}
@@ -101,7 +102,7 @@ function FeatureRow({ feature, chat, isSheet, features }: FeatureRowProps) {
           }}
         >
           <Icon size={18} className="shrink-0" aria-hidden />
-          <span className="shrink-0">{t(label)}</span>
+          <span className="min-w-0 truncate">{t(label)}</span>
           {Summary && <Summary chat={chat} />}
           {Tag && <Tag chat={chat} />}
           {!Tag && !Switch && (
@@ -182,6 +183,7 @@ function BesidePanel({ panel, opened, onStay, children }: BesidePanelProps) {
           panel: { left, top, width, height },
           window: { width: window.innerWidth, height: window.innerHeight },
           height: own.offsetHeight,
+          isRightToLeft: getComputedStyle(frame).direction === 'rtl',
           rowTop: BUILT_IN.includes(opened.feature) ? getTop(opened.row) : undefined,
         }),
       )

@@ -1,3 +1,5 @@
+import { isDeepSeekWeakToolUse } from '../../../../shared/models/reasoning/model-families'
+import type { ProviderModelInfo } from '../../../../shared/providers/provider-records'
 import type { AgentModeEntry } from '../../../../shared/settings/session-settings'
 import { featureFlags } from '../../../platform/feature-flags'
 
@@ -20,3 +22,7 @@ export function getWorkModeStatus({ value }: AgentModeEntry, modelSupportsAgentM
     modelUnsupported: !modelSupportsAgentMode,
   }
 }
+
+/** For choosing a model in a chat that works: whether this one is of no use there. */
+export const lacksAgentTools = ({ modelId, capabilities = [] }: ProviderModelInfo): boolean =>
+  !capabilities.includes('tool_use') || isDeepSeekWeakToolUse(modelId, 'agent')

@@ -89,8 +89,11 @@ test('keys go through the chats and to the message box', async () => {
 
   press('e', 'KeyE')
   await expect.element(input).toHaveFocus()
-  // Nobody could see that it is on.
-  expect(uiStore.getState().getSessionWebBrowsing(chats[0]?.id ?? '')).toBeUndefined()
+  const open = chats[0]?.id ?? ''
+  const isSearching = () => uiStore.getState().getSessionWebBrowsing(open)
+  expect(isSearching()).toBe(true)
+  press('e', 'KeyE')
+  expect(isSearching()).toBe(false)
 })
 
 test('the message input has the focus when the window comes forward, unless somebody writes or the keyboard is elsewhere', async () => {

@@ -7,7 +7,7 @@ import { platform } from '../../../platform/desktop/platform'
 import { getLogger } from '../../../platform/logging/logger'
 import { navigate } from '../../../platform/ui-state/navigation'
 import { settingsNavigation } from '../../../platform/ui-state/settings-navigation'
-import { uiStore } from '../../../platform/ui-state/ui-store'
+import { NEW_SESSION, uiStore } from '../../../platform/ui-state/ui-store'
 import { useIsSmallScreen } from '../../render/theme/screen-size'
 import { isShortcutPressed } from './is-shortcut-pressed'
 
@@ -58,7 +58,7 @@ function listShortcuts(): [keys: string, action: () => unknown][] {
   const { shortcuts } = rendererApplication.settings.getSettings()
   return [
     ['mod+i', focusMessageInput],
-    ['mod+e', focusMessageInput], // It will also switch web search, as soon as people can see whether that is on.,
+    ['mod+e', toggleWebSearch],
     ['mod+n', () => navigate('/')],
     [shortcuts.messageListRefreshContext, startThreadOnScreen],
     [shortcuts.newPictureChat, openImageCreator],
@@ -71,6 +71,11 @@ function listShortcuts(): [keys: string, action: () => unknown][] {
     ['mod+k', toggleSearch],
     ['mod+,', () => settingsNavigation.navigateToSettings()],
   ]
+}
+
+function toggleWebSearch(): void {
+  uiStore.getState().toggleSessionWebBrowsing(getRouteSessionId() ?? NEW_SESSION)
+  focusMessageInput()
 }
 
 async function startThreadOnScreen(): Promise<void> {
