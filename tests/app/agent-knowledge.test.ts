@@ -90,6 +90,33 @@ test('a fact told in one chat is known in the next new one, and changes no promp
   expect(systemPrompt(later)).toBe(systemPrompt(next))
 })
 
+test('a copilot that people make tells its chats who to be, and remembers for itself', async () => {
+  const { page } = program
+  const button = (name: string) => page.getByRole('button', { name, exact: true })
+  const dialog = page.getByRole('dialog')
+  await button('My Copilots').click()
+  await button('Create').click()
+  await dialog.getByRole('textbox', { name: 'Title' }).fill('Poet')
+  await dialog.getByRole('textbox', { name: 'Prompt Content' }).fill('Answer in verse.')
+  await dialog.getByRole('switch', { name: 'Copilot Memory' }).check()
+  await dialog.getByRole('button', { name: 'Save' }).click()
+  await page.reload() // Whatever was saved is there after the next start.
+  await button('Poet').click()
+  await dialog.getByRole('button', { name: 'Use this Copilot' }).click()
+  await page.getByTestId('message-input').waitFor()
+  const first = await ask(
+    'Sing of the sea.',
+    [{ toolCall: 'save_memory', input: { content: 'Loves the sea' } }],
+    'O waves!',
+  )
+  expect(systemPrompt(first)).toContain('Answer in verse.')
+  expect(systemPrompt(first)).not.toContain('Drinks only tea')
+
+  await page.evaluate(() => location.assign('#/copilots?settings=agent'))
+  await dialog.getByRole('region', { name: 'Poet' }).getByText('Loves the sea').waitFor()
+  await page.keyboard.press('Escape')
+})
+
 test('what an agent is told stays the same over twenty turns, whatever it notes down meanwhile', async () => {
   await storeChats(program.page, [{ id: 'work', name: 'Work', settings: WORK_MODE }])
   await program.page.evaluate(() => location.assign('#/session/work'))

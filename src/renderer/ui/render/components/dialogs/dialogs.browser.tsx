@@ -1,12 +1,18 @@
-import NiceModal from '@ebay/nice-modal-react'
+import NiceModal, { useModal } from '@ebay/nice-modal-react'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { createTestApplication } from '../../../../application/test-application'
 import { rendererApplication, setRendererApplication } from '../../../../platform/application'
 import { uiStore } from '../../../../platform/ui-state/ui-store'
 import { findAccessibilityFaults, showOnPage } from '../../theme/test-page'
-import { openDialog } from './dialogs'
+import { openDialog, registerDialog, removeDialog } from './dialogs'
 import { registerSharedDialogs } from './register-shared-dialogs'
+
+declare module './dialogs' {
+  interface Dialogs {
+    note: { properties: { text: string }; answer: undefined }
+  }
+}
 
 registerSharedDialogs()
 
@@ -63,6 +69,24 @@ test('two questions at once are asked one after the other, each with its own ans
   await expect.element(dialog.getByText('Delete everything?')).toBeVisible()
   await click('Cancel')
   expect(await dangerous).toBe(false)
+})
+
+test('a dialog that is opened again at the very moment at which it has faded away stays', async () => {
+  let fadedAway = () => {}
+  const Note = NiceModal.create(({ text }: { text: string }) => {
+    const modal = useModal()
+    fadedAway = () => removeDialog(modal)
+    return <p>{text}</p>
+  })
+  registerDialog('note', Note)
+  void openDialog('note', { text: 'First' })
+  await expect.element(page.getByText('First')).toBeVisible()
+  const end = fadedAway
+  void openDialog('note', { text: 'Second' })
+  end()
+  await expect.element(page.getByText('Second')).toBeVisible()
+  fadedAway()
+  await expect.element(page.getByText('Second')).not.toBeInTheDocument()
 })
 
 test('the chats below the kept ones are archived, a failure is told, and undoing brings them all back', async () => {
