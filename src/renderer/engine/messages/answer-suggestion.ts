@@ -14,15 +14,16 @@ import { guardSessionAction } from './session-guard'
 import { lowerForgottenStopGate } from './stop-replies'
 
 /** Writes the answer in the mode that people choose, which is the chat's from then on. A second click does nothing. */
-export function answerSuggestion(sessionId: string, replyId: string, mode: SessionMode): Promise<void> {
+export async function answerSuggestion(sessionId: string, replyId: string, mode: SessionMode): Promise<void> {
   // Before anything waits, since a stop from now on is meant for the answer.
   rendererApplication.generationRuntime.forgetPendingAbort(sessionId, replyId)
-  return withSessionGenerationLock(sessionId, async () => {
+  // Nobody expects an answer that begins by itself once others have come to their end.
+  if (!(await guardSessionAction(sessionId, 'regenerate'))) return
+  await withSessionGenerationLock(sessionId, async () => {
     await lowerForgottenStopGate(sessionId)
     const session = await rendererApplication.sessionQueryBridge.getSession(sessionId)
     const reply = session && findMessage(session, replyId)
     if (!session || !reply?.contentParts.some(isSuggestion)) return
-    if (!(await guardSessionAction(sessionId, 'regenerate'))) return
     trackSuggestionAnswer(mode, countFilesOfQuestion(session, replyId), session)
 
     const emptied = emptyReply(reply)

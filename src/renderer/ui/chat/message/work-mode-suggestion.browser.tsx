@@ -2,9 +2,11 @@
 import { QueryClientProvider, useQuery } from '@tanstack/react-query'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { page } from 'vitest/browser'
-import type { Message as MessageRecord } from '../../../../shared/session/message'
+import { createMessage, type Message as MessageRecord } from '../../../../shared/session/message'
 import { startWorkChat, type WorkChat } from '../../../application/test-work-chat'
 import { currentGenerationService } from '../../../engine/generation/current-service'
+import { submitNewUserMessage } from '../../../engine/messages/send-message'
+import { uiStore } from '../../../platform/ui-state/ui-store'
 import { findAccessibilityFaults, showOnPage } from '../../render/theme/test-page'
 import { Message } from './message'
 
@@ -28,15 +30,15 @@ beforeEach(async () => {
   }))
   showOnPage(
     <QueryClientProvider client={chat.application.queryClient}>
-      <LastMessage />
+      <Reply />
     </QueryClientProvider>,
   )
 })
 afterEach(() => chat.end())
 
-function LastMessage() {
+function Reply() {
   const { data } = useQuery(chat.application.sessionQueryBridge.queries.session(chat.sessionId))
-  const reply = data?.messages.at(-1)
+  const reply = data?.messages.find(({ id }) => id === 'reply')
   return <main>{reply && <Message id="reply" msg={reply} sessionId={chat.sessionId} />}</main>
 }
 
@@ -67,4 +69,23 @@ test.each([
     settings: { agentMode },
     messages: [{}, { generating: true, contentParts: [] }],
   })
+})
+
+test('while another reply is being written people are told to wait, and nothing begins by itself', async () => {
+  let end = () => {}
+  const ended = new Promise<void>(resolve => {
+    end = resolve
+  })
+  chat.answer = () => ended.then(() => 'Done')
+  const running = submitNewUserMessage(chat.sessionId, {
+    newUserMsg: createMessage('user', 'A joke, please'),
+    needGenerating: true,
+  })
+  await expect.poll(chat.describe).toContain('a: …')
+  await page.getByRole('button', { name: 'Use Work Mode' }).click()
+  const toasts = () => uiStore.getState().toasts.map(({ content }) => content)
+  await expect.poll(toasts).toContain('Wait for the current replies to finish')
+  end()
+  await running
+  expect((await chat.readShown())[1]).toMatchObject(SUGGESTION)
 })
