@@ -41,7 +41,8 @@ export const openAIChat: WireFormat = {
       })
     return {
       begin: () => chunk({ role: 'assistant', content: '' }),
-      part: part => chunk(part.type === 'tool-call' ? { tool_calls: [toolCall(part, toolCalls++)] } : content(part)),
+      part: part =>
+        chunk(part.type === 'tool-call' ? { tool_calls: [toolCall(part, toolCalls++)] } : content(part, modelId)),
       error: (status, message) => dataFrame(openAIChat.error(status, message)),
       end(ending) {
         const told = { usage: usage(ending) }
@@ -93,9 +94,14 @@ const toolCall = ({ id, name, input }: Extract<AnswerPart, { type: 'tool-call' }
 })
 
 /** The format has no pictures in answers; services that paint send them as Markdown. */
-function content(part: Exclude<AnswerPart, { type: 'tool-call' }>) {
+function content(part: Exclude<AnswerPart, { type: 'tool-call' }>, modelId: string) {
   if (part.type === 'picture') return { content: `![](data:${part.mediaType};base64,${part.base64})` }
-  return part.type === 'reasoning' ? { reasoning_content: part.text } : { content: part.text }
+  if (part.type === 'text') return { content: part.text }
+  // Mistral sends thoughts among the text, and others name them in one of two ways.
+  if (/^(magi|mi)stral/.test(modelId)) {
+    return { content: [{ type: 'thinking', thinking: [{ type: 'text', text: part.text }] }] }
+  }
+  return { reasoning_content: part.text, reasoning: part.text }
 }
 
 const joined = (parts: AnswerPart[], type: 'text' | 'reasoning') =>
