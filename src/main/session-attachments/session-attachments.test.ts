@@ -3,40 +3,17 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import Connection from 'libsql'
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
-import { databaseProgram } from '../../../tests/services/database-program'
+import {
+  book,
+  chooseModel,
+  makeBook,
+  openStoreWithModel,
+  QUESTION,
+  SENTENCE,
+  startAttachmentProgram,
+} from '../../../tests/services/attachment-program'
 import { type ModelService, startModelService } from '../../../tests/services/model-service'
-import type { CreateAttachmentRequest } from '../../shared/session-attachments/requests'
-import { Databases } from '../database/databases'
-import { openChannels } from '../startup/door'
-import { openStore, type Store } from '../store/store'
-import { createSessionAttachmentService } from './session-attachment-service'
-
-const SENTENCE = 'The lighthouse keeper buried his telescope under the crooked almond tree.'
-const QUESTION = 'Where did the lighthouse keeper bury the telescope?'
-const WORDS = 'harbour winter ledger copper market river candle letter window engine garden bridge'.split(' ')
-
-/** Each line differs, and the sentence stands in the middle. */
-function makeBook(length: number): string {
-  const lines: string[] = []
-  for (let size = 0, seed = 1; size < length; size += lines.at(-1)?.length ?? 0) {
-    const words = Array.from({ length: 12 }, () => {
-      seed = (seed * 48271) % 2147483647
-      return WORDS[seed % WORDS.length]
-    })
-    lines.push(`${lines.length} ${words.join(' ')}.`)
-  }
-  return lines.toSpliced(lines.length >> 1, 0, SENTENCE).join('\n\n')
-}
-
-const book: CreateAttachmentRequest = {
-  sessionId: 'chat',
-  messageId: 'message',
-  attachmentStorageKey: 'file:book',
-  filename: 'book.txt',
-  mimeType: 'text/plain',
-  fileSize: 300_000,
-  tokenEstimate: 75_000,
-}
+import type { Store } from '../store/store'
 
 const longBook = { ...book, attachmentStorageKey: 'file:long' }
 
@@ -47,8 +24,7 @@ let models: ModelService
 beforeEach(async () => {
   folder = mkdtempSync(join(tmpdir(), 'parlane-attachments-'))
   models = await startModelService()
-  store = openStore(folder, [new Uint8Array(32)])
-  await chooseModel('text-embedding-3-small')
+  store = await openStoreWithModel(folder, models.origin)
   await store.blobs.setStoreBlob('file:book', makeBook(5000))
   await store.blobs.setStoreBlob('file:long', makeBook(50_000))
   onTestFinished(async () => {
@@ -61,34 +37,16 @@ beforeEach(async () => {
   })
 })
 
-const chooseModel = (model: string) =>
-  store.set('settings', {
-    providers: { openai: { apiHost: models.origin, apiKey: 'key' } },
-    defaultEmbeddingModel: { provider: 'openai', model },
-  })
-
 /** How many texts each request has brought so far. */
 const embedded = () => models.requests.flatMap(({ embeds }) => embeds?.length ?? [])
 const hangNextBatch = () => models.script(['stall'], ({ embeds }) => embeds?.length === 50)
 
-/** The service as the program starts it, asked as the page does. */
 function start() {
-  const databases = new Databases(databaseProgram)
-  const service = createSessionAttachmentService({ store, databases, userData: folder } as any)
-  const handlers = new Map<string, (window: unknown, ...values: unknown[]) => unknown>()
-  openChannels({ handle: (name: string, run: any) => handlers.set(name, run) } as any, service.answers ?? {})
-  void service.start?.()
-  const ask = async (name: string, ...values: unknown[]): Promise<any> =>
-    handlers.get(`session-attachment-rag:${name}`)?.({}, ...values)
-  const stop = async () => {
-    await service.stop?.()
-    await databases.stop()
-  }
-  onTestFinished(stop)
+  const program = startAttachmentProgram(store)
+  const { ask } = program
+  onTestFinished(program.stop)
   return {
-    databases,
-    ask,
-    stop,
+    ...program,
     async until(id: number, state: object) {
       await expect.poll(async () => (await ask('get-attachments', [id]))[0], { timeout: 20_000 }).toMatchObject(state)
     },
@@ -149,7 +107,7 @@ test('a file is found with the model that has indexed it, whatever is chosen sin
   const { ask, until, search } = start()
   const { id } = await ask('create', book)
   await until(id, { status: 'ready' })
-  await chooseModel('text-embedding-3-large')
+  await chooseModel(store, models.origin, 'text-embedding-3-large')
   expect(await search(id)).toContain(SENTENCE)
   await store.set('settings', {})
   await expect(search(id)).rejects.toThrow('provider openai not set')

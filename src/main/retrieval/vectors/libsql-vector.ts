@@ -4,6 +4,8 @@ import type { Value } from '../../database/database-process'
 import { type Database, DatabaseError } from '../../database/databases'
 import { getLogger } from '../../logging/logger'
 import { CarrowError, type ErrorCategory } from './carrow-error'
+import { buildFilterQuery } from './filter-query'
+import { type MetadataFilter, translateFilter } from './filter-translator'
 
 export type Vector = readonly number[] | Float32Array
 type Metadata = Record<string, unknown>
@@ -80,21 +82,27 @@ export class LibSQLVector {
     indexName: string
     queryVector: Vector
     topK?: number
+    filter?: MetadataFilter
     includeVector?: boolean
     minScore?: number
     signal?: AbortSignal
   }): Promise<VectorHit[]> {
-    const { indexName, queryVector, topK = 10, includeVector = false, minScore = -1, signal } = question
+    const { indexName, queryVector, topK = 10, filter = {}, includeVector = false, minScore = -1, signal } = question
     const refuse = (text: string) => storageError('QUERY_INVALID_ARGS', 'USER', undefined, new Error(text))
     if (!Number.isInteger(topK) || topK <= 0) throw refuse('topK must be a positive integer')
     if (!queryVector.every(Number.isFinite)) throw refuse('queryVector must be an array of finite numbers')
     return this.read('QUERY', undefined, async () => {
       const table = parseSqlIdentifier(indexName, 'index name')
+      const condition = buildFilterQuery(translateFilter(filter))
       const sql = `SELECT vector_id, score, metadata${includeVector ? ', vector_extract(embedding) AS vector' : ''}
         FROM (SELECT rowid AS place, 1 - vector_distance_cos(embedding, ?) AS score FROM ${table}
-              WHERE score > ? ORDER BY score DESC LIMIT ?)
+              ${condition.sql || 'WHERE true'} AND score > ? ORDER BY score DESC LIMIT ?)
         JOIN ${table} ON ${table}.rowid = place ORDER BY score DESC`
-      const { rows } = await this.database.execute(sql, [toFloats(queryVector), minScore, topK], signal)
+      const { rows } = await this.database.execute(
+        sql,
+        [toFloats(queryVector), ...condition.values, minScore, topK],
+        signal,
+      )
       return rows.map(({ vector_id, score, metadata, vector }) => ({
         id: String(vector_id),
         score: Number(score),

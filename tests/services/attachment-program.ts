@@ -1,0 +1,66 @@
+// The part of the main process that indexes and searches long files, without a window.
+import { Databases } from '../../src/main/database/databases'
+import { createSessionAttachmentService } from '../../src/main/session-attachments/session-attachment-service'
+import { openChannels } from '../../src/main/startup/door'
+import { openStore, type Store } from '../../src/main/store/store'
+import type { CreateAttachmentRequest } from '../../src/shared/session-attachments/requests'
+import { databaseProgram } from './database-program'
+
+export const SENTENCE = 'The lighthouse keeper buried his telescope under the crooked almond tree.'
+export const QUESTION = 'Where did the lighthouse keeper bury the telescope?'
+
+export const book: CreateAttachmentRequest = {
+  sessionId: 'chat',
+  messageId: 'message',
+  attachmentStorageKey: 'file:book',
+  filename: 'book.txt',
+  mimeType: 'text/plain',
+  fileSize: 300_000,
+  tokenEstimate: 75_000,
+}
+
+/** Opens the folder with a model that makes vectors at this address. */
+export async function openStoreWithModel(folder: string, origin: string): Promise<Store> {
+  const store = openStore(folder, [new Uint8Array(32)])
+  await chooseModel(store, origin, 'text-embedding-3-small')
+  return store
+}
+
+export const chooseModel = (store: Store, origin: string, model: string) =>
+  store.set('settings', {
+    providers: { openai: { apiHost: origin, apiKey: 'key' } },
+    defaultEmbeddingModel: { provider: 'openai', model },
+  })
+
+/** Started as the program does it; `ask` is the page's way. */
+export function startAttachmentProgram(store: Store) {
+  const databases = new Databases(databaseProgram)
+  const service = createSessionAttachmentService({ store, databases, userData: store.folder } as any)
+  const handlers = new Map<string, (window: unknown, ...values: unknown[]) => unknown>()
+  openChannels({ handle: (name: string, run: any) => handlers.set(name, run) } as any, service.answers ?? {})
+  void service.start?.()
+  return {
+    databases,
+    ask: async (name: string, ...values: unknown[]): Promise<any> =>
+      handlers.get(`session-attachment-rag:${name}`)?.({}, ...values),
+    async stop() {
+      await service.stop?.()
+      await databases.stop()
+    },
+  }
+}
+
+const WORDS = 'harbour winter ledger copper market river candle letter window engine garden bridge'.split(' ')
+
+/** Each line differs, and the sentence stands in the middle. */
+export function makeBook(length: number): string {
+  const lines: string[] = []
+  for (let size = 0, seed = 1; size < length; size += lines.at(-1)?.length ?? 0) {
+    const words = Array.from({ length: 12 }, () => {
+      seed = (seed * 48271) % 2147483647
+      return WORDS[seed % WORDS.length]
+    })
+    lines.push(`${lines.length} ${words.join(' ')}.`)
+  }
+  return lines.toSpliced(lines.length >> 1, 0, SENTENCE).join('\n\n')
+}

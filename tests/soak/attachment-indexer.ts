@@ -1,0 +1,26 @@
+// Indexes one long file, and goes on with it whenever that failed. attachments.soak.ts starts it, and kills it or its
+// database process.
+import { writeSync } from 'node:fs'
+import { setTimeout as wait } from 'node:timers/promises'
+import { book, openStoreWithModel, startAttachmentProgram } from '../services/attachment-program'
+
+for (const level of ['debug', 'info', 'warn', 'error'] as const) console[level] = () => {} // each kill is logged
+const [folder = '', origin = ''] = process.argv.slice(2)
+const { ask, databases } = startAttachmentProgram(await openStoreWithModel(folder, origin))
+
+for (;;) {
+  try {
+    const owners = await ask('list-owners')
+    const [attachment] = await ask(
+      'get-attachments',
+      owners.map(({ attachmentId }: any) => attachmentId),
+    )
+    if (!attachment) await ask('create', book)
+    else if (attachment.status === 'failed') await ask('retry', attachment.id)
+    // At once, or a line could die with us.
+    writeSync(1, `${attachment?.status ?? 'created'} ${databases.pid ?? 0}\n`)
+  } catch (error) {
+    if (!String(error).includes('database process ended')) throw error
+  }
+  await wait(20)
+}
