@@ -30,9 +30,9 @@ test.each<[string, string[], [text: string, section?: string][]]>([
 
 const words = (count: number, word = 'word') => Array.from({ length: count }, (_, i) => `${word}${i}`).join(' ')
 
-test.each(['long.txt', 'long.MD'])('every chunk of %s lies in its block, and none is lost', name => {
+test.each(['long.txt', 'long.MD'])('every chunk of %s lies in its block, and none is lost', async name => {
   const text = `# First\n\n${words(2000)}\n\n# Second\n\n${words(600, 'other')}`
-  const { parents, children } = buildAttachmentChunks(text, name)
+  const { parents, children } = await buildAttachmentChunks(text, name)
   expect(parents.map(({ parentOrder }) => parentOrder)).toEqual(parents.map((_, index) => index))
   expect(children.map(({ chunkOrder }) => chunkOrder)).toEqual(children.map((_, index) => index))
   for (const { parentOrder, rawText } of children) expect(parents[parentOrder]?.text).toContain(rawText)

@@ -1,4 +1,5 @@
 // A long text becomes blocks that a model reads, and these become small chunks that are searched.
+import { flatMapAsync } from 'es-toolkit'
 import { CarrowDocument } from '../retrieval/documents/carrow-document'
 
 /** A block of structured text is closed once it is so long; plain text is cut into blocks of at most this. */
@@ -32,13 +33,13 @@ interface Segment {
   sectionPath?: string
 }
 
-export function buildAttachmentChunks(
+export async function buildAttachmentChunks(
   text: string,
   filename: string,
-): { parents: ParentInput[]; children: ChildInput[] } {
+): Promise<{ parents: ParentInput[]; children: ChildInput[] }> {
   const isStructured = selectAttachmentChunkingPipeline(filename) === 'structured'
-  const parents = isStructured ? buildStructuredParentBlocks(text) : buildPlainParentBlocks(text)
-  return { parents, children: buildChildChunks(parents) }
+  const parents = await (isStructured ? buildStructuredParentBlocks(text) : buildPlainParentBlocks(text))
+  return { parents, children: await buildChildChunks(parents) }
 }
 
 export function selectAttachmentChunkingPipeline(filename: string): 'structured' | 'plain' {
@@ -89,7 +90,7 @@ export function splitIntoStructuralSegments(text: string): Segment[] {
   return segments
 }
 
-function buildStructuredParentBlocks(text: string): ParentInput[] {
+async function buildStructuredParentBlocks(text: string): Promise<ParentInput[]> {
   const parents: ParentInput[] = []
   let pending: string[] = []
   let sectionPath: string | undefined
@@ -100,7 +101,8 @@ function buildStructuredParentBlocks(text: string): ParentInput[] {
     pending = []
     length = 0
   }
-  for (const segment of splitIntoStructuralSegments(text).flatMap(splitOversizedSegment)) {
+  const segments = await flatMapAsync(splitIntoStructuralSegments(text), splitOversizedSegment)
+  for (const segment of segments) {
     if (pending.length && length + segment.text.length > PARENT_HARD_CAP_CHARS) close()
     if (!pending.length) sectionPath = segment.sectionPath
     pending.push(segment.text)
@@ -111,19 +113,21 @@ function buildStructuredParentBlocks(text: string): ParentInput[] {
   return parents
 }
 
-function splitOversizedSegment({ text, sectionPath }: Segment): Segment[] {
+async function splitOversizedSegment({ text, sectionPath }: Segment): Promise<Segment[]> {
   if (text.length <= PARENT_HARD_CAP_CHARS) return [{ text, sectionPath }]
-  return cut(text, PARENT_HARD_CAP_CHARS, 0).map(text => ({ text, sectionPath }))
+  return (await cut(text, PARENT_HARD_CAP_CHARS, 0)).map(text => ({ text, sectionPath }))
 }
 
-function buildPlainParentBlocks(text: string): ParentInput[] {
-  return cut(text, PARENT_TARGET_CHARS, PLAIN_PARENT_OVERLAP_CHARS).map((text, index) => toParent(text, index))
+async function buildPlainParentBlocks(text: string): Promise<ParentInput[]> {
+  const blocks = await cut(text, PARENT_TARGET_CHARS, PLAIN_PARENT_OVERLAP_CHARS)
+  return blocks.map((text, index) => toParent(text, index))
 }
 
-function buildChildChunks(parents: readonly ParentInput[]): ChildInput[] {
-  const chunks = parents.flatMap(({ parentOrder, sectionPath, text }) =>
-    cut(text, CHILD_SIZE_CHARS, CHILD_OVERLAP_CHARS).map(rawText => ({ parentOrder, sectionPath, rawText })),
-  )
+async function buildChildChunks(parents: readonly ParentInput[]): Promise<ChildInput[]> {
+  const chunks = await flatMapAsync(parents, async ({ parentOrder, sectionPath, text }) => {
+    const texts = await cut(text, CHILD_SIZE_CHARS, CHILD_OVERLAP_CHARS)
+    return texts.map(rawText => ({ parentOrder, sectionPath, rawText }))
+  })
   return chunks.map((chunk, chunkOrder) => ({ ...chunk, chunkOrder, tokenEstimate: estimateTokenCount(chunk.rawText) }))
 }
 
@@ -133,8 +137,8 @@ const toParent = (text: string, parentOrder: number, sectionPath?: string): Pare
   charCount: text.length,
 })
 
-function cut(text: string, maxSize: number, overlap: number): string[] {
-  const chunks = CarrowDocument.fromText(text).chunk({ strategy: 'recursive', maxSize, overlap })
+async function cut(text: string, maxSize: number, overlap: number): Promise<string[]> {
+  const chunks = await CarrowDocument.fromText(text).chunk({ strategy: 'recursive', maxSize, overlap })
   return chunks.map(({ text }) => text.trim()).filter(Boolean)
 }
 

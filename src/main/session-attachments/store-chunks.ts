@@ -10,10 +10,10 @@ export interface StoreChunksRequest {
 }
 
 /** Cuts the text up and puts the chunks in the place of those that are there. Gives their number. */
-export function storeChunks(connection: Connection.Database, request: StoreChunksRequest): number {
+export async function storeChunks(connection: Connection.Database, request: StoreChunksRequest): Promise<number> {
   const { attachmentId, filename, mimeType } = request
   // The database reads a text only up to its first NUL character.
-  const { parents, children } = buildAttachmentChunks(request.text.replaceAll('\0', ' '), filename)
+  const { parents, children } = await buildAttachmentChunks(request.text.replaceAll('\0', ' '), filename)
   connection
     .transaction(() => {
       connection.prepare('DELETE FROM session_attachment_chunk WHERE attachment_id = ?').run([attachmentId])

@@ -32,7 +32,7 @@ export interface TextNodeFields extends NodeFields {
 
 export abstract class BaseNode {
   readonly id_: string
-  readonly metadata: Metadata
+  metadata: Metadata
   readonly relationships: Relationships
   private knownHash = ''
 

@@ -3,10 +3,10 @@ import { CarrowDocument, type ChunkOptions } from './carrow-document'
 import { CharacterTransformer, RecursiveCharacterTransformer } from './character-transformers'
 import { Document, TextNode } from './document'
 
-const cut = (text: string, options: ChunkOptions) =>
-  CarrowDocument.fromText(text)
-    .chunk(options)
-    .map(({ text }) => text)
+const cut = async (text: string, options: ChunkOptions) => {
+  const chunks = await CarrowDocument.fromText(text).chunk(options)
+  return chunks.map(({ text }) => text)
+}
 
 test.each<[string, string, Omit<ChunkOptions, 'strategy'>, string[]]>([
   ['as many words as fit', 'aaaa bbbb cccc', { maxSize: 9, overlap: 0 }, ['aaaa bbbb', 'cccc']],
@@ -15,8 +15,8 @@ test.each<[string, string, Omit<ChunkOptions, 'strategy'>, string[]]>([
   ['never half a character', 'ab😀cd😀', { maxSize: 3, overlap: 0 }, ['ab', '😀c', 'd😀']],
   ['paragraphs before lines', 'a b\nc\n\nd e', { maxSize: 6, overlap: 0 }, ['a b\nc', 'd e']],
   ['nothing', ' \n ', {}, []],
-])('the recursive splitter: %s', (_, text, options, chunks) => {
-  expect(cut(text, { strategy: 'recursive', ...options })).toEqual(chunks)
+])('the recursive splitter: %s', async (_, text, options, chunks) => {
+  expect(await cut(text, { strategy: 'recursive', ...options })).toEqual(chunks)
 })
 
 test.each<[string, string, object, string[]]>([
@@ -44,13 +44,17 @@ test.each<[object, string]>([
   [{ strategy: 'recursive', maxSize: 5, overlap: 6 }, 'larger chunk overlap (6) than chunk size (5)'],
   [{ strategy: 'recursive', language: 'js' }, 'Language js is not supported! Please choose from cpp,go,'],
   [{ strategy: 'guess' }, 'Unknown chunking strategy: guess'],
-])('%o is refused', (options, problem) => {
-  expect(() => cut('text', options as ChunkOptions)).toThrow(problem)
+  [{ strategy: 'sentence', size: 5 }, 'Invalid parameters for sentence strategy: maxSize: '],
+  [{ strategy: 'html', headers: [] }, 'HTML chunking requires either headers or sections to be specified'],
+  [{ strategy: 'token', allowedSpecial: [] }, "Must be a Set object or the literal 'all'"],
+  [{ strategy: 'token', encodingName: 'x' }, "The tokenizer's encoding could not be loaded: x"],
+])('%o is refused', async (options, problem) => {
+  await expect(cut('text', options as ChunkOptions)).rejects.toThrow(problem)
 })
 
-test('Markdown is cut at its headings', () => {
+test('Markdown is cut at its headings', async () => {
   const text = '# One\nfirst words\n## Two\nsecond words'
-  expect(cut(text, { strategy: 'markdown', maxSize: 20, overlap: 0 })).toEqual([
+  expect(await cut(text, { strategy: 'markdown', maxSize: 20, overlap: 0 })).toEqual([
     '# One\nfirst words',
     'Two\nsecond words',
   ])

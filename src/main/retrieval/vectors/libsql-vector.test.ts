@@ -42,6 +42,9 @@ test('an index keeps its length, and a batch with another one is refused as a wh
     message: expect.stringContaining('Vector dimension mismatch: Index "places" expects 2 dimensions but got 3'),
   })
   expect(await store.describeIndex({ indexName })).toEqual({ dimension: 2, count: 3, metric: 'cosine' })
+  await store.validateExistingIndex(indexName, 2, 'cosine')
+  const problem = 'Index "places" already exists with 2 dimensions, but 5 dimensions were requested'
+  await expect(store.validateExistingIndex(indexName, 5, 'cosine')).rejects.toThrow(problem)
 })
 
 test('records are replaced, changed and deleted, and so are indexes', async () => {

@@ -4,6 +4,7 @@ import type { Value } from '../../database/database-process'
 import { type Database, DatabaseError } from '../../database/databases'
 import { getLogger } from '../../logging/logger'
 import { CarrowError, type ErrorCategory } from './carrow-error'
+import { CarrowVector, type IndexDescription } from './carrow-vector'
 import { buildFilterQuery } from './filter-query'
 import { type MetadataFilter, translateFilter } from './filter-translator'
 
@@ -21,7 +22,7 @@ export interface VectorHit {
 const log = getLogger('vectors')
 
 /** Finds texts by the vectors of their meaning. Each index is a table of one database. */
-export class LibSQLVector {
+export class LibSQLVector extends CarrowVector {
   private readonly maxRetries: number
   private readonly initialBackoffMs: number
 
@@ -29,6 +30,7 @@ export class LibSQLVector {
     private readonly database: Database,
     { maxRetries = 5, initialBackoffMs = 100 } = {},
   ) {
+    super()
     this.maxRetries = maxRetries
     this.initialBackoffMs = initialBackoffMs
   }
@@ -119,7 +121,7 @@ export class LibSQLVector {
     })
   }
 
-  async describeIndex({ indexName }: { indexName: string }) {
+  async describeIndex({ indexName }: { indexName: string }): Promise<IndexDescription> {
     return this.read('DESCRIBE_INDEX', { indexName }, async () => {
       const table = parseSqlIdentifier(indexName, 'index name')
       const sql = "SELECT sql FROM sqlite_master WHERE type = 'table' AND name = ?"
@@ -127,7 +129,7 @@ export class LibSQLVector {
       if (!definition?.sql) throw new Error(`Table ${indexName} not found`)
       const [, dimension = 0] = /F32_BLOB\((\d+)\)/.exec(String(definition.sql)) ?? []
       const [counted] = (await this.database.execute(`SELECT COUNT(*) AS count FROM ${table}`)).rows
-      return { dimension: Number(dimension), count: Number(counted?.count ?? 0), metric: 'cosine' as const }
+      return { dimension: Number(dimension), count: Number(counted?.count ?? 0), metric: 'cosine' }
     })
   }
 
