@@ -63,8 +63,12 @@ export interface NewSessionState {
   providerOptionsByModel?: SessionSettings['providerOptionsByModel']
 }
 
+export type ShownPicture = { url: string } | { storageKey: string }
+
 export interface PictureShow {
-  picture: { url: string } | { storageKey: string }
+  picture: ShownPicture
+  /** All that stand together, this one among them: people go on from one to the next. */
+  gallery?: readonly ShownPicture[]
   extraButtons?: ViewerButton[]
 }
 

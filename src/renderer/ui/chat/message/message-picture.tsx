@@ -8,15 +8,22 @@ import { useBlob } from '../../render/stored-images/use-blob'
 
 interface MessagePictureProps {
   part: MessageImagePart
+  /** Those that stand together. */
+  row: readonly MessageImagePart[]
   /** Small, as beside a question. */
   compact: boolean
 }
 
 /** A picture of a message, which a click shows in full, and what a reading model saw in it. */
-function MessagePicture({ part: { storageKey, url = '', ocrResult }, compact }: MessagePictureProps) {
+function MessagePicture({ part, row, compact }: MessagePictureProps) {
   const t = useTranslate()
+  const { storageKey, url = '', ocrResult } = part
   const isMissing = useBlob(storageKey) === null
-  const show = () => uiStore.getState().setPictureShow({ picture: storageKey ? { storageKey } : { url } })
+  const show = () => {
+    const gallery = row.map(({ storageKey, url = '' }) => (storageKey ? { storageKey } : { url }))
+    const picture = gallery[row.indexOf(part)]
+    if (picture) uiStore.getState().setPictureShow({ picture, gallery })
+  }
   return (
     <figure className="flex flex-col gap-1.5">
       <button
@@ -40,7 +47,7 @@ export function PictureRow({ parts, compact }: { parts: MessageImagePart[]; comp
     <div className="flex flex-wrap gap-2">
       {parts.map((part, index) => (
         // biome-ignore lint/suspicious/noArrayIndexKey: pictures are only added at the end
-        <MessagePicture key={index} part={part} compact={compact} />
+        <MessagePicture key={index} part={part} row={parts} compact={compact} />
       ))}
     </div>
   )

@@ -202,6 +202,19 @@ test.each([
   await expect.poll(() => image() && [image()?.naturalWidth, image()?.naturalHeight]).toEqual(size ?? null)
 })
 
+test('a picture in a text is shown in large, among the others', async () => {
+  const pixel = 'data:image/gif;base64,R0lGODlhAQABAAAAACwAAAAAAQABAAA='
+  const drawing = `data:image/svg+xml,${encodeURIComponent('<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 9 9"/>')}`
+  showOnPage(<Markdown>{`[![One](${pixel})](https://a.example)\n\n![Two](${drawing})`}</Markdown>)
+  await expect.element(page.getByAltText('Two')).toHaveAttribute('src')
+  await page.getByRole('button', { name: 'Two' }).click()
+  await expect.poll(() => uiStore.getState().pictureShow?.gallery).toHaveLength(2)
+  expect(uiStore.getState().pictureShow).toMatchObject({
+    picture: { url: expect.stringMatching(/^data:image\/png/) },
+    gallery: [{ url: pixel }, {}],
+  })
+})
+
 test('formulas are typeset when they are complete, money never', async () => {
   const source = 'It costs $5.\n\nSo \\(a+b\\) and \\[c\\]\n\n$$\nd\n+ e'
   const { draw } = showOnPage(<Markdown generating>{source}</Markdown>)

@@ -1,9 +1,9 @@
 import { platform } from '../../../platform/desktop/platform'
 import { storage } from '../../../platform/storage/storage'
-import type { PictureShow } from '../../../platform/ui-state/ui-store'
+import type { ShownPicture } from '../../../platform/ui-state/ui-store'
 
 /** Saves a picture where people keep their downloads. */
-export async function downloadPicture(picture: PictureShow['picture']): Promise<void> {
+export async function downloadPicture(picture: ShownPicture): Promise<void> {
   if ('storageKey' in picture) {
     const blob = await storage.getBlob(picture.storageKey)
     if (!blob) throw new Error('The picture is gone')

@@ -3,6 +3,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { createTestApplication } from '../../../application/test-application'
 import { rendererApplication, setRendererApplication } from '../../../platform/application'
+import { platform } from '../../../platform/desktop/platform'
 import { storage } from '../../../platform/storage/storage'
 import { type PictureShow, uiStore } from '../../../platform/ui-state/ui-store'
 import { findAccessibilityFaults, showOnPage } from '../theme/test-page'
@@ -70,6 +71,18 @@ test('a stored picture stays until people click beside it, or on a button', asyn
   await viewer.getByRole('button', { name: 'Use it' }).click()
   expect(onClick).toHaveBeenCalledOnce()
   await expect.element(viewer).not.toBeInTheDocument()
+})
+
+test('people go on to the next picture, and save the one that they see', async () => {
+  const saved = vi.spyOn(platform.exporter, 'exportImageFile').mockResolvedValue()
+  const gallery = [{ url: draw(300, 300) }, { url: draw(200, 100) }]
+  uiStore.getState().setPictureShow({ picture: gallery[0] as { url: string }, gallery })
+  await expect.element(viewer).toBeVisible()
+  await userEvent.keyboard('{ArrowRight}')
+  await expect.element(viewer.getByText('2 / 2')).toBeVisible()
+  await viewer.getByRole('button', { name: 'Download' }).click()
+  expect(saved).toHaveBeenCalledExactlyOnceWith(expect.stringMatching(/^image_/), gallery[1]?.url)
+  await expect.element(viewer).toBeVisible()
 })
 
 test('a picture that is gone says so', async () => {

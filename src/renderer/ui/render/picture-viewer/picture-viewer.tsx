@@ -1,12 +1,13 @@
 import { IconDownload } from '@tabler/icons-react'
+import type { SlideData } from 'photoswipe'
 import { useEffect, useState } from 'react'
 import { createPortal } from 'react-dom'
 import { useTranslate } from '../../../locales/translate'
 import { toastActions } from '../../../platform/ui-state/toasts'
-import { type PictureShow, uiStore, useUIStore } from '../../../platform/ui-state/ui-store'
+import { type PictureShow, type ShownPicture, uiStore, useUIStore } from '../../../platform/ui-state/ui-store'
 import { useIsTopDialog } from '../components/open-dialogs'
 import { toImageAddress } from '../stored-images/image-in-storage'
-import { useBlob } from '../stored-images/use-blob'
+import { useFetchBlob } from '../stored-images/use-blob'
 import { downloadPicture } from './download-picture'
 import './picture-viewer.css'
 
@@ -18,13 +19,15 @@ export function PictureViewer() {
 
 const close = () => uiStore.getState().setPictureShow(null)
 
-function PictureDialog({ picture, extraButtons = [] }: PictureShow) {
+function PictureDialog({ picture, gallery = [picture], extraButtons = [] }: PictureShow) {
   const t = useTranslate()
-  const blob = useBlob('storageKey' in picture ? picture.storageKey : undefined)
-  const bar = useViewer('url' in picture ? picture.url : blob && toImageAddress(blob))
+  const viewer = useViewer(gallery, gallery.indexOf(picture))
   useIsTopDialog(true) // Dialogs below leave Escape to this one.
-  if (!bar) return null
-  const save = () => void downloadPicture(picture).catch(() => toastActions.add(t('Export failed')))
+  if (!viewer) return null
+  const save = () => {
+    const shown = gallery[viewer.getIndex()] ?? picture
+    downloadPicture(shown).catch(() => toastActions.add(t('Export failed')))
+  }
   const buttons = (
     <>
       {extraButtons.map(({ icon, onClick }, index) => (
@@ -46,22 +49,37 @@ function PictureDialog({ picture, extraButtons = [] }: PictureShow) {
       </button>
     </>
   )
-  return createPortal(buttons, bar)
+  return createPortal(buttons, viewer.bar)
 }
 
-/** Gives the place for more buttons. An address that is null leads nowhere; without one the picture is on its way. */
-function useViewer(address: string | null | undefined): HTMLElement | undefined {
+interface Viewer {
+  /** The place for more buttons. */
+  bar: HTMLElement
+  /** Of the picture that people see. */
+  getIndex(): number
+}
+
+/** Nothing until it is open. */
+function useViewer(pictures: readonly ShownPicture[], firstIndex: number): Viewer | undefined {
   const t = useTranslate()
-  const [bar, setBar] = useState<HTMLElement>()
+  const fetchBlob = useFetchBlob()
+  const [opened, setOpened] = useState<Viewer>()
+  // biome-ignore lint/correctness/useExhaustiveDependencies: what it shows never changes while it is open
   useEffect(() => {
-    if (address === undefined) return undefined
     let isWanted = true
     let end = () => {}
+    const load = async (picture: ShownPicture | undefined) => {
+      if (!picture || 'url' in picture) return measure(picture?.url)
+      const blob = await fetchBlob(picture.storageKey)
+      return measure(blob === null ? undefined : toImageAddress(blob))
+    }
     const open = async () => {
-      const [{ default: PhotoSwipe }, slide] = await Promise.all([import('photoswipe'), measure(address ?? 'data:,')])
+      const [{ default: PhotoSwipe }, first] = await Promise.all([import('photoswipe'), load(pictures[firstIndex])])
+      const slides: SlideData[] = pictures.map((_, index) => (index === firstIndex ? first : {}))
       if (!isWanted) return
       const viewer = new PhotoSwipe({
-        dataSource: [slide],
+        dataSource: slides,
+        index: firstIndex,
         bgOpacity: 0.85,
         paddingFn: ({ x, y }) => ({ left: x / 20, right: x / 20, top: y / 20, bottom: y / 20 }),
         // A picture that is much higher or wider than the window can be read after one click.
@@ -78,7 +96,12 @@ function useViewer(address: string | null | undefined): HTMLElement | undefined 
         errorMsg: t('Preview not available'),
       })
       viewer.on('uiRegister', () => {
-        viewer.ui?.registerElement({ name: 'more', className: 'picture-viewer-more', order: 9, onInit: setBar })
+        viewer.ui?.registerElement({
+          name: 'more',
+          className: 'picture-viewer-more',
+          order: 9,
+          onInit: bar => setOpened({ bar, getIndex: () => viewer.currIndex }),
+        })
       })
       // It goes a moment later, but the next key is meant for the page already.
       const focused = document.activeElement
@@ -93,18 +116,24 @@ function useViewer(address: string | null | undefined): HTMLElement | undefined 
       end = () => viewer.destroy()
       viewer.init()
       if (viewer.element) viewer.element.ariaLabel = t('Image')
+      for (const [index, picture] of pictures.entries()) {
+        if (index === firstIndex) continue
+        slides[index] = await load(picture)
+        if (!isWanted) return
+        viewer.refreshSlideContent(index)
+      }
     }
     void open()
     return () => {
       isWanted = false
       end()
     }
-  }, [address, t])
-  return bar
+  }, [])
+  return opened
 }
 
 /** The viewer has to know how large a picture is. One that can't be read has no size, and the viewer says so. */
-async function measure(src: string) {
+async function measure(src = 'data:,') {
   const image = new Image()
   image.src = src
   await image.decode().catch(() => undefined)
