@@ -85,6 +85,12 @@ const ADDRESSES = {
   bochaOrigin: { variable: 'PARLANE_BOCHA_ORIGIN', standard: 'https://api.bochaai.com' },
   alternateBochaOrigin: { variable: 'PARLANE_ALTERNATE_BOCHA_ORIGIN', standard: 'https://api.bocha.cn' },
   queritOrigin: { variable: 'PARLANE_QUERIT_ORIGIN', standard: 'https://api.querit.ai' },
+  /** Where people get their keys for them. */
+  tavilyKeyPage: { variable: 'PARLANE_TAVILY_KEY_PAGE', standard: 'https://app.tavily.com/home' },
+  bochaKeyPage: { variable: 'PARLANE_BOCHA_KEY_PAGE', standard: 'https://open.bochaai.com' },
+  queritKeyPage: { variable: 'PARLANE_QUERIT_KEY_PAGE', standard: 'https://www.querit.ai' },
+  /** What an instance of SearXNG may be called; a new one answers here. */
+  searxngExample: { variable: 'PARLANE_SEARXNG_EXAMPLE', standard: 'http://localhost:8080' },
 
   /** What gives a Windows device a Bash. */
   gitForWindowsPage: { variable: 'PARLANE_GIT_FOR_WINDOWS_PAGE', standard: 'https://git-scm.com/download/win' },

@@ -28,6 +28,7 @@ const screens: [name: string, path: string, ready: string, then?: (page: Page) =
   ['the default models', '/about?settings=default-models', '[role=dialog] h2'],
   ['the general settings', '/about?settings=general', '[role=dialog] input'],
   ['the agent', '/about?settings=agent', '[role=dialog] textarea:enabled'],
+  ['the web search', '/about?settings=web-search', '[role=dialog] input'],
   ['the MCP servers', '/about?settings=mcp', '[role=dialog] h2'],
   ['a new MCP server', '/about?settings=mcp', '[role=dialog] h2', addServer],
   ['the archived chats', '/about?settings=archive', '[role=dialog] h2'],

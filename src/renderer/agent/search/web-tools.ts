@@ -9,7 +9,7 @@ import { getSearchProviders, getWebSearchSettings, webSearchExecutor } from './w
 
 const DEFAULT_PARSE_LINK_MAX_CHARS = 12_000
 const PARSE_LINK_RANGE = { minimum: 500, maximum: 50_000 }
-const PROVIDERS_WITH_PARSE_LINK: ReadonlySet<WebSearchProvider> = new Set(['build-in', 'tavily'])
+export const PROVIDERS_WITH_PARSE_LINK: ReadonlySet<WebSearchProvider> = new Set(['build-in', 'tavily'])
 
 interface ToolCall {
   abortSignal?: AbortSignal

@@ -7,6 +7,7 @@ import {
   type IconProps,
   IconRobot,
   IconSparkles,
+  IconWorldSearch,
 } from '@tabler/icons-react'
 import { Outlet } from '@tanstack/react-router'
 import type { ComponentType, FunctionComponent } from 'react'
@@ -20,6 +21,7 @@ import { McpSettings } from '../mcp/mcp-settings'
 import { ModelService } from '../model-service/model-service'
 import { ProviderPage } from '../provider/provider-page'
 import { SkillsSettings } from '../skills/skills-settings'
+import { WebSearch } from '../web-search/web-search'
 
 interface SettingsSection {
   /** Its page is "/settings/" and this. */
@@ -50,6 +52,12 @@ export const ITEMS: readonly SettingsSection[] = [
     icon: IconCpu,
     page: DefaultModelsPage,
     testId: TestId.settings.navDefaultModels,
+  },
+  {
+    key: 'web-search',
+    label: 'Web Search',
+    icon: IconWorldSearch,
+    page: WebSearch,
   },
   {
     key: 'mcp',
