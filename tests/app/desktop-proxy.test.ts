@@ -1,6 +1,6 @@
 // An office, where the proxy that the desktop names is the only way out.
 import { once } from 'node:events'
-import { mkdtempSync, rmSync } from 'node:fs'
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { createServer, request } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
@@ -15,12 +15,14 @@ import { setSystemProxy } from './system-proxy'
 
 /** Nobody but the proxy can find a host of this name. */
 const ORIGIN = 'http://models.example'
+const KNOWN_USER = { __version: 6, languageInited: true }
 
-async function startInOffice() {
+async function startInOffice(settings = {}) {
   const service = await startModelService({ reply: () => 'I got it.' })
   onTestFinished(() => service.close())
   const userData = mkdtempSync(join(tmpdir(), 'parlane-test-'))
   onTestFinished(() => rmSync(userData, { recursive: true, force: true, maxRetries: 5 }))
+  writeFileSync(join(userData, 'config.json'), JSON.stringify({ settings: { ...KNOWN_USER, ...settings } }))
   const desktop = setSystemProxy(join(userData, 'home'), await startProxy(service.origin))
   const program = await startProgram({ userData, env: { ...desktop, PARLANE_ORVENNA_ORIGIN: ORIGIN } })
   onTestFinished(() => program.stop())
@@ -28,17 +30,11 @@ async function startInOffice() {
 }
 
 test('a service that refuses the page is reached through the main process', async () => {
-  const { program, chat } = await startInOffice()
-  await program.page.evaluate(async apiHost => {
-    const { invoke } = (globalThis as any).parlaneBridge
-    const settings = await invoke('getStoreValue', 'settings')
-    const models = [{ modelId: 'seer' }]
-    const custom = {
-      customProviders: [{ id: 'mine', name: 'Mine', type: 'openai', isCustom: true }],
-      providers: { mine: { apiKey: 'key', apiHost, models, useProxy: true } },
-    }
-    await invoke('setStoreValue', 'settings', JSON.stringify({ ...settings, ...custom }))
-  }, `${ORIGIN}/v1`)
+  const mine = { apiKey: 'key', apiHost: `${ORIGIN}/v1`, models: [{ modelId: 'seer' }], useProxy: true }
+  const { program, chat } = await startInOffice({
+    customProviders: [{ id: 'mine', name: 'Mine', type: 'openai', isCustom: true }],
+    providers: { mine },
+  })
   await storeChats(program.page, [{ id: 'office', name: 'Office', settings: { provider: 'mine', modelId: 'seer' } }])
   await program.page.getByTestId('message-input').waitFor()
   await program.page.evaluate(() => location.assign('#/session/office'))

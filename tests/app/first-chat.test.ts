@@ -56,7 +56,7 @@ test('from a fresh profile to the first answer', async () => {
   await field().fill('What is **new**?')
   await field().press('Enter')
   await expect.poll(() => answer().innerText()).toContain('What is new?')
-  const question = service.requests.find(({ asked }) => asked)
+  const question = service.requests.find(({ asked }) => asked?.messages.at(-1)?.text === 'What is **new**?')
   expect(question?.asked?.modelId).toBe('claude-opus-5')
   expect(JSON.stringify(question?.headers)).toContain('or-demo-demo-demo-demo-demo')
   await find('message-send').waitFor()

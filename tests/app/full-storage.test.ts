@@ -1,6 +1,6 @@
 // Needs a browser of its own: the browser remembers for a while how much room it has last found.
 import { execFileSync } from 'node:child_process'
-import { mkdtempSync, rmdirSync, rmSync, statfsSync, writeFileSync } from 'node:fs'
+import { appendFileSync, mkdtempSync, rmdirSync, rmSync, statfsSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { chromium } from 'playwright'
@@ -57,21 +57,22 @@ test('a full disk is named, and what waits for it is stored when there is room a
       const text = Array.from({ length: size }, () => Math.random().toString(36)[3]).join('') // can't be compressed
       return values.set('text', text).catch(error => error.message)
     }, length)
-  const fill = (room: number) => {
+  /** Again before each try, as the browser also clears up behind itself. */
+  const writeWith = (room: number, length: number) => {
     const { bavail, bsize } = statfsSync(disk)
     try {
-      writeFileSync(join(disk, 'fill'), Buffer.alloc(bavail * bsize - room))
+      appendFileSync(join(disk, 'fill'), Buffer.alloc(Math.max(0, bavail * bsize - room)))
     } catch (error) {
       if ((error as NodeJS.ErrnoException).code !== 'ENOSPC') throw error // the browser was quicker: as full as it gets
     }
+    return write(length)
   }
   try {
     expect(await write(10_000)).toBeUndefined()
-    fill(1_000_000)
-    expect(await write(3_000_000)).toMatch(/^Parlane cannot save to your disk. Free up some space/)
+    const refusal = /^Parlane cannot save to your disk. Free up some space/
+    await expect.poll(() => writeWith(1_000_000, 3_000_000)).toMatch(refusal)
     rmSync(join(disk, 'fill'))
-    fill(0)
-    expect(await write(50_000)).toMatch(/^Storage is full/)
+    await expect.poll(() => writeWith(0, 50_000)).toMatch(/^Storage is full/)
     expect(await write(50_000)).toMatch(/^Storage is full/)
     rmSync(join(disk, 'fill'))
     expect(await write(50_000)).toBeUndefined()
