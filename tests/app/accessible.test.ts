@@ -56,7 +56,8 @@ beforeAll(async () => {
   writeFileSync(join(userData, 'config.json'), JSON.stringify({ settings: { __version: 6, languageInited: true } }))
   for (const [name, text] of Object.entries(files)) writeFileSync(join(folder, name), text)
   service = await startModelService()
-  program = await startProgram({ userData, env: { PARLANE_ORVENNA_ORIGIN: service.origin } })
+  // With a home of its own, where no other agent has left memories that the program would offer.
+  program = await startProgram({ userData, env: { PARLANE_ORVENNA_ORIGIN: service.origin, HOME: folder } })
   const { page } = program
   const say = async (text: string) => {
     await page.getByTestId(TestId.chat.messageInput).fill(text)

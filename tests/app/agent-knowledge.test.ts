@@ -112,8 +112,10 @@ test('a copilot that people make tells its chats who to be, and remembers for it
   expect(systemPrompt(first)).toContain('Answer in verse.')
   expect(systemPrompt(first)).not.toContain('Drinks only tea')
 
-  await page.evaluate(() => location.assign('#/copilots?settings=agent'))
-  await dialog.getByRole('region', { name: 'Poet' }).getByText('Loves the sea').waitFor()
+  await button('My Copilots').click()
+  await button('Poet').click()
+  await dialog.getByRole('button', { name: 'Edit' }).click()
+  await dialog.getByText('Loves the sea').waitFor()
   await page.keyboard.press('Escape')
 })
 

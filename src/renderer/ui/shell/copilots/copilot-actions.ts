@@ -5,6 +5,7 @@ import { translate } from '../../../locales/translate'
 import { getLogger } from '../../../platform/logging/logger'
 import { toastActions } from '../../../platform/ui-state/toasts'
 import { openDialog } from '../../render/components/dialogs/dialogs'
+import './copilot-settings' // There by the time that somebody opens it, who may write at once.
 
 const log = getLogger('copilots')
 
