@@ -9,6 +9,8 @@ import { CodeRenderer } from './code/code-renderer'
 import { InlineDrawing } from './diagrams/svg-preview'
 import { EmbeddedPicture } from './embedded-picture'
 import { Formula } from './formula'
+import { SandboxFileLink } from './links/sandbox-file-link'
+import { parseSandboxLinkHref } from './links/sandbox-link'
 import { useIsOnPage } from './use-is-on-page'
 
 /** A paragraph, a list, a table and so on. Drawn again only when its node is another one. */
@@ -67,6 +69,9 @@ function Code({ node, className, children }: ComponentProps<'code'> & ExtraProps
 }
 
 function Link({ node: _, href, children, ...others }: ComponentProps<'a'> & ExtraProps) {
+  const { sessionId } = use(CodeOptionsContext)
+  const isOnPage = useIsOnPage()
+  const file = isOnPage ? parseSandboxLinkHref(href) : undefined
   const isFootnote = href?.startsWith('#')
   const handleClick = (event: MouseEvent) => {
     event.stopPropagation()
@@ -75,6 +80,13 @@ function Link({ node: _, href, children, ...others }: ComponentProps<'a'> & Extr
     event.preventDefault()
     const text = event.currentTarget.closest('.markdown')
     text?.querySelector(`#${CSS.escape(href.slice(1))}`)?.scrollIntoView({ block: 'nearest' })
+  }
+  if (file) {
+    return (
+      <SandboxFileLink target={file} sessionId={sessionId}>
+        {children}
+      </SandboxFileLink>
+    )
   }
   return (
     <a {...others} href={href} target={isFootnote ? undefined : '_blank'} rel="noreferrer" onClick={handleClick}>

@@ -153,15 +153,28 @@ test('nothing in a text can act by itself', async () => {
     </Markdown>,
   )
   await expect.element(page.getByText('<img src=x onerror=alert(1)> <b>bold</b>')).toBeVisible()
-  expect(findAll('.markdown a').map(link => link.getAttribute('href'))).toEqual([
-    null,
-    'sandbox:/mnt/data/a%2Fb.txt',
-    'https://example.com/a%2Fb',
-  ])
+  expect(findAll('.markdown a').map(link => link.getAttribute('href'))).toEqual([null, 'https://example.com/a%2Fb'])
   expect(findAll('.markdown img').map(image => image.getAttribute('src')?.slice(0, 15))).toEqual([
     'data:image/gif;',
     undefined,
   ])
+})
+
+test('a link to a file that a model has made saves the file, wherever it says that it lies', async () => {
+  const keep = vi.spyOn(platform, 'sandboxPersistArtifact')
+  keep.mockResolvedValueOnce({ success: false, error: 'File not found' })
+  keep.mockResolvedValueOnce({ success: true, artifactPath: '/kept/a.csv' })
+  const save = vi.spyOn(platform, 'sandboxExportFile').mockResolvedValue({ success: false, error: 'Disk full' })
+  showOnPage(<Markdown sessionId="s1">{'[The table](sandbox:/mnt/data/out/a.csv)'}</Markdown>)
+  const link = page.getByRole('button', { name: 'The table' })
+  await link.click()
+  await expect.element(page.getByText('(Disk full)')).toBeVisible()
+  expect(keep.mock.calls.map(([{ sandboxPath }]) => sandboxPath)).toEqual(['out/a.csv', 'a.csv'])
+  expect(save).toHaveBeenCalledExactlyOnceWith({ sandboxPath: '/kept/a.csv', suggestedName: 'a.csv' })
+
+  keep.mockResolvedValue({ success: false, error: 'File not found' })
+  await link.click()
+  await expect.element(page.getByText('(File no longer available)')).toBeVisible()
 })
 
 test('a footnote leads to its note in the same text', async () => {
