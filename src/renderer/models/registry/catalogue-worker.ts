@@ -1,20 +1,17 @@
 // Reads the public catalogue beside the page, which its three megabytes would stop for a tenth of a second.
-import type { ModelRegistry } from '../../../shared/models/registry/model-registry'
 import { transformFullResponse } from '../../../shared/models/registry/public-catalogue'
 
-/** The document as it came. */
-export type CatalogueRequest = ArrayBuffer
+/** The document as it arrives. */
+export type CatalogueRequest = ReadableStream<Uint8Array>
 
-export type CatalogueReply = { registry: ModelRegistry } | { error: string }
+/** The registry as text, which the page reads faster than a copy of the records. */
+export type CatalogueReply = { registry: string } | { error: string }
 
-self.addEventListener('message', ({ data }: MessageEvent<CatalogueRequest>) => {
-  self.postMessage(read(data))
+self.addEventListener('message', async ({ data }: MessageEvent<CatalogueRequest>) => {
+  const reply: CatalogueReply = await read(data).catch(error => ({ error: String(error) }))
+  self.postMessage(reply)
 })
 
-function read(bytes: ArrayBuffer): CatalogueReply {
-  try {
-    return { registry: transformFullResponse(JSON.parse(new TextDecoder().decode(bytes))) }
-  } catch (error) {
-    return { error: String(error) }
-  }
+async function read(document: CatalogueRequest): Promise<CatalogueReply> {
+  return { registry: JSON.stringify(transformFullResponse(await new Response(document).json())) }
 }

@@ -6,17 +6,17 @@ import type { CatalogueReply } from './catalogue-worker'
 /** The public catalogue, as far as it is about providers that the program knows. */
 export async function downloadCatalogue(signal: AbortSignal): Promise<ModelRegistry> {
   const url = `${addresses.modelCatalogueOrigin}/api.json`
-  const response = await apiRequest.get(url, {}, { signal, retry: 0, useProxy: true })
-  const document = await response.arrayBuffer()
+  const { body } = await apiRequest.get(url, {}, { signal, retry: 0, useProxy: true })
+  if (!body) throw new Error('The catalogue is empty')
   const worker = new Worker(new URL('./catalogue-worker.ts', import.meta.url), { type: 'module', name: 'catalogue' })
   try {
     const reply = await new Promise<CatalogueReply>(resolve => {
       worker.addEventListener('message', ({ data }: MessageEvent<CatalogueReply>) => resolve(data))
       worker.addEventListener('error', ({ message }) => resolve({ error: message || 'The worker failed' }))
-      worker.postMessage(document, [document])
+      worker.postMessage(body, [body])
     })
     if ('error' in reply) throw new Error(reply.error)
-    return reply.registry
+    return JSON.parse(reply.registry)
   } finally {
     worker.terminate()
   }

@@ -71,6 +71,7 @@ export class ModelRegistryCache {
     } catch (error) {
       return log.warn('The catalogue of models could not be fetched:', error)
     }
+    await new Promise(resolve => setTimeout(resolve)) // People who scroll or type come between the two.
     const cache = { data: getRegistry(), timestamp: this.fetchedAt }
     await this.parts.storage.setBlob(BLOB_KEY, JSON.stringify(cache)).catch(() => {}) // The log has the reason.
   }
