@@ -1,5 +1,5 @@
 /** What a key press in the message field costs in a very long chat, against one in a short chat. */
-import type { Page } from 'playwright'
+import type { Locator } from 'playwright'
 import type { Message } from '../src/shared/session/message'
 import { startProgram } from '../tests/app/program'
 import { type StoredChat, storeChats } from '../tests/app/stored-chats'
@@ -8,7 +8,7 @@ import type { Ratio } from './ratio'
 const ROUNDS = 8
 const KEYS = 40
 /** One frame. */
-const LONGEST_WORK_MS = 16
+export const LONGEST_WORK_MS = 16
 
 interface Work {
   /** For each key press, in milliseconds. */
@@ -26,7 +26,7 @@ export default async function bench(): Promise<Ratio[]> {
     for (const [id, measured] of Object.entries(works)) {
       await page.evaluate(id => location.assign(`#/session/${id}`), id)
       await page.getByText(`The last answer of the ${id} chat`).waitFor()
-      const work = await type(page)
+      const work = await measureTyping(page.getByTestId('message-input'), 'A text that has begun')
       if (round) measured.push(work) // The first round also loads what the page needs for drawing.
     }
   }
@@ -52,9 +52,9 @@ export default async function bench(): Promise<Ratio[]> {
 }
 
 /** One key after the other, each when the page has drawn the last one. */
-async function type(page: Page): Promise<Work> {
-  const field = page.getByTestId('message-input')
-  await field.fill('A text that has begun')
+export async function measureTyping(field: Locator, begun = ''): Promise<Work> {
+  const page = field.page()
+  await field.fill(begun)
   const browser = page.context().browser()
   await browser?.startTracing(page, { categories: ['toplevel', 'devtools.timeline'] })
   for (let key = 0; key < KEYS; key++) {
@@ -99,4 +99,5 @@ function createChat(id: string, count: number): StoredChat {
   return { id, name: `The ${id} chat`, messages }
 }
 
-const median = (values: readonly number[]) => values.toSorted((one, other) => one - other)[values.length >> 1] ?? 0
+export const median = (values: readonly number[]) =>
+  values.toSorted((one, other) => one - other)[values.length >> 1] ?? 0

@@ -51,6 +51,12 @@ test.each([
   [{ shortcuts: { inpubBoxSendMessage: 'Ctrl+Enter' } }, 1, true, { shortcuts: { inputBoxSendMessage: 'Enter' } }],
   [{ skills: null }, 2, true, { skills: defaults.skills }],
   [
+    { skills: { enabledSkillNames: [], builtinDefaultsInitialized: true } },
+    6,
+    true,
+    { skills: { enabledSkillNames: [], appliedDefaultBuiltinSkillNames: ['parlane-product-info'] } },
+  ],
+  [
     { extension: { documentParser: { type: 'none' } } },
     4,
     false,

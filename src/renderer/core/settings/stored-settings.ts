@@ -135,9 +135,19 @@ function withoutPlace(record: StoredRecord, path: readonly string[]): StoredReco
 
 /** Records merge key by key; lists are the user's as a whole, never joined by position. */
 function mergeOverDefaults(stored: unknown): Record<string, unknown> {
-  return mergeWith(createDefaultSettings(), isRecord(stored) ? stored : {}, (standard, value) =>
+  const record = isRecord(stored) ? stored : {}
+  const settings = mergeWith(createDefaultSettings(), record, (standard, value) =>
     Array.isArray(standard) || Array.isArray(value) ? value : undefined,
   )
+  // Written when one skill was on by default, and nobody kept a list of them. Those that have come since are still to be
+  // switched on.
+  if (
+    isRecord(record.skills) &&
+    record.skills.builtinDefaultsInitialized &&
+    !record.skills.appliedDefaultBuiltinSkillNames
+  )
+    settings.skills.appliedDefaultBuiltinSkillNames = ['parlane-product-info']
+  return settings
 }
 
 function isRecord(value: unknown): value is Record<string, unknown> {

@@ -144,8 +144,14 @@ export function PaletteRow({ icon, label, description, right, isBusy, onChoose, 
       <div className="flex min-h-8 items-center gap-3">
         {isBusy ? <Loader size={16} className="mx-1.5 shrink-0" /> : icon}
         <div className="min-w-0 flex-1">
-          <div className="truncate">{label}</div>
-          {description && <div className="truncate text-xs text-tint-tertiary">{description}</div>}
+          <div dir="auto" className="truncate rtl:text-right">
+            {label}
+          </div>
+          {description && (
+            <div dir="auto" className="truncate text-xs text-tint-tertiary rtl:text-right">
+              {description}
+            </div>
+          )}
         </div>
         {right}
       </div>

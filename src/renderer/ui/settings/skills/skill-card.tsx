@@ -30,7 +30,9 @@ export const SkillCard = memo(function SkillCard({ skill, isEnabled, onSwitch, g
         <Switch aria-label={name} checked={isEnabled} onChange={event => onSwitch(name, event.currentTarget.checked)} />
       </div>
       <AppTooltip label={description} openDelay={400} multiline maw={360}>
-        <p className="line-clamp-2">{description}</p>
+        <p dir="auto" className="line-clamp-2 rtl:text-right">
+          {description}
+        </p>
       </AppTooltip>
       {source && (
         <Badge color="parlane-primary" className="mt-auto max-w-full self-start">

@@ -78,6 +78,7 @@ function InstallForm({ onClose, owner, repo, skills, onInstalled, isRunning, set
         <div className="flex items-center justify-between gap-3 pb-3">
           <Checkbox
             label={t('Select all')}
+            data-autofocus
             checked={isAllSelected}
             indeterminate={selected.length > 0 && !isAllSelected}
             disabled={isRunning}
@@ -108,7 +109,12 @@ function InstallForm({ onClose, owner, repo, skills, onInstalled, isRunning, set
         <AdaptiveModal.CloseButton onClick={onClose} disabled={isRunning}>
           {t('Cancel')}
         </AdaptiveModal.CloseButton>
-        <Button disabled={selected.length === 0} loading={isRunning} onClick={install}>
+        <Button
+          data-autofocus={skills.length === 1 || undefined}
+          disabled={selected.length === 0}
+          loading={isRunning}
+          onClick={install}
+        >
           {t('Install Selected')}
         </Button>
       </AdaptiveModal.Actions>

@@ -34,27 +34,29 @@ export function GitHubInstall({ onInstalled }: { onInstalled: () => void }) {
     }
   }
   return (
-    <form
-      className="flex items-end gap-2 rounded-lg border border-line p-4"
-      onSubmit={event => {
-        event.preventDefault()
-        if (!isScanning) void scan()
-      }}
-    >
-      <TextInput
-        className="min-w-0 flex-1"
-        label={t('Install from GitHub Repository')}
-        placeholder={`${addresses.githubSite}/owner/repo`}
-        dir="ltr"
-        value={address}
-        onChange={event => setAddress(event.currentTarget.value)}
-      />
-      <Button type="submit" loading={isScanning}>
-        {t('Scan')}
-      </Button>
+    <>
+      <form
+        className="flex items-end gap-2 rounded-lg border border-line p-4"
+        onSubmit={event => {
+          event.preventDefault()
+          if (!isScanning) void scan()
+        }}
+      >
+        <TextInput
+          className="min-w-0 flex-1"
+          label={t('Install from GitHub Repository')}
+          placeholder={`${addresses.githubSite}/owner/repo`}
+          dir="ltr"
+          value={address}
+          onChange={event => setAddress(event.currentTarget.value)}
+        />
+        <Button type="submit" loading={isScanning}>
+          {t('Scan')}
+        </Button>
+      </form>
       {found && (
         <GitHubInstallModal {...found} opened={isOpen} onClose={() => setOpen(false)} onInstalled={onInstalled} />
       )}
-    </form>
+    </>
   )
 }
