@@ -104,12 +104,16 @@ test('a copilot that people make tells its chats who to be, and remembers for it
   await button('Poet').click()
   await dialog.getByRole('button', { name: 'Use this Copilot' }).click()
   await page.getByTestId('message-input').waitFor()
+  await button('Poet').click() // What is changed here counts for this chat alone.
+  await dialog.getByRole('textbox', { name: 'Instruction' }).fill('Answer in rhymes.')
+  await dialog.getByRole('button', { name: 'Save' }).click()
+  await dialog.waitFor({ state: 'detached' })
   const first = await ask(
     'Sing of the sea.',
     [{ toolCall: 'save_memory', input: { content: 'Loves the sea' } }],
     'O waves!',
   )
-  expect(systemPrompt(first)).toContain('Answer in verse.')
+  expect(systemPrompt(first)).toContain('Answer in rhymes.')
   expect(systemPrompt(first)).not.toContain('Drinks only tea')
 
   await button('My Copilots').click()

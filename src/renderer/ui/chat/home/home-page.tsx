@@ -1,6 +1,7 @@
 import { ActionIcon } from '@mantine/core'
 import { IconX } from '@tabler/icons-react'
 import { useLocation, useNavigate, useSearch } from '@tanstack/react-router'
+import { omit } from 'es-toolkit'
 import { useCallback, useMemo, useState } from 'react'
 import type { Copilot } from '../../../agent/copilots/copilot'
 import { useMyCopilots } from '../../../agent/copilots/my-copilots'
@@ -10,6 +11,7 @@ import { initEmptyChatSession } from '../../../engine/sessions/new-session'
 import { useTranslate } from '../../../locales/translate'
 import { useSettingsStore } from '../../../platform/settings/current-settings'
 import { NEW_SESSION, useUIStore } from '../../../platform/ui-state/ui-store'
+import { openDialog } from '../../render/components/dialogs/dialogs'
 import { Page } from '../../render/frame/page'
 import { InputBox, type SubmitPayload } from '../input/input-box'
 import { SessionInput } from '../page/session-input'
@@ -29,7 +31,7 @@ export function HomePage() {
   const t = useTranslate()
   const isWide = useUIStore(ui => ui.widthFull)
   const offersCopilots = useUIStore(ui => ui.showCopilotsInNewSession)
-  const { chat, model, setModel, chooseCopilot, removeCopilot } = useNewChat()
+  const { chat, model, setModel, openSettings, chooseCopilot, removeCopilot } = useNewChat()
   const openingId = useLocation({ select: getRouteSessionId })
 
   const onSubmit = useCallback((submitted: SubmitPayload) => beginChat(chat, submitted), [chat])
@@ -43,7 +45,7 @@ export function HomePage() {
         </div>
         <div className="conversation-width" data-full-width={isWide || undefined}>
           {chat.copilotId ? (
-            <ChosenCopilot chat={chat} onRemove={removeCopilot} />
+            <ChosenCopilot chat={chat} onOpen={openSettings} onRemove={removeCopilot} />
           ) : (
             offersCopilots && <CopilotPicker onSelect={chooseCopilot} />
           )}
@@ -73,6 +75,7 @@ function useNewChat() {
   const { copilots } = useMyCopilots()
   const [empty] = useState(initEmptyChatSession)
   const [chosenModel, setChosenModel] = useState<ChosenModel>()
+  const [edited, setEdited] = useState<NewChat>()
 
   const model = useMemo<ChosenModel | undefined>(() => {
     const { provider, modelId } = empty.settings ?? {}
@@ -86,19 +89,35 @@ function useNewChat() {
     const id = named?.id ?? copilotId
     const copilot = copilots?.find(own => own.id === id) ?? named
     const plain = { ...empty, settings: { ...empty.settings, ...model } }
-    return copilot ? applyCopilot(plain, copilot) : { ...plain, copilotId }
-  }, [empty, model, copilots, copilotId, copilotText])
+    const begun = copilot ? applyCopilot(plain, copilot) : { ...plain, copilotId }
+    if (!edited) return begun
+    // Another copilot brings its own name and prompt.
+    return { ...(edited.copilotId === begun.copilotId ? edited : begun), settings: { ...edited.settings, ...model } }
+  }, [empty, model, copilots, copilotId, copilotText, edited])
+
+  const openSettings = async () => {
+    const session = { ...chat, id: NEW_SESSION }
+    const answer = await openDialog('session-settings', { session, disableAutoSave: true })
+    if (answer) setEdited(omit(answer, ['id']))
+  }
 
   return {
     chat,
     model,
     setModel: useCallback((provider: string, modelId: string) => setChosenModel({ provider, modelId }), []),
+    openSettings,
     chooseCopilot: ({ id }: Copilot) => void navigate({ to: '/', search: { copilotId: id }, replace: true }),
     removeCopilot: () => void navigate({ to: '/', replace: true }),
   }
 }
 
-function ChosenCopilot({ chat, onRemove }: { chat: NewChat; onRemove: () => void }) {
+interface ChosenCopilotProps {
+  chat: NewChat
+  onOpen: () => void
+  onRemove: () => void
+}
+
+function ChosenCopilot({ chat, onOpen, onRemove }: ChosenCopilotProps) {
   const t = useTranslate()
   const { name, assistantAvatarKey, picUrl, messages } = chat
   const [prompt] = messages
@@ -110,6 +129,7 @@ function ChosenCopilot({ chat, onRemove }: { chat: NewChat; onRemove: () => void
           avatar={assistantAvatarKey ? { type: 'storage-key', storageKey: assistantAvatarKey } : undefined}
           picUrl={picUrl}
           selected
+          onClick={onOpen}
         />
         <ActionIcon aria-label={t('Remove')} onClick={onRemove}>
           <IconX size={16} />
