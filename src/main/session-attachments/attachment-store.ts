@@ -205,8 +205,8 @@ export class AttachmentStore {
   }
 
   /** Cuts the text up and stores the chunks; gives their number. */
-  replaceAttachmentParentsAndChunks({ id, filename, mimeType }: AttachmentRecord, text: string): Promise<number> {
-    return this.records.call('storeChunks', { attachmentId: id, filename, mimeType, text })
+  replaceAttachmentParentsAndChunks({ id, filename, mimeType }: AttachmentRecord, textPath: string): Promise<number> {
+    return this.records.call('storeChunks', { attachmentId: id, filename, mimeType, textPath })
   }
 
   async listSessionAttachmentChunks(attachmentId: number, from: number, count: number): Promise<StoredChunk[]> {

@@ -1,6 +1,7 @@
 // A long text becomes blocks that a model reads, and these become small chunks that are searched.
 import { flatMapAsync } from 'es-toolkit'
 import { CarrowDocument } from '../retrieval/documents/carrow-document'
+import type { Document } from '../retrieval/documents/document'
 
 /** A block of structured text is closed once it is so long; plain text is cut into blocks of at most this. */
 const PARENT_TARGET_CHARS = 1600
@@ -115,20 +116,24 @@ async function buildStructuredParentBlocks(text: string): Promise<ParentInput[]>
 
 async function splitOversizedSegment({ text, sectionPath }: Segment): Promise<Segment[]> {
   if (text.length <= PARENT_HARD_CAP_CHARS) return [{ text, sectionPath }]
-  return (await cut(text, PARENT_HARD_CAP_CHARS, 0)).map(text => ({ text, sectionPath }))
+  const pieces = await cut(CarrowDocument.fromText(text), PARENT_HARD_CAP_CHARS, 0)
+  return pieces.map(({ text }) => ({ text, sectionPath }))
 }
 
 async function buildPlainParentBlocks(text: string): Promise<ParentInput[]> {
-  const blocks = await cut(text, PARENT_TARGET_CHARS, PLAIN_PARENT_OVERLAP_CHARS)
-  return blocks.map((text, index) => toParent(text, index))
+  const blocks = await cut(CarrowDocument.fromText(text), PARENT_TARGET_CHARS, PLAIN_PARENT_OVERLAP_CHARS)
+  return blocks.map(({ text }, index) => toParent(text, index))
 }
 
 async function buildChildChunks(parents: readonly ParentInput[]): Promise<ChildInput[]> {
-  const chunks = await flatMapAsync(parents, async ({ parentOrder, sectionPath, text }) => {
-    const texts = await cut(text, CHILD_SIZE_CHARS, CHILD_OVERLAP_CHARS)
-    return texts.map(rawText => ({ parentOrder, sectionPath, rawText }))
-  })
-  return chunks.map((chunk, chunkOrder) => ({ ...chunk, chunkOrder, tokenEstimate: estimateTokenCount(chunk.rawText) }))
+  const blocks = parents.map(({ text, parentOrder, sectionPath }) => ({ text, metadata: { parentOrder, sectionPath } }))
+  const chunks = await cut(new CarrowDocument(blocks, 'text'), CHILD_SIZE_CHARS, CHILD_OVERLAP_CHARS)
+  return chunks.map(({ text, metadata }, chunkOrder) => ({
+    ...(metadata as Pick<ParentInput, 'parentOrder' | 'sectionPath'>),
+    chunkOrder,
+    rawText: text,
+    tokenEstimate: estimateTokenCount(text),
+  }))
 }
 
 const toParent = (text: string, parentOrder: number, sectionPath?: string): ParentInput => ({
@@ -137,9 +142,10 @@ const toParent = (text: string, parentOrder: number, sectionPath?: string): Pare
   charCount: text.length,
 })
 
-async function cut(text: string, maxSize: number, overlap: number): Promise<string[]> {
-  const chunks = await CarrowDocument.fromText(text).chunk({ strategy: 'recursive', maxSize, overlap })
-  return chunks.map(({ text }) => text.trim()).filter(Boolean)
+async function cut(document: CarrowDocument, maxSize: number, overlap: number): Promise<Document[]> {
+  const chunks = await document.chunk({ strategy: 'recursive', maxSize, overlap })
+  for (const chunk of chunks) chunk.text = chunk.text.trim()
+  return chunks.filter(({ text }) => text)
 }
 
 const estimateTokenCount = (text: string) => Math.ceil(text.length / 4)

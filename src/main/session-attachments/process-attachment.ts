@@ -20,8 +20,8 @@ const log = getLogger('session-attachment-rag:file-loaders')
 
 export interface WorkerDependencies {
   store: AttachmentStore
-  /** The text under a storage key. */
-  getContent(key: string): Promise<string | null>
+  /** The file with the text of a storage key. */
+  findContent(key: string): Promise<string>
   resolveEmbeddingProvider(): Promise<EmbeddingResolution>
   embedValues(model: EmbeddingModelV3, texts: readonly string[], signal: AbortSignal): Promise<number[][]>
 }
@@ -106,13 +106,11 @@ class IndexingRun {
   }
 
   async begin(): Promise<void> {
-    const { store, getContent } = this.dependencies
+    const { store, findContent } = this.dependencies
     await store.vectors.deleteIndex({ indexName: this.indexName })
     await store.resetSessionAttachmentIndexingCheckpoint(this.id)
-    const text = await getContent(this.attachment.attachmentStorageKey)
-    if (!text?.trim()) throw new Error('Attachment content not found or empty')
-    await ensureAttachmentNotCanceled(store, this.id)
-    const totalChunks = await store.replaceAttachmentParentsAndChunks(this.attachment, text)
+    const textPath = await findContent(this.attachment.attachmentStorageKey)
+    const totalChunks = await store.replaceAttachmentParentsAndChunks(this.attachment, textPath)
     if (!totalChunks) throw new Error('Attachment did not produce any retrievable chunks')
     await this.noteProgress({ totalChunks, embeddedChunks: 0 })
 

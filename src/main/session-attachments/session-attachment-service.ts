@@ -31,7 +31,7 @@ export function createSessionAttachmentService({ store, databases, userData }: S
   const attachments = new AttachmentStore(databases, userData)
   const worker = new AttachmentWorker({
     store: attachments,
-    getContent: key => store.blobs.getStoreBlob(key),
+    findContent: key => store.blobs.findStoreBlob(key),
     resolveEmbeddingProvider: getSessionAttachmentEmbeddingProvider,
     embedValues: (model, texts, signal) => embedManyWithRetry(model, texts, { signal }),
   })

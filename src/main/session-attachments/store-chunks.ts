@@ -1,4 +1,5 @@
 // Runs in the databases' process.
+import { readFile } from 'node:fs/promises'
 import type Connection from 'libsql'
 import { buildAttachmentChunks, buildEmbeddedText } from './chunking'
 
@@ -6,14 +7,17 @@ export interface StoreChunksRequest {
   attachmentId: number
   filename: string
   mimeType: string
-  text: string
+  /** The file that holds the text. */
+  textPath: string
 }
 
 /** Cuts the text up and puts the chunks in the place of those that are there. Gives their number. */
 export async function storeChunks(connection: Connection.Database, request: StoreChunksRequest): Promise<number> {
-  const { attachmentId, filename, mimeType } = request
+  const { attachmentId, filename, mimeType, textPath } = request
+  const text = await readFile(textPath, 'utf8').catch(() => '')
+  if (!text.trim()) throw new Error('Attachment content not found or empty')
   // The database reads a text only up to its first NUL character.
-  const { parents, children } = await buildAttachmentChunks(request.text.replaceAll('\0', ' '), filename)
+  const { parents, children } = await buildAttachmentChunks(text.replaceAll('\0', ' '), filename)
   connection
     .transaction(() => {
       connection.prepare('DELETE FROM session_attachment_chunk WHERE attachment_id = ?').run([attachmentId])

@@ -19,9 +19,14 @@ export class Blobs {
 
   /** Null when there is none. */
   async getStoreBlob(key: string): Promise<string | null> {
+    return readIfThere(await this.findStoreBlob(key))
+  }
+
+  /** The file with the text, if there is one, for another process to read. */
+  async findStoreBlob(key: string): Promise<string> {
     const path = this.path(key)
     await this.files.settled(path)
-    return readIfThere(path)
+    return path
   }
 
   /** Resolves when the text is on disk. */

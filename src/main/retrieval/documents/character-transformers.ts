@@ -59,7 +59,9 @@ export class RecursiveCharacterTransformer extends TextTransformer {
   }
 
   private splitAt(text: string, separators: readonly string[]): string[] {
-    const found = separators.findIndex(separator => !separator || new RegExp(this.toPattern(separator)).test(text))
+    const found = separators.findIndex(separator =>
+      this.isSeparatorRegex ? new RegExp(separator).test(text) : text.includes(separator),
+    )
     const place = found < 0 ? separators.length - 1 : found
     const separator = separators[place] ?? ''
     const finer = separators.slice(place + 1)
@@ -70,7 +72,8 @@ export class RecursiveCharacterTransformer extends TextTransformer {
       for (const chunk of this.mergeSplits(short, joint)) chunks.push(chunk)
       short = []
     }
-    for (const piece of splitTextWithRegex(text, this.toPattern(separator), this.keepSeparator)) {
+    const pattern = this.isSeparatorRegex ? separator : escapePattern(separator)
+    for (const piece of splitTextWithRegex(text, pattern, this.keepSeparator)) {
       if (this.lengthFunction(piece) < this.maxSize) {
         short.push(piece)
         continue
@@ -81,10 +84,6 @@ export class RecursiveCharacterTransformer extends TextTransformer {
     }
     mergeShort()
     return chunks
-  }
-
-  private toPattern(separator: string): string {
-    return this.isSeparatorRegex ? separator : escapePattern(separator)
   }
 
   /** What stands again between two pieces. Nobody knows what a pattern has matched there, but it began a new line. */
