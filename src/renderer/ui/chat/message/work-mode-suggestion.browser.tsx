@@ -4,6 +4,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { page } from 'vitest/browser'
 import { createMessage, type Message as MessageRecord } from '../../../../shared/session/message'
 import { startWorkChat, type WorkChat } from '../../../application/test-work-chat'
+import { messageInputID } from '../../../engine/actions/message-input'
 import { currentGenerationService } from '../../../engine/generation/current-service'
 import { submitNewUserMessage } from '../../../engine/messages/send-message'
 import { uiStore } from '../../../platform/ui-state/ui-store'
@@ -19,7 +20,7 @@ const SUGGESTION: MessageRecord = {
 
 let chat: WorkChat
 beforeEach(async () => {
-  await page.viewport(280, 700)
+  await page.viewport(900, 700)
   chat = await startWorkChat([
     { id: 'question', role: 'user', contentParts: [{ type: 'text', text: 'Sort my files' }] },
     SUGGESTION,
@@ -39,7 +40,12 @@ afterEach(() => chat.end())
 function Reply() {
   const { data } = useQuery(chat.application.sessionQueryBridge.queries.session(chat.sessionId))
   const reply = data?.messages.find(({ id }) => id === 'reply')
-  return <main>{reply && <Message id="reply" msg={reply} sessionId={chat.sessionId} />}</main>
+  return (
+    <main>
+      {reply && <Message id="reply" msg={reply} sessionId={chat.sessionId} />}
+      <textarea id={messageInputID} aria-label="Message" />
+    </main>
+  )
 }
 
 test.each([
@@ -51,12 +57,11 @@ test.each([
   const suggest = vi.fn(async () => '{"suggest": true}')
   currentGenerationService.dependencies.models.askForText = suggest
   await expect.element(page.getByText('You want files to be sorted.')).toBeVisible()
-  expect(await findAccessibilityFaults()).toEqual([])
-
   const writes = vi.spyOn(chat.application.sessionWrites, 'update')
   const element = page.getByRole('button', { name: button }).element() as HTMLElement
   element.click()
   element.click()
+  await expect.element(page.getByRole('textbox', { name: 'Message' })).toHaveFocus() // People write on.
   await expect.element(page.getByText('Heard u: Sort my files')).toBeVisible()
   await expect.poll(chat.describe).toEqual(['u: Sort my files', 'a: Heard u: Sort my files'])
   const session = await chat.application.sessionQueryBridge.getSession(chat.sessionId)
@@ -85,6 +90,8 @@ test('while another reply is being written people are told to wait, and nothing 
   await page.getByRole('button', { name: 'Use Work Mode' }).click()
   const toasts = () => uiStore.getState().toasts.map(({ content }) => content)
   await expect.poll(toasts).toContain('Wait for the current replies to finish')
+  await page.viewport(280, 700)
+  expect(await findAccessibilityFaults()).toEqual([])
   end()
   await running
   expect((await chat.readShown())[1]).toMatchObject(SUGGESTION)

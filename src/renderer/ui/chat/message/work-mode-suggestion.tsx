@@ -1,9 +1,11 @@
 import { Button } from '@mantine/core'
 import { IconRobot } from '@tabler/icons-react'
 import { useState } from 'react'
+import { focusMessageInput } from '../../../engine/actions/message-input'
 import type { SessionMode } from '../../../engine/actions/session-mode'
 import { answerSuggestion } from '../../../engine/messages/answer-suggestion'
 import { useTranslate } from '../../../locales/translate'
+import { useIsSmallScreen } from '../../render/theme/screen-size'
 import { runAction } from '../message-actions/run-action'
 
 interface WorkModeSuggestionProps {
@@ -17,11 +19,13 @@ interface WorkModeSuggestionProps {
 /** Stands in place of an answer until people have chosen how they want it. */
 export function WorkModeSuggestion({ reason, sessionId, messageId, readOnly }: WorkModeSuggestionProps) {
   const t = useTranslate()
+  const isSmall = useIsSmallScreen()
   const [chosen, setChosen] = useState<SessionMode>()
   const choose = (mode: SessionMode) =>
     runAction(async () => {
       if (chosen) return
       setChosen(mode)
+      if (!isSmall) focusMessageInput() // The button goes. On a small screen a keyboard would cover the answer.
       try {
         await answerSuggestion(sessionId, messageId, mode)
       } finally {
