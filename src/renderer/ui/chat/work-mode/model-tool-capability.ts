@@ -8,16 +8,11 @@ export interface ChosenModel {
   modelId: string
 }
 
-export interface ModelToolCapability {
-  /** True until it is known, and where it can't be found out. */
-  modelSupportsAgentMode: boolean
-  /** False until it is known. */
-  modelSupportToolUseForFile: boolean
-  isModelToolCapabilityFetched: boolean
-}
-
-/** What the model can do with tools. It is asked itself, since providers have their own rules for that. */
-export function useModelToolCapability(model: ChosenModel | undefined): ModelToolCapability {
+/**
+ * Whether the model can use tools well enough to work with them. It is asked itself, since providers have rules of their
+ * own for that; until it is known, and where it can't be found out, it can.
+ */
+export function useModelToolCapability(model: ChosenModel | undefined): { modelSupportsAgentMode: boolean } {
   const { provider = '', modelId = '' } = model ?? {}
   const record = useSettingsStore(settings =>
     settings.providers?.[provider]?.models?.find(known => known.modelId === modelId),
@@ -28,16 +23,12 @@ export function useModelToolCapability(model: ChosenModel | undefined): ModelToo
     staleTime: 300_000,
     gcTime: 600_000,
   })
-  return {
-    modelSupportsAgentMode: data?.agent ?? true,
-    modelSupportToolUseForFile: data?.readFile ?? false,
-    isModelToolCapabilityFetched: data !== undefined,
-  }
+  return { modelSupportsAgentMode: data ?? true }
 }
 
-async function askModel(choice: ChosenModel) {
+async function askModel(choice: ChosenModel): Promise<boolean> {
   // It brings the SDK of all providers, which the first screen does not wait for.
   await new Promise(resolve => requestIdleCallback(resolve))
   const model = await createModel(choice)
-  return { agent: model.isSupportToolUse('agent'), readFile: model.isSupportToolUse('read-file') }
+  return model.isSupportToolUse('agent')
 }

@@ -31,7 +31,7 @@ export function WorkModePanel({ chat, isSheet }: WorkModePanelProps) {
   const handleKeyDown = (event: KeyboardEvent) => {
     if (event.key !== 'Escape') return
     if (!opened) return chat.close()
-    if (panel.current?.querySelector('.work-mode-page')?.contains(document.activeElement)) opened.row.focus()
+    opened.row.focus() // Which opens its page, too.
     features.close()
   }
   const row = (feature: Feature) => (
@@ -46,7 +46,11 @@ export function WorkModePanel({ chat, isSheet }: WorkModePanelProps) {
       onMouseLeave={isSheet ? undefined : features.closeSoon}
       onKeyDown={isSheet ? undefined : handleKeyDown}
     >
-      <div className="work-mode-rows" hidden={isSheet && opened !== undefined}>
+      {/* Above the switch there is the rest of the window; a sheet scrolls by itself. */}
+      <div
+        className={`relative p-1 ${isSheet ? '' : 'max-h-[calc(100dvh-7rem)] overflow-y-auto'}`}
+        hidden={isSheet && opened !== undefined}
+      >
         {/* biome-ignore lint/a11y/noStaticElementInteractions: people look at the mode, no longer at a page */}
         <div onMouseEnter={isSheet ? undefined : features.closeSoon} onFocus={isSheet ? undefined : features.closeSoon}>
           <ModeSection chat={chat} />

@@ -7,7 +7,7 @@ import { uiStore } from '../../../platform/ui-state/ui-store'
 import { BottomSheet } from '../../render/components/bottom-sheet'
 import { useIsSmallScreen } from '../../render/theme/screen-size'
 import { TestId } from '../../test-ids'
-import { useInputMenu } from './active-menu'
+import { activeMenuStore, useInputMenu } from './active-menu'
 import type { PanelChat } from './panel-chat'
 import { useDelayed } from './use-delayed'
 import { useWebSearch } from './web-search'
@@ -34,7 +34,9 @@ export function WorkModeSwitch(props: Omit<PanelChat, 'close'>) {
   }
   const close = () => {
     cancel()
-    if (openedBy === 'click' && !isSmall) focusMessageInput()
+    // A delay may end when another menu or a dialog has taken its place, and has the focus.
+    const isOpen = activeMenuStore.getState().activeMenu === 'work-mode-panel'
+    if (isOpen && openedBy === 'click' && !isSmall) focusMessageInput()
     menu.close()
   }
 

@@ -7,6 +7,7 @@ import type { SessionSettings } from '../../../../shared/settings/session-settin
 import { addOrUpdateMyCopilot } from '../../../agent/copilots/my-copilots'
 import { addMemoryForScope, copilotScope } from '../../../agent/memory/memories'
 import { createTestApplication } from '../../../application/test-application'
+import { messageInputID } from '../../../engine/actions/message-input'
 import { useSessionAgentMode } from '../../../engine/actions/session-agent-mode'
 import { rendererApplication, setRendererApplication } from '../../../platform/application'
 import { platform } from '../../../platform/desktop/platform'
@@ -47,6 +48,7 @@ function Controls({ sessionId, supportsTools = true }: Shown) {
       {status.isActive && <AgentStatusBar {...props} />}
       <div className="flex ps-40 pb-4">
         <WorkModeSwitch {...props} status={status} draftCopilot={undefined} onSkillSelect={() => {}} />
+        <textarea id={messageInputID} aria-label="Message" />
       </div>
     </div>
   )
@@ -124,7 +126,8 @@ test('the choice that was made last is where new chats begin, also when it is st
 test('the keyboard gets into the page of a feature, back to its row, and out of the panel', async () => {
   show({ sessionId: NEW_SESSION })
   await expect.element(trigger).toBeVisible()
-  await userEvent.keyboard('{Tab}{Enter}')
+  trigger.element().focus()
+  await userEvent.keyboard('{Enter}')
   await expect.element(panel.getByTestId('agent-mode-chat')).toHaveFocus()
   await userEvent.keyboard('{Tab}{Enter}')
   await expect.element(trigger).toHaveAccessibleName('Work Mode')
@@ -148,8 +151,7 @@ test('the panel stays under the pointer that uses it', async () => {
   await panel.getByTestId('agent-mode-work').click()
   await row('MCP').click()
   await subPage('MCP').getByText('Fetch').click()
-  const later = new Promise(resolve => setTimeout(resolve, 700)) // Longer than anything that closes something waits.
-  await later
+  await new Promise(resolve => setTimeout(resolve, 700)) // Longer than anything that closes something waits.
   await expect.element(subPage('MCP')).toBeVisible()
   await trigger.hover()
   await expect.element(subPage('MCP')).not.toBeInTheDocument()
