@@ -2,11 +2,10 @@ import { Menu } from '@mantine/core'
 import { IconChevronDown } from '@tabler/icons-react'
 import type { MessageRole } from '../../../../shared/session/message'
 import { useTranslate } from '../../../locales/translate'
-import { MessageAvatar } from '../message/message-avatar'
+import { Avatar } from '../../render/avatar/avatar'
 
 const names = { system: 'System', assistant: 'Assistant', user: 'User' } as const
-/** In a message the picture stands a little lower. */
-const row = 'flex items-center gap-2 [&_.message-avatar]:mt-0'
+const row = 'flex items-center gap-2'
 const choices = ['system', 'assistant', 'user'] as const
 
 interface RoleMenuProps {
@@ -20,7 +19,7 @@ export function RoleMenu({ role, onChange }: RoleMenuProps) {
   const t = useTranslate()
   const current = (
     <>
-      <MessageAvatar role={role} />
+      <Avatar role={role} />
       {role !== 'tool' && t(names[role])}
     </>
   )
@@ -37,7 +36,7 @@ export function RoleMenu({ role, onChange }: RoleMenuProps) {
         {choices.map(choice => (
           <Menu.Item key={choice} onClick={() => onChange(choice)}>
             <span className={row}>
-              <MessageAvatar role={choice} />
+              <Avatar role={choice} />
               {t(names[choice])}
             </span>
           </Menu.Item>

@@ -1,20 +1,20 @@
-import { IconRobot, IconSettings, IconUser } from '@tabler/icons-react'
-import type { MessageRole } from '../../../../shared/session/message'
-import './message-avatar.css'
+import { createContext, use } from 'react'
+import type { Message } from '../../../../shared/session/message'
+import { type AssistantFace, Avatar } from '../../render/avatar/avatar'
+import { runAction } from '../message-actions/run-action'
+import { openSessionSettings } from '../page/session-title'
 
-interface MessageAvatarProps {
-  role: MessageRole
-  generating?: boolean
-}
+/** The face of the chat's assistant. Read once for all of its messages. */
+export const AssistantFaceContext = createContext<AssistantFace>({})
 
-const icons = { user: IconUser, assistant: IconRobot, system: IconSettings, tool: null }
-
-/** One picture for each role, until people can choose their own. The message says who speaks, so it has no name. */
-export function MessageAvatar({ role, generating = false }: MessageAvatarProps) {
-  const Icon = icons[role]
+export function MessageAvatar({ msg: { role, generating }, sessionId }: { msg: Message; sessionId: string }) {
   return (
-    <span aria-hidden className="message-avatar" data-role={role} data-generating={generating || undefined}>
-      {Icon && <Icon size={17} stroke={1.75} />}
-    </span>
+    <Avatar
+      role={role}
+      generating={generating}
+      assistant={use(AssistantFaceContext)}
+      className="mt-1"
+      onClick={role === 'user' ? undefined : runAction(() => openSessionSettings(sessionId))}
+    />
   )
 }

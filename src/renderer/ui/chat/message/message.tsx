@@ -93,7 +93,7 @@ function SpokenMessage({
       data-failed={Boolean(msg.error) || undefined}
       className={`message ${className}`.trim()}
     >
-      {showAvatar && <MessageAvatar role={msg.role} generating={msg.generating} />}
+      {showAvatar && <MessageAvatar msg={msg} sessionId={sessionId} />}
       <div className="message-column">
         <div className="message-body" hidden={hasOnlyAttachments(msg)}>
           {isCollapsed ? (
