@@ -139,6 +139,7 @@ async function explainFile(page: Page) {
 
 async function addServer(page: Page) {
   await page.getByRole('dialog').locator('button:has(.tabler-icon-plus)').click()
+  await page.getByRole('option').first().click()
   await page.getByRole('dialog').last().getByRole('textbox').first().waitFor()
 }
 

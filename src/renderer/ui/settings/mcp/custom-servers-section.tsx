@@ -1,15 +1,21 @@
 import { Badge, Button } from '@mantine/core'
 import { IconPlus } from '@tabler/icons-react'
+import { lazy, Suspense, useState } from 'react'
 import type { MCPServerConfig } from '../../../../shared/settings/settings'
 import { useTranslate } from '../../../locales/translate'
 import { useMcpSettings } from '../../../platform/settings/current-settings'
 import { openConfigModal } from './register-config-modal'
 import { ServerCard, ServerGrid } from './server-card'
 
+const ServerRegistrySpotlight = lazy(async () => ({
+  default: (await import('./server-registry-spotlight')).ServerRegistrySpotlight,
+}))
+
 /** The servers that people have set up themselves. */
 export function CustomServersSection() {
   const t = useTranslate()
   const { servers } = useMcpSettings()
+  const [isAdding, setAdding] = useState<boolean>()
   return (
     <section className="flex flex-col gap-3">
       <h3 className="font-semibold">{t('Custom MCP Servers')}</h3>
@@ -18,7 +24,7 @@ export function CustomServersSection() {
           <button
             type="button"
             className="flex size-full min-h-24 items-center justify-center gap-2 rounded-lg border border-line-button border-dashed p-3 font-medium hover:bg-background-hover"
-            onClick={() => openConfigModal({ mode: 'add', server: createServer() })}
+            onClick={() => setAdding(true)}
           >
             <IconPlus size={18} aria-hidden />
             {t('Add Server')}
@@ -28,6 +34,11 @@ export function CustomServersSection() {
           <OwnServerCard key={server.id} server={server} />
         ))}
       </ServerGrid>
+      {isAdding !== undefined && (
+        <Suspense>
+          <ServerRegistrySpotlight opened={isAdding} onClose={() => setAdding(false)} />
+        </Suspense>
+      )}
     </section>
   )
 }
@@ -52,9 +63,4 @@ function OwnServerCard({ server }: { server: MCPServerConfig }) {
       </div>
     </ServerCard>
   )
-}
-
-const createServer = (): MCPServerConfig => {
-  const transport = { type: 'http' as const, url: '' }
-  return { id: crypto.randomUUID(), name: '', enabled: true, protocolMode: 'auto', transport }
 }

@@ -15,6 +15,7 @@ import type { MCPServerConfig } from '../../../../shared/settings/settings'
 import { mcpController } from '../../../agent/mcp/mcp-controller'
 import { createTestApplication } from '../../../application/test-application'
 import { rendererApplication, setRendererApplication } from '../../../platform/application'
+import { uiStore } from '../../../platform/ui-state/ui-store'
 import { registerSharedDialogs } from '../../render/components/dialogs/register-shared-dialogs'
 import { findAccessibilityFaults, showOnPage } from '../../render/theme/test-page'
 import { searchOfTexts } from '../frame/search'
@@ -67,6 +68,11 @@ const store = (server: Partial<MCPServerConfig> = {}) => {
   return stored
 }
 
+const choose = async (row: string) => {
+  await page.getByRole('button', { name: 'Add Server' }).click()
+  await dialog.getByRole('option', { name: row }).click()
+}
+
 const openLink = (server: unknown) => {
   const letters = new TextEncoder().encode(JSON.stringify(server))
   const install = btoa(String.fromCharCode(...letters)).replaceAll('+', ' ')
@@ -74,7 +80,7 @@ const openLink = (server: unknown) => {
 }
 
 test('a server is tried out, saved and used', async () => {
-  await page.getByRole('button', { name: 'Add Server' }).click()
+  await choose('Add Custom Server')
   await expect.element(field('Name')).toHaveFocus()
   await userEvent.keyboard('Weather{Enter}')
   await button('Connect').click()
@@ -128,7 +134,7 @@ test('what was written is neither lost with one key nor there when the dialog op
 })
 
 test('a link waits until people have finished, says what it is, and asks once', async () => {
-  await page.getByRole('button', { name: 'Add Server' }).click()
+  await choose('Add Custom Server')
   await field('Name').fill('Mine')
   await openLink({ name: 'Linked', command: 'npx', args: ['-y', 'server>>?'] })
   await expect.poll(() => router.latestLocation.search).toEqual({})
@@ -152,4 +158,39 @@ test('a link whose command is not what it looks like opens nothing', async () =>
   await expect.element(field('URL')).toHaveValue(ADDRESS)
   await userEvent.keyboard('{Escape}')
   await expect.element(dialog).not.toBeInTheDocument()
+})
+
+test('a well-known server is found by what it does, and needs only its key', async () => {
+  await page.getByRole('button', { name: 'Add Server' }).click()
+  const search = dialog.getByRole('combobox')
+  await search.fill('brave-search')
+  await expect.element(dialog.getByText('Nothing found...')).toBeVisible()
+  await search.fill(' ISSUES and pull ')
+  await expect.element(dialog.getByRole('option')).toHaveTextContent('GitHub')
+  expect(await findAccessibilityFaults()).toEqual([])
+  await userEvent.keyboard('{Enter}')
+  const command = 'docker run -i --rm -e GITHUB_PERSONAL_ACCESS_TOKEN ghcr.io/github/github-mcp-server'
+  await expect.element(field('Command')).toHaveValue(command)
+  await expect.element(field('Environment Variables')).toHaveValue('GITHUB_PERSONAL_ACCESS_TOKEN=<YOUR_TOKEN>')
+  await expect.element(field('Name')).toHaveFocus()
+  await userEvent.keyboard('{Escape}')
+  await expect.element(dialog).not.toBeInTheDocument()
+})
+
+test('servers in the clipboard are added once more each time, and stay off', async () => {
+  const readText = vi.spyOn(navigator.clipboard, 'readText')
+  const server = { url: ADDRESS }
+  for (const text of [JSON.stringify({ mcpServers: { one: server, two: server } }), 'nothing']) {
+    readText.mockResolvedValue(text)
+    await choose('Import from JSON')
+    await expect.element(dialog).not.toBeInTheDocument()
+  }
+  expect(getServers().map(({ name, enabled }) => [name, enabled])).toEqual([
+    ['one', false],
+    ['two', false],
+  ])
+  expect(uiStore.getState().toasts.map(({ content }) => content)).toEqual([
+    '2 MCP servers imported: one, two',
+    'No MCP servers parsed from clipboard',
+  ])
 })
