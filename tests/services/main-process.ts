@@ -16,6 +16,7 @@ export function joinMainProcess(others: Answers = {}): () => Promise<void> {
 
   const page = new EventEmitter()
   const window = Object.assign(new EventEmitter(), {
+    pageGone: new AbortController().signal,
     // Later and as a copy, as over the bridge.
     send: (event: string, ...payload: unknown[]) => {
       const copy = structuredClone(payload)

@@ -18,8 +18,7 @@ const SETTINGS_SECRETS = [
   ['extension', 'webSearch', 'bochaApiKey'],
   ['extension', 'webSearch', 'queritApiKey'],
   ['extension', 'documentParser', 'mineru'],
-  ['mcp', 'servers', EACH, 'transport', 'env'],
-  ['mcp', 'servers', EACH, 'transport', 'headers'],
+  ...['args', 'url', 'env', 'headers'].map(name => ['mcp', 'servers', EACH, 'transport', name]),
   ['mcp', 'oauth'],
   ['loftwellPublishKey'],
 ]
@@ -50,8 +49,7 @@ export class SecretFields {
     const unopened = new Map<string, string>()
     const file = changeSecrets(content, (value, place) => {
       if (isSealed(value)) return value
-      // An empty text is what the page makes of a key that it could not read.
-      if (value !== undefined && value !== null && value !== '') return this.box.seal(JSON.stringify(value))
+      if (!isEmpty(value)) return this.box.seal(JSON.stringify(value))
       const sealed = this.unopened.get(place)
       if (sealed) unopened.set(place, sealed)
       return sealed ?? value
@@ -65,11 +63,15 @@ export class SecretFields {
 export function hasPlainSecret(file: Content): boolean {
   let found = false
   changeSecrets(file, value => {
-    if (value !== undefined && value !== null && value !== '' && !isSealed(value)) found = true
+    if (!isEmpty(value) && !isSealed(value)) found = true
     return value
   })
   return found
 }
+
+/** Empty texts and lists are also what the page makes of a secret that it could not read. */
+const isEmpty = (value: unknown) =>
+  value === undefined || value === null || value === '' || (Array.isArray(value) && value.length === 0)
 
 /** Gets a secret, or undefined where one is missing, with its place inside the settings; "" for a whole entry. */
 type Change = (value: unknown, place: string) => unknown

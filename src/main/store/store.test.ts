@@ -39,8 +39,14 @@ describe('secrets', () => {
     },
     mcp: {
       servers: [
-        { id: 'a', transport: { type: 'stdio', command: 'run', args: ['x'], env: { TOKEN: 'SECRET-12' } } },
-        { id: 'b', transport: { type: 'http', url: 'https://b.example', headers: { 'X-Key': 'SECRET-13' } } },
+        {
+          id: 'a',
+          transport: { type: 'stdio', command: 'run', args: ['--key=SECRET-17'], env: { TOKEN: 'SECRET-12' } },
+        },
+        {
+          id: 'b',
+          transport: { type: 'http', url: 'https://b.example?key=SECRET-18', headers: { 'X-Key': 'SECRET-13' } },
+        },
       ],
       oauth: { b: { tokens: { access_token: 'SECRET-14' } } },
     },
@@ -91,11 +97,15 @@ describe('secrets', () => {
     // The page stores what it read, with one new key, an empty one where it found none, one provider gone and the
     // servers in another order.
     const { bedrock: _, ...providers } = read.providers
+    const servers = read.mcp.servers.map(({ transport, ...server }: any) => {
+      const empty = transport.type === 'http' ? { url: '' } : { args: [] }
+      return { ...server, transport: { ...empty, ...transport } }
+    })
     await locked.set('settings', {
       ...read,
       serviceKey: '',
       providers: { ...providers, orvenna: { ...providers.orvenna, apiKey: 'new' } },
-      mcp: { ...read.mcp, servers: [...read.mcp.servers].reverse() },
+      mcp: { ...read.mcp, servers: servers.reverse() },
     })
 
     const unlocked = open([otherKey, key]).get('settings') as any

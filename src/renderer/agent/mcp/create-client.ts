@@ -62,9 +62,9 @@ async function createAutoClient(
   { interactive, signal, signIn = new StoredSignIn(id) }: ConnectOptions,
 ): Promise<McpClient> {
   if (transport.type === 'stdio') return connectProgram(transport, name, 'auto', signal)
-  const url = new URL(transport.url)
+  const url = readAddress(transport.url)
   const authProvider = new MCPOAuthProvider(url, signIn, interactive)
-  const options = { requestInit: { headers: transport.headers }, authProvider }
+  const options = { requestInit: { headers: transport.headers }, fetch: fetchOrExplain, authProvider }
   return connectOrFallBack(
     () => connectStreamableHttpClient(url, options, name, 'auto', signal),
     () => connectNegotiatingClient(new SSEClientTransport(url, options), name, 'legacy', signal),
@@ -79,8 +79,8 @@ async function createLegacyClient(
   signal?: AbortSignal,
 ): Promise<McpClient> {
   if (transport.type === 'stdio') return connectProgram(transport, name, 'legacy', signal)
-  const url = new URL(transport.url)
-  const options = { requestInit: { headers: transport.headers } }
+  const url = readAddress(transport.url)
+  const options = { requestInit: { headers: transport.headers }, fetch: fetchOrExplain }
   return connectOrFallBack(
     () => connectStreamableHttpClient(url, options, name, 'legacy', signal),
     () => connectNegotiatingClient(new SSEClientTransport(url, options), name, 'legacy', signal),
@@ -203,4 +203,25 @@ async function connectOrFallBack(
 
 function rejectWhenAborted(signal: AbortSignal | undefined): Promise<never> {
   return new Promise((_, reject) => signal?.addEventListener('abort', () => reject(signal.reason), { once: true }))
+}
+
+function readAddress(text: string): URL {
+  const url = URL.parse(text)
+  if (url && /^https?:$/.test(url.protocol)) return url
+  throw new Error(
+    translate('"{{address}}" is no web address: those begin with https:// or http://.', { address: text }),
+  )
+}
+
+/** The browser itself only says "Failed to fetch". The library tries another way after an error of this type. */
+async function fetchOrExplain(...request: Parameters<typeof fetch>): Promise<Response> {
+  try {
+    return await fetch(...request)
+  } catch (error) {
+    if (!(error instanceof TypeError)) throw error // it was cancelled
+    const [asked] = request
+    const { host } = new URL(asked instanceof Request ? asked.url : asked)
+    const text = translate('{{host}} does not answer. Check the address, and whether you are online.', { host })
+    throw new TypeError(text, { cause: error })
+  }
 }

@@ -168,6 +168,19 @@ test('a command line is repaired as a whole or not at all', () => {
   expect([...dropped].sort()).toEqual(['mcp.servers.1', 'mcp.servers.2'])
 })
 
+test('a server whose arguments or address can not be opened stays in its place, empty and off', () => {
+  const server = (id: string, transport: object) => ({ id, name: id, enabled: true, transport })
+  const whole = server('whole', { type: 'stdio', command: 'run', args: [] })
+  const locked = [server('program', { type: 'stdio', command: 'npx' }), server('service', { type: 'http' })]
+  const { settings, dropped } = repairSettings({ mcp: { servers: [...locked, whole] } }, mergeSettingsWithDefaults)
+  expect(dropped).toEqual([])
+  expect(settings.mcp.servers).toEqual([
+    { ...locked[0], enabled: false, transport: { type: 'stdio', command: 'npx', args: [] } },
+    { ...locked[1], enabled: false, transport: { type: 'http', url: '' } },
+    whole,
+  ])
+})
+
 test('whatever stands in a field, the settings load', () => {
   const wrong = [null, 0, '', 'x', [], [null], {}, { x: null }, true]
   for (const field of Object.keys(defaults)) {

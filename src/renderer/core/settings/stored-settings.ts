@@ -147,7 +147,18 @@ function mergeOverDefaults(stored: unknown): Record<string, unknown> {
     !record.skills.appliedDefaultBuiltinSkillNames
   )
     settings.skills.appliedDefaultBuiltinSkillNames = ['parlane-product-info']
-  return settings
+  const { mcp } = settings
+  if (!isRecord(mcp) || !Array.isArray(mcp.servers)) return settings
+  return { ...settings, mcp: { ...mcp, servers: mcp.servers.map(keepUnreadableServer) } }
+}
+
+/** Arguments and addresses hold keys. Without the one that opens them a server stays in its place, empty and off. */
+function keepUnreadableServer(server: unknown): unknown {
+  if (!isRecord(server) || !isRecord(server.transport)) return server
+  const { transport } = server
+  const missing = transport.type === 'http' ? { url: '' } : transport.type === 'stdio' ? { args: [] } : {}
+  if (Object.keys(missing).every(name => name in transport)) return server
+  return { ...server, enabled: false, transport: { ...missing, ...transport } }
 }
 
 function isRecord(value: unknown): value is Record<string, unknown> {

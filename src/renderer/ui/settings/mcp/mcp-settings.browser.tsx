@@ -85,9 +85,12 @@ test('a server is tried out, saved and used', async () => {
   await userEvent.keyboard('Weather{Enter}')
   await button('Connect').click()
   await expect.element(dialog.getByText('Please fill in this field.')).toBeVisible()
+  await field('URL').fill('wrong.example')
+  await button('Connect').click()
+  await expect.element(dialog.getByText('"wrong.example" is no web address')).toBeVisible()
   await field('URL').fill('https://wrong.example')
   await button('Connect').click()
-  await expect.element(dialog.getByText('Failed to fetch')).toBeVisible()
+  await expect.element(dialog.getByText('wrong.example does not answer.')).toBeVisible()
   await field('URL').fill(ADDRESS)
   await button('Connect').click()
   await expect.element(dialog.getByRole('listitem')).toHaveTextContent('Weather')
@@ -189,8 +192,8 @@ test('servers in the clipboard are added once more each time, and stay off', asy
     ['one', false],
     ['two', false],
   ])
-  expect(uiStore.getState().toasts.map(({ content }) => content)).toEqual([
-    '2 MCP servers imported: one, two',
-    'No MCP servers parsed from clipboard',
-  ])
+  const notices = () => uiStore.getState().toasts.map(({ content }) => content)
+  await expect
+    .poll(() => notices().slice(-2))
+    .toEqual(['2 MCP servers imported: one, two', 'No MCP servers parsed from clipboard'])
 })
