@@ -3,7 +3,7 @@ import { LRUCache } from 'lru-cache'
 import { cutText } from '../../../shared/cut-text'
 import { ParlaneAIAPIError } from '../../../shared/errors/hosted-service-errors'
 import type { SearchResultItem } from '../../../shared/session/model-call-result'
-import type { Settings } from '../../../shared/settings/settings'
+import type { Settings, WebSearchProvider } from '../../../shared/settings/settings'
 import { rendererApplication } from '../../platform/application'
 import { getLogger } from '../../platform/logging/logger'
 import { searchBing, searchBingNews } from './bing'
@@ -20,6 +20,9 @@ const MAX_CONTEXT_ITEMS = 10
 const MAX_SNIPPET_LENGTH = 150
 
 const log = getLogger('web-search')
+
+/** Services that also read a page. */
+export const PROVIDERS_WITH_PARSE_LINK: ReadonlySet<WebSearchProvider> = new Set(['build-in', 'tavily'])
 
 export interface SearchProvider {
   name: string

@@ -1,15 +1,13 @@
 import { cutText } from '../../../shared/cut-text'
 import { ParlaneAIAPIError } from '../../../shared/errors/hosted-service-errors'
-import type { WebSearchProvider } from '../../../shared/settings/settings'
 import { asRecord, formatArrayOutput, numberField, stringField, toTextModelOutput } from '../tools/output/model-output'
 import type { ToolGroup } from '../tools/tool-group'
 import { toolInput } from '../tools/tool-input'
 import type { WebPage } from './search-services'
-import { getSearchProviders, getWebSearchSettings, webSearchExecutor } from './web-search'
+import { getSearchProviders, getWebSearchSettings, PROVIDERS_WITH_PARSE_LINK, webSearchExecutor } from './web-search'
 
 const DEFAULT_PARSE_LINK_MAX_CHARS = 12_000
 const PARSE_LINK_RANGE = { minimum: 500, maximum: 50_000 }
-export const PROVIDERS_WITH_PARSE_LINK: ReadonlySet<WebSearchProvider> = new Set(['build-in', 'tavily'])
 
 interface ToolCall {
   abortSignal?: AbortSignal

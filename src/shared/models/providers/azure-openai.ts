@@ -4,7 +4,12 @@ import { AbstractAISDKModel } from '../call/abstract-ai-sdk-model'
 import type { CallSettings, ChatCallOptions, ModelOptions } from '../call/model-call'
 import { createFetchWithProxy } from '../fetch-with-proxy'
 import { normalizeOpenAIReasoningOptions } from '../reasoning/provider-options'
-import { isStandardAzureOpenAIEndpoint, normalizeAzureApiVersion, normalizeAzureEndpoint } from '../wire/api-hosts'
+import {
+  getAzureModelHost,
+  isStandardAzureOpenAIEndpoint,
+  normalizeAzureApiVersion,
+  normalizeAzureEndpoint,
+} from '../wire/api-hosts'
 import { createOpenAIChatCompletionSseFetch } from '../wire/chat-completions-stream'
 import { withThinkExtraction } from '../wire/think-extraction'
 
@@ -29,13 +34,12 @@ export class AzureOpenAI extends AbstractAISDKModel<AzureOpenAIOptions> {
     const { azureEndpoint, azureApikey: apiKey, azureApiVersion } = this.options
     const { endpoint } = normalizeAzureEndpoint(azureEndpoint)
     const version = normalizeAzureApiVersion(azureApiVersion)
-    const isNewest = version === 'v1'
     return createOpenAI({
       apiKey,
-      baseURL: isNewest ? `${endpoint}/v1` : `${endpoint}/deployments/${encodeURIComponent(this.modelId)}`,
+      baseURL: getAzureModelHost(endpoint, version, this.modelId),
       headers: { 'api-key': apiKey },
       // Gateways in front of the service choose by the version; the service itself needs none for its newest API.
-      fetch: this.createFetch(isNewest && isStandardAzureOpenAIEndpoint(endpoint) ? undefined : version),
+      fetch: this.createFetch(version === 'v1' && isStandardAzureOpenAIEndpoint(endpoint) ? undefined : version),
     })
   }
 

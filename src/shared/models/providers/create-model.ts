@@ -2,6 +2,7 @@ import { addresses } from '../../addresses'
 import { ApiError } from '../../errors/errors'
 import type { BuiltInProviderId } from '../../providers/built-in'
 import { bedrock } from '../../providers/built-in/bedrock'
+import { qwenPortal } from '../../providers/built-in/qwen-portal'
 import { getProviderDefinition } from '../../providers/registry'
 import { getOpenCodeGoApiStyle, getOpenCodeZenApiStyle } from '../reasoning/opencode-api-style'
 import { AzureOpenAI } from './azure-openai'
@@ -153,5 +154,4 @@ function readKnownModels({ settings, providerSetting }: ModelCreationContext): P
   return { listModelsFallback: providerSetting.models ?? standard }
 }
 
-const refuseWithoutSignIn = () =>
-  Promise.reject(new ApiError('People sign in to Qwen Portal, which has no keys. This version offers no sign-in yet.'))
+const refuseWithoutSignIn = () => Promise.reject(new ApiError(qwenPortal.description))

@@ -66,6 +66,12 @@ export function normalizeAzureEndpoint(value: string): { endpoint: string; apiPa
   return { endpoint: `${originOrText(toAzureUrl(value.trim()))}/openai`, apiPath: '/chat/completions' }
 }
 
+/** The newest API has one address for all models, the older ones have one for each. */
+export function getAzureModelHost(endpoint: string, version: string, modelId: string): string {
+  const isNewest = normalizeAzureApiVersion(version) === 'v1'
+  return isNewest ? `${endpoint}/v1` : `${endpoint}/deployments/${encodeURIComponent(modelId)}`
+}
+
 /** "v1" without a choice; others are dates. */
 export function normalizeAzureApiVersion(version: string): string {
   return version.trim().replace(/^(v1)?$/i, 'v1')

@@ -16,6 +16,7 @@ import type { ProviderModelInfo } from '../../../../shared/providers/provider-re
 import { formatCompactNumber } from '../../../core/format/numbers'
 import { useTranslate } from '../../../locales/translate'
 import { AppTooltip } from '../../render/components/app-tooltip'
+import { ignoreSecondClick } from '../../render/components/open-dialogs'
 import { ModelIcon } from '../../render/model-icon/model-icon'
 import { ModelLabels } from '../../render/model-icon/model-labels'
 import { AutomationAdjacentAttr, TestId } from '../../test-ids'
@@ -59,6 +60,8 @@ export function ModelList({ models, showSearch = false, label, ...row }: ModelLi
         <ul
           aria-label={label}
           data-testid={TestId.settings.providerModelList}
+          // Where a row was deleted the next one moves up: a double click must not delete both.
+          onClickCapture={row.onDeleteModel && ignoreSecondClick}
           className="min-h-0 overflow-y-auto rounded-md border border-line *:not-last:border-b *:not-last:border-line"
         >
           {found.map(model => (

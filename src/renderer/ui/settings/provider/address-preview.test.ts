@@ -33,6 +33,22 @@ test.each(movable.map(({ id }) => id))('what is shown for %s is where its reques
   }
 })
 
+test.each(['', '2024-10-21'])(
+  'what is shown for Azure with version "%s" is where its requests go',
+  async apiVersion => {
+    const settings = { apiKey: 'k', endpoint: service.origin, apiVersion }
+    const model = getModel(
+      { provider: 'azure', modelId: 'model' },
+      { providers: { azure: settings } },
+      { uuid: '' },
+      createTestDependencies().dependencies,
+    )
+    await model.chat([{ role: 'user', content: 'Hi' }], {})
+    const { apiHost, apiPath } = previewAddress(findProvider('azure', {})!, settings)
+    expect(service.origin + service.requests.at(-1)?.path?.replace(/\?.*/, '')).toBe(apiHost + apiPath)
+  },
+)
+
 test('hosts that the program keeps to itself are not for people to change', () => {
   const fixed = ['deepseek', 'groq', 'xAI', 'azure', 'bedrock', 'github-copilot']
   expect(getSystemProviders().filter(provider => fixed.includes(provider.id) && hasOwnHost(provider))).toEqual([])

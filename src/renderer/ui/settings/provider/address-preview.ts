@@ -1,6 +1,7 @@
 // Tells people where a chat's requests will go while they type the address of a service.
 import {
   type ApiEndpoint,
+  getAzureModelHost,
   normalizeAzureEndpoint,
   normalizeClaudeHost,
   normalizeGeminiHost,
@@ -62,8 +63,8 @@ export const hasOwnHost = ({ id, isCustom }: ProviderBaseInfo) =>
 export function previewAddress(provider: ProviderBaseInfo, settings: ProviderSettings | undefined): ApiEndpoint {
   const { id, type, isCustom, defaultSettings } = provider
   if (id === 'azure') {
-    const { endpoint, apiPath } = normalizeAzureEndpoint(settings?.endpoint || '')
-    return { apiHost: endpoint, apiPath }
+    const { endpoint, apiPath } = normalizeAzureEndpoint(settings?.endpoint || defaultSettings?.endpoint || '')
+    return { apiHost: getAzureModelHost(endpoint, settings?.apiVersion ?? '', 'model'), apiPath }
   }
   const normalize = (!isCustom && BUILTIN_API_HOST_PROVIDERS[id]) || BY_TYPE[type]
   return normalize({

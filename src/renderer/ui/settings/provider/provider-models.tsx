@@ -21,13 +21,14 @@ export function ProviderModels({ provider }: { provider: ProviderBaseInfo }) {
   const t = useTranslate()
   const { models, changeModels, resetModels } = useProviderModels(provider)
   const { candidates, isFetching, fetch, forget } = useFetchedModels(provider)
-  const has = (modelId: string) => models.some(model => model.modelId === modelId)
-
   const add = async () => {
     const model = await openDialog('model-edit', { providerId: provider.id })
     if (!model) return
-    if (has(model.modelId)) toastActions.add(t('already existed'))
-    else changeModels(list => [...list, model])
+    changeModels(list => {
+      if (!list.some(({ modelId }) => modelId === model.modelId)) return [...list, model]
+      toastActions.add(t('already existed'))
+      return list
+    })
   }
   const edit = async (model: ProviderModelInfo) => {
     const edited = await openDialog('model-edit', { providerId: provider.id, model })

@@ -65,7 +65,7 @@ test('a model is added, edited and deleted, and what its record said beside that
     await expect.element(dialog).not.toBeInTheDocument()
   }
   expect(uiStore.getState().toasts.map(({ content }) => content)).toContain('already existed')
-  await click('Delete: seer')
+  await page.getByRole('button', { name: 'Delete: seer' }).dblClick()
   expect(read('mine')?.models?.map(({ modelId }) => modelId)).toEqual(['fresh'])
 })
 
