@@ -31,6 +31,8 @@ interface SettingsSection {
   noTranslate?: boolean
   icon: ComponentType<IconProps>
   page: FunctionComponent
+  /** Its cards lie side by side, in as many columns as there is room for. */
+  isWide?: boolean
   /** Paths below the section's own, which its page shows in its `<Outlet />`, if it has one. */
   nested?: Readonly<Record<string, FunctionComponent | undefined>>
   testId?: string
@@ -64,6 +66,7 @@ export const ITEMS: readonly SettingsSection[] = [
     label: 'MCP',
     icon: IconPlugConnected,
     page: McpSettings,
+    isWide: true,
   },
   {
     key: 'skills',
@@ -71,6 +74,7 @@ export const ITEMS: readonly SettingsSection[] = [
     noTranslate: true,
     icon: IconSparkles,
     page: SkillsSettings,
+    isWide: true,
   },
   {
     key: 'agent',
