@@ -17,7 +17,7 @@ import { ImageInStorage } from '../../render/stored-images/image-in-storage'
 import { Img } from '../../render/stored-images/img'
 import { useIsSmallScreen } from '../../render/theme/screen-size'
 import { CopilotMemoriesList } from './copilot-memories-list'
-import { PictureField } from './picture-field'
+import { PictureField, usePickedPicture } from './picture-field'
 import type { CopilotSettingsProperties } from './register-copilot-settings'
 
 const COPILOT_PROMPT_MAX_CHARS = 40_000
@@ -52,6 +52,12 @@ function Editor({ copilot, mode = 'create', onSave, newId }: CopilotSettingsProp
       prompt: 'prompt' in changed ? undefined : prompt,
     }))
   }
+  const icon = usePickedPicture(`copilot-icon:${edited.id}`, storageKey =>
+    edit({ avatar: { type: 'storage-key', storageKey } }),
+  )
+  const background = usePickedPicture(`copilot-bg:${edited.id}`, storageKey =>
+    edit({ backgroundImage: { type: 'storage-key', storageKey } }),
+  )
   const close = (saved?: Copilot) => {
     modal.resolve(saved)
     void modal.hide()
@@ -88,6 +94,7 @@ function Editor({ copilot, mode = 'create', onSave, newId }: CopilotSettingsProp
     trackingEvent(mode === 'edit' ? 'edit_copilot' : 'create_copilot', { event_category: 'user' })
     close(saved)
   }
+  const isReady = memory.isOn !== undefined && !icon.isStoring && !background.isStoring
   return (
     <EditDialog
       title={t('Copilot Settings')}
@@ -96,7 +103,7 @@ function Editor({ copilot, mode = 'create', onSave, newId }: CopilotSettingsProp
       cancelText={t('cancel')}
       className="gap-5"
       actions={
-        <Button disabled={memory.isOn === undefined} loading={isSaving} onClick={() => void save()}>
+        <Button disabled={!isReady} loading={isSaving} onClick={() => void save()}>
           {t('save')}
         </Button>
       }
@@ -113,18 +120,12 @@ function Editor({ copilot, mode = 'create', onSave, newId }: CopilotSettingsProp
         onChange={event => edit({ name: event.currentTarget.value })}
       />
       <div className="flex flex-wrap gap-x-10 gap-y-5">
-        <PictureField
-          label={t('Icon')}
-          tag={`copilot-icon:${edited.id}`}
-          preview={<CopilotFace {...edited} className="size-14 text-xl" />}
-          onPicked={storageKey => edit({ avatar: { type: 'storage-key', storageKey } })}
-        />
-        <PictureField
-          label={t('Set Background Image')}
-          tag={`copilot-bg:${edited.id}`}
-          preview={<Background source={edited.backgroundImage} />}
-          onPicked={storageKey => edit({ backgroundImage: { type: 'storage-key', storageKey } })}
-        />
+        <PictureField label={t('Icon')} picked={icon}>
+          <CopilotFace {...edited} className="size-14 text-xl" />
+        </PictureField>
+        <PictureField label={t('Set Background Image')} picked={background}>
+          <Background source={edited.backgroundImage} />
+        </PictureField>
       </div>
       <GrowingTextarea
         label={t('Description')}

@@ -12,26 +12,13 @@ import {
 
 const log = getLogger('picture-field')
 
-interface PictureFieldProps {
-  label: string
-  /** Begins the key that a picture is stored under. */
-  tag: string
-  /** The picture that is chosen now. */
-  preview: ReactNode
-  onPicked: (storageKey: string) => void
-}
-
-/** Shows a picture and has people pick another one, which is stored at once. */
-export function PictureField({ label, tag, preview, onPicked }: PictureFieldProps) {
+/** Stores the picture that people pick at once. The tag begins the key that it gets. */
+export function usePickedPicture(tag: string, onPicked: (storageKey: string) => void) {
   const t = useTranslate()
-  const id = useId()
-  const forgetFile = useRef<() => void>(null)
   const [error, setError] = useState<string>()
   const [isStoring, setStoring] = useState(false)
 
-  const pick = async (file: File | null) => {
-    forgetFile.current?.() // The same one may be picked again.
-    if (!file) return
+  const pick = async (file: File) => {
     if (file.size > MAX_IMAGE_SIZE) {
       setError(t('Support jpg or png file smaller than 5MB'))
       return
@@ -49,6 +36,26 @@ export function PictureField({ label, tag, preview, onPicked }: PictureFieldProp
       setStoring(false)
     }
   }
+  return { pick, error, isStoring }
+}
+
+interface PictureFieldProps {
+  label: string
+  picked: ReturnType<typeof usePickedPicture>
+  /** The picture that is chosen now. */
+  children: ReactNode
+}
+
+/** Shows a picture, and has people pick another one. */
+export function PictureField({ label, picked, children }: PictureFieldProps) {
+  const t = useTranslate()
+  const id = useId()
+  const forgetFile = useRef<() => void>(null)
+  const { pick, error, isStoring } = picked
+  const choose = (file: File | null) => {
+    forgetFile.current?.() // The same one may be picked again.
+    if (file) void pick(file)
+  }
   return (
     // biome-ignore lint/a11y/useSemanticElements: a fieldset's legend would stand outside of the flow
     <div role="group" aria-labelledby={`${id}-label`} className="flex flex-col gap-1">
@@ -56,8 +63,8 @@ export function PictureField({ label, tag, preview, onPicked }: PictureFieldProp
         {label}
       </span>
       <div className="flex items-center gap-3">
-        {preview}
-        <FileButton accept={PICKED_IMAGE_TYPES} resetRef={forgetFile} onChange={file => void pick(file)}>
+        {children}
+        <FileButton accept={PICKED_IMAGE_TYPES} resetRef={forgetFile} onChange={choose}>
           {props => (
             <Button {...props} aria-describedby={error && `${id}-error`} variant="default" loading={isStoring}>
               {t('Upload')}
