@@ -69,6 +69,15 @@ test('a saved copilot keeps its place, its age and what this version doesn’t k
   ])
 })
 
+test('a copilot that could not be stored is in no list, and holds up no other one', async () => {
+  vi.mocked(storage.setItemNow).mockRejectedValueOnce(new Error('The disk is full'))
+  const [lost, kept] = ['lost', 'kept'].map(id => addOrUpdateMyCopilot({ id, name: id, prompt: 'Help' }))
+  await expect(lost).rejects.toThrow('The disk is full')
+  await kept
+  const ids = listOf('myCopilots').map(({ id }) => id)
+  expect([ids.includes('lost'), ids.includes('kept')]).toEqual([false, true])
+})
+
 test('a call that waited goes on remembering where its chat reads from', async () => {
   const snapshot = (memoryCopilotId?: string) => ({ memoryCopilotId }) as SessionPromptContextSnapshot
   expect(await getPausedCallMemoryScope(snapshot('old'), 'cook')).toMatchObject({ copilotId: 'old' })
