@@ -39,6 +39,7 @@ import xiaomi from '@lobehub/icons-static-svg/icons/xiaomimimo.svg'
 import yi from '@lobehub/icons-static-svg/icons/yi.svg'
 import zhipu from '@lobehub/icons-static-svg/icons/zhipu-color.svg'
 import parlane from '../../../../../assets/icon.svg'
+import type { BuiltInProviderId } from '../../../../shared/providers/built-in'
 import type { ModelBrand } from './model-brands'
 
 export const BRAND_ICONS: Readonly<Record<ModelBrand, string>> = {
@@ -66,7 +67,7 @@ export const BRAND_ICONS: Readonly<Record<ModelBrand, string>> = {
   longcat,
 }
 
-const PROVIDER_ICONS: Readonly<Record<string, string>> = {
+const PROVIDER_ICONS: Readonly<Record<BuiltInProviderId, string>> = {
   azure,
   bedrock,
   'chatglm-6b': chatglm,
@@ -105,7 +106,7 @@ const SERVICE_LOGOS: Readonly<Record<string, string>> = { brave, elevenlabs, exa
 
 /** The picture of a built-in provider. */
 export function getProviderIconSrc(providerId: string): string | undefined {
-  return Object.hasOwn(PROVIDER_ICONS, providerId) ? PROVIDER_ICONS[providerId] : undefined
+  return Object.entries(PROVIDER_ICONS).find(([id]) => id === providerId)?.[1]
 }
 
 /** The logo of a service whose tools people can add: "exa", "tavily" and the like. */
