@@ -1,9 +1,10 @@
-// What the page has to load before it can draw anything, as the build has put it together.
-import { readFileSync } from 'node:fs'
+// What the program has to load before people can see anything, as the build has put it together.
+import { readdirSync, readFileSync } from 'node:fs'
 import { join, resolve } from 'node:path'
 import { expect, test } from 'vitest'
 
-const page = resolve(process.env.PARLANE_PROGRAM ?? '', '../../renderer')
+const main = resolve(process.env.PARLANE_PROGRAM ?? '', '..')
+const page = resolve(main, '../renderer')
 
 test('the page starts without the packages that ask models and without the catalogue of all models', () => {
   const sources = [...listStartScripts()].flatMap(listSources)
@@ -11,6 +12,20 @@ test('the page starts without the packages that ask models and without the catal
   expect([...packages]).toContain('react-dom')
   expect([...packages].filter(name => name === 'ai' || name.startsWith('@ai-sdk/'))).toEqual([])
   expect(sources.filter(source => source.includes('/models-dev'))).toEqual([])
+})
+
+test('the main process and its services start without the packages that ask models', () => {
+  const scripts = new Set(readdirSync(main).filter(name => /^(main|service-list)\b.*\.js$/.test(name)))
+  const packages = new Set<string>()
+  for (const script of scripts) {
+    const code = readFileSync(join(main, script), 'utf8')
+    for (const [, name = ''] of code.matchAll(/^import\b[^"']*["']([^"']+)["']/gm)) {
+      if (name.startsWith('./')) scripts.add(name.slice(2))
+      else packages.add(name)
+    }
+  }
+  expect([...packages]).toContain('zod')
+  expect([...packages].filter(name => name === 'ai' || /^@(ai-sdk|openrouter)\//.test(name))).toEqual([])
 })
 
 /** The scripts that the page names, and all that these import at once. */

@@ -1,20 +1,11 @@
-// Models that find texts by their meaning: which ones people have chosen, and how they are called.
+// Models that find texts by their meaning, and such that judge what was found.
 import type { EmbeddingModelV3 } from '@ai-sdk/provider'
+import { hideSecrets } from '../../shared/models/call/provider-errors'
 import { getProviderSettings } from '../../shared/models/get-model'
-import type { Settings } from '../../shared/settings/settings'
 import { createRerankClient, type RerankProvider } from '../retrieval/rerank-clients'
 import { getSettings } from '../store/settings'
 import { createModel, getMergedSettings } from './create-model'
-
-/** A model in one text: provider and model with a colon between them. Models may hold further colons. */
-export function parseKnowledgeBaseModelString(text: string): { providerId: string; modelId: string } | null {
-  const [, providerId, modelId] = /^([^:]+):(.+)$/s.exec(text) ?? []
-  return providerId && modelId ? { providerId, modelId } : null
-}
-
-export function toRagModelString(model: Settings['defaultEmbeddingModel']): string | undefined {
-  return model?.provider && model.model ? `${model.provider}:${model.model}` : undefined
-}
+import { parseKnowledgeBaseModelString } from './model-strings'
 
 export async function createEmbeddingProviderFromModelString(text: string): Promise<EmbeddingModelV3> {
   const names = parseKnowledgeBaseModelString(text)
@@ -29,10 +20,14 @@ export function createRerankProviderFromModelString(text: string): RerankProvide
   const names = parseKnowledgeBaseModelString(text)
   if (!names) throw new Error(`Invalid rerank model format: ${text}`)
   const { providerId, modelId } = names
-  const { providerSetting, formattedApiHost } = getProviderSettings(
-    getMergedSettings(providerId, modelId),
-    getSettings(),
-  )
+  const settings = getMergedSettings(providerId, modelId)
+  const { providerSetting, formattedApiHost } = getProviderSettings(settings, getSettings())
   if (!providerSetting.apiKey) throw new Error(`Missing token for rerank provider: ${providerId}`)
   return { client: createRerankClient(formattedApiHost, providerSetting.apiKey), modelId }
+}
+
+/** Why a model failed, as people may read it: some services quote the key. */
+export function describeFailure(error: unknown): string {
+  const keys = Object.values(getSettings().providers ?? {}).map(({ apiKey }) => apiKey ?? undefined)
+  return hideSecrets(error instanceof Error ? error.message : String(error), keys)
 }

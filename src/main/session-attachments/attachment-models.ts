@@ -1,13 +1,12 @@
 // The models that index and search long files.
 import type { EmbeddingModelV3 } from '@ai-sdk/provider'
 import { getLogger } from '../logging/logger'
-import {
-  createEmbeddingProviderFromModelString,
-  createRerankProviderFromModelString,
-  toRagModelString,
-} from '../models/retrieval-models'
+import { toRagModelString } from '../models/model-strings'
 import type { RerankProvider } from '../retrieval/rerank-clients'
 import { getSettings } from '../store/settings'
+
+/** Brings the packages of all providers, so it waits until a model is needed. */
+const loadModels = () => import('../models/retrieval-models')
 
 const log = getLogger('session-attachment-rag:model-providers')
 
@@ -27,6 +26,7 @@ export async function getSessionAttachmentEmbeddingProvider(
 ): Promise<EmbeddingResolution> {
   if (!modelString) throw new Error('session attachment embedding model not set')
   try {
+    const { createEmbeddingProviderFromModelString } = await loadModels()
     return { provider: await createEmbeddingProviderFromModelString(modelString), modelString }
   } catch (error) {
     log.error(`[MODEL] Failed to resolve session attachment embedding provider: ${modelString}`, error)
@@ -36,9 +36,16 @@ export async function getSessionAttachmentEmbeddingProvider(
 
 export async function getSessionAttachmentRerankProvider(modelString: string): Promise<RerankProvider> {
   try {
+    const { createRerankProviderFromModelString } = await loadModels()
     return createRerankProviderFromModelString(modelString)
   } catch (error) {
     log.error(`[MODEL] Failed to resolve session attachment rerank provider: ${modelString}`, error)
     throw error
   }
+}
+
+/** What the page shows of a failure. */
+export async function describeIndexingFailure(error: unknown): Promise<string> {
+  const { describeFailure } = await loadModels()
+  return describeFailure(error)
 }

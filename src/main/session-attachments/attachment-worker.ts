@@ -1,5 +1,6 @@
 import { setTimeout as wait } from 'node:timers/promises'
 import { getLogger } from '../logging/logger'
+import { describeIndexingFailure } from './attachment-models'
 import type { AttachmentRecord } from './attachment-store'
 import { processAttachment, type WorkerDependencies } from './process-attachment'
 
@@ -63,7 +64,7 @@ export class AttachmentWorker {
       const attachment = await store.getSessionAttachment(id)
       if (!attachment || attachment.status === 'canceled') return await store.deleteAttachmentGraphsBatch([id])
       log.error(`Failed to process attachment ${id} (${filename}):`, error)
-      await store.markSessionAttachmentFailed(id, error instanceof Error ? error.message : String(error))
+      await store.markSessionAttachmentFailed(id, await describeIndexingFailure(error))
     } finally {
       this.running = undefined
     }
