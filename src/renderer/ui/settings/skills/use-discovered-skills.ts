@@ -46,9 +46,10 @@ export function useDiscoveredSkills() {
 
 const getSkillSettings = () => rendererApplication.settings.getSettings().skills
 
+/** Writes only what has changed. */
 function settle(found: readonly DiscoveredSkill[], gone: readonly string[]) {
-  const settled = settleSkills(getSkillSettings(), found, gone)
-  if (settled !== getSkillSettings())
-    rendererApplication.settings.updateSettings(({ skills }) => ({ skills: settleSkills(skills, found, gone) }))
-  return settled
+  const skills = settleSkills(getSkillSettings(), found, gone)
+  if (skills !== getSkillSettings())
+    rendererApplication.settings.updateSettings(current => ({ skills: settleSkills(current.skills, found, gone) }))
+  return skills
 }

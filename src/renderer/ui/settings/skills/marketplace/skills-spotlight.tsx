@@ -7,7 +7,6 @@ import { containsText } from '../../../../core/format/contains-text'
 import { formatCompactNumber } from '../../../../core/format/numbers'
 import { useTranslate } from '../../../../locales/translate'
 import { Palette, PaletteRow, PaletteSection } from '../../../render/components/palette'
-
 import { compareWithInstalled, type EntryState, getEntryUniqueKey, type SkillEntry } from './entries'
 import { useMarketplaceInstall } from './use-marketplace-install'
 import { useMarketplaceSearch } from './use-marketplace-search'
