@@ -30,7 +30,12 @@ async function showBar(contentParts: MessageToolCallPart[], appearance = {}): Pr
   chat.tools.run = (_, { toolCallId }) => `${toolCallId} ran`
   showOnPage(
     <QueryClientProvider client={chat.application.queryClient}>
-      <PendingActionBar sessionId={chat.sessionId} stopControl={null} />
+      <main className="flex h-dvh flex-col">
+        <div className="min-h-0 flex-1" />
+        <div className="input-box">
+          <PendingActionBar sessionId={chat.sessionId} stopControl={null} />
+        </div>
+      </main>
     </QueryClientProvider>,
     appearance,
   )
@@ -115,6 +120,19 @@ test('nobody misses the end of a long command', async () => {
   ;(box.element() as HTMLElement).focus()
   await userEvent.keyboard('{End}')
   await expect.element(rest).not.toBeVisible()
+})
+
+test('in the lowest window people read a request by scrolling, and find the buttons without', async () => {
+  await page.viewport(280, 450)
+  const workdir = `/home/ann/${'a-long-name/'.repeat(30)}`
+  const explanation = 'It deletes what was built. '.repeat(50)
+  await showBar([call('a', { ...command('ls\n'.repeat(60)), workdir, explanation } as ToolCallPauseReason)])
+  await page.getByRole('button', { name: 'Show more' }).click()
+  for (const button of [approve, deny, page.getByRole('button', { name: 'View' })]) {
+    await expect.element(button).toBeInViewport({ ratio: 1 })
+  }
+  await expect.element(page.getByRole('region', { name: 'Run Command', exact: true })).toBeInViewport({ ratio: 0.3 })
+  await page.viewport(900, 700)
 })
 
 const image = { type: 'image_generation', provider: 'openai', modelId: 'draw-1', prompt: 'A sea', count: 2 } as const

@@ -86,7 +86,7 @@ function Bar({ sessionId, head, interactions, stopControl }: BarProps) {
         </button>
         {stopControl}
       </header>
-      <div aria-live="polite" className="min-w-0">
+      <div aria-live="polite" className="pending-action-request">
         <div key={getPauseInteractionKey(head)} className="pending-action-body">
           <PauseInteractionBody interaction={head} />
         </div>
@@ -94,7 +94,12 @@ function Bar({ sessionId, head, interactions, stopControl }: BarProps) {
       <footer className="flex flex-wrap items-end justify-end gap-2">
         {workdir && (
           <div className="min-w-0 flex-1 basis-52 self-center">
-            <DecisionText text={workdir} label={t('Working Directory')} className="text-xs text-tint-tertiary" />
+            <DecisionText
+              text={workdir}
+              label={t('Working Directory')}
+              maxHeight="max-h-15"
+              className="text-xs text-tint-tertiary"
+            />
           </div>
         )}
         <DecisionButtons interaction={head} decision={decision} />

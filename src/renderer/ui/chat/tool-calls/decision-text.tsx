@@ -8,11 +8,17 @@ interface DecisionTextProps {
   label?: string
   /** People's own words, which run as their language does. */
   isProse?: boolean
+  /** Its greatest height, as a class. */
+  maxHeight?: string
   className?: string
 }
 
+/** In the lowest window there is still room for a few lines, and for the word on the others. */
+const MAX_HEIGHT = 'max-h-[min(200px,30dvh,50dvh-8.5rem)]'
+
 /** A text that people decide on, with a word on how much of it lies below its box. */
-export function DecisionText({ text, label, isProse = false, className = '' }: DecisionTextProps) {
+export function DecisionText(props: DecisionTextProps) {
+  const { text, label, isProse = false, maxHeight = MAX_HEIGHT, className = '' } = props
   const t = useTranslate()
   const box = useRef<HTMLElement>(null)
   const [lines, setLines] = useState({ below: 0, outside: 0 })
@@ -40,7 +46,7 @@ export function DecisionText({ text, label, isProse = false, className = '' }: D
         aria-label={label}
         dir={isProse ? undefined : 'ltr'}
         tabIndex={lines.outside > 0 ? 0 : undefined}
-        className={`max-h-[min(200px,30dvh)] overflow-y-auto leading-5 whitespace-pre-wrap wrap-anywhere select-text ${isProse ? '[unicode-bidi:plaintext]' : 'font-mono [font-variant-ligatures:none]'} ${className}`}
+        className={`${maxHeight} overflow-y-auto leading-5 whitespace-pre-wrap wrap-anywhere select-text ${isProse ? '[unicode-bidi:plaintext]' : 'font-mono [font-variant-ligatures:none]'} ${className}`}
         onScroll={measure}
       >
         {isProse ? text : <ExactText text={text} />}
