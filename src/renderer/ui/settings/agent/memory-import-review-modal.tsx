@@ -44,7 +44,7 @@ export function MemoryImportReviewModal(props: MemoryImportReviewModalProps) {
                 disabled={importing}
                 onChange={event => select(id, event.currentTarget.checked)}
                 label={
-                  <span dir="auto" className="block whitespace-pre-wrap wrap-anywhere">
+                  <span dir="auto" className="block w-fit whitespace-pre-wrap wrap-anywhere">
                     {content}
                   </span>
                 }

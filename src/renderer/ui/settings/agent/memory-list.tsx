@@ -34,7 +34,7 @@ export function MemoryList({ scope, entries, onDeleted }: MemoryListProps) {
       {entries.map(({ id, content, createdAt }) => (
         <li key={id} className="flex items-start gap-2 rounded-md border border-line px-3 py-2">
           <div className="min-w-0 flex-1">
-            <p dir="auto" className="whitespace-pre-wrap wrap-anywhere">
+            <p dir="auto" className="w-fit whitespace-pre-wrap wrap-anywhere">
               {content}
             </p>
             <p className="text-xs text-tint-tertiary">{new Date(createdAt).toLocaleDateString(language)}</p>

@@ -38,7 +38,7 @@ export function CopilotDetailModal({ opened, onClose, copilot }: CopilotDetailMo
         <span className="flex items-center gap-3">
           <CopilotFace {...copilot} className="size-12 text-lg" />
           <span className="min-w-0">
-            <span dir="auto" className="block truncate">
+            <span dir="auto" className="block w-fit max-w-full truncate">
               {name}
             </span>
             {created && <span className="block text-xs font-normal text-tint-tertiary">{created}</span>}
@@ -50,7 +50,7 @@ export function CopilotDetailModal({ opened, onClose, copilot }: CopilotDetailMo
         {description && (
           <section className="flex flex-col gap-1">
             <h3 className="font-semibold">{t('Description')}</h3>
-            <p dir="auto" className="whitespace-pre-wrap wrap-anywhere text-tint-secondary">
+            <p dir="auto" className="w-fit whitespace-pre-wrap wrap-anywhere text-tint-secondary">
               {description}
             </p>
           </section>

@@ -19,12 +19,11 @@ export function CopilotItem({ copilot, highlightTerm = '' }: { copilot: Copilot;
         <CopilotFace {...copilot} className="size-10" />
         <button
           type="button"
-          dir="auto"
           // The whole card is the button.
-          className="min-h-10 min-w-0 flex-1 self-center text-start font-medium after:absolute after:inset-0 after:rounded-lg"
+          className="min-h-10 min-w-0 flex-1 self-center text-start font-medium after:absolute after:inset-0 after:rounded-lg focus-visible:outline-none focus-visible:after:outline-2 focus-visible:after:outline-tint-brand"
           onClick={() => setOpen(true)}
         >
-          <Highlight component="span" highlight={highlightTerm} className="line-clamp-2 wrap-anywhere">
+          <Highlight component="span" dir="auto" highlight={highlightTerm} className="line-clamp-2 w-fit wrap-anywhere">
             {copilot.name}
           </Highlight>
         </button>
@@ -35,7 +34,7 @@ export function CopilotItem({ copilot, highlightTerm = '' }: { copilot: Copilot;
         dir="auto"
         highlight={highlightTerm}
         c="parlane-secondary"
-        className="line-clamp-2 wrap-anywhere"
+        className="line-clamp-2 w-fit wrap-anywhere"
       >
         {copilot.description || copilot.prompt.slice(0, LONGEST_EXCERPT)}
       </Highlight>
