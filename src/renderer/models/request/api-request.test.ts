@@ -15,3 +15,13 @@ test.each([
   expect(isRetryableStatusError(error)).toBe(mends)
   expect(service.requests).toHaveLength(1)
 })
+
+test('half an emoji is replaced, and a text that only speaks of one stays', async () => {
+  const service = await startModelService()
+  const messages = [{ role: 'user', content: 'cut \ud83d, whole 😀, written \\ud83d' }]
+  await apiRequest.post(`${service.origin}/v1/chat/completions`, {}, JSON.stringify({ model: 'm', messages }))
+  await service.close()
+  expect(service.requests[0]?.body).toMatchObject({
+    messages: [{ content: 'cut \uFFFD, whole 😀, written \\ud83d' }],
+  })
+})

@@ -29,7 +29,7 @@ export async function doRequest(
   url: string,
   { method = 'GET', headers, body, signal, retry = 3, useProxy = false }: Omit<ApiRequest, 'url'>,
 ): Promise<Response> {
-  const request = { method, headers: buildHeaders(headers), body }
+  const request = { method, headers: buildHeaders(headers), body: typeof body === 'string' ? mendText(body) : body }
   const isDirect = platform.isDesktopLike && useProxy
   const response = await retryRequest(retry, signal, () =>
     openConnection({ url, signal, headers: request.headers }, init =>
@@ -39,6 +39,10 @@ export async function doRequest(
   if (response.ok) return response
   throw new ApiError(`Status Code ${response.status}`, await response.text().catch(() => ''), response.status)
 }
+
+/** Half an emoji, which cut or pasted texts can hold, makes some services refuse the whole request. */
+const mendText = (json: string) =>
+  json.includes('\\ud') ? json.replace(/(?<!\\)((?:\\\\)*)\\ud[89a-f][\da-f]{2}/g, '$1\uFFFD') : json
 
 export function buildHeaders(headers: Record<string, string> = {}): Record<string, string> {
   const others = Object.entries(headers).filter(([name]) => name.toLowerCase() !== 'content-type')
