@@ -1,5 +1,6 @@
 import NiceModal, { useModal } from '@ebay/nice-modal-react'
 import { Button, Checkbox, TextInput } from '@mantine/core'
+import { isEqual } from 'es-toolkit'
 import { useMemo, useState } from 'react'
 import type { ModelCapability, ModelType, ProviderModelInfo } from '../../../../shared/providers/provider-records'
 import { useTranslate } from '../../../locales/translate'
@@ -37,7 +38,8 @@ function Editor({ providerId, model }: ModelEditProperties) {
   const t = useTranslate()
   const modal = useModal()
   const isSmall = useIsSmallScreen()
-  const [edited, setEdited] = useState<ProviderModelInfo>({ type: 'chat', capabilities: [], modelId: '', ...model })
+  const [before] = useState<ProviderModelInfo>({ type: 'chat', capabilities: [], modelId: '', ...model })
+  const [edited, setEdited] = useState(before)
   const { state: test, start, stop } = useCapabilityTest()
   const edit = (change: Partial<ProviderModelInfo>) => setEdited(latest => ({ ...latest, ...change }))
   const { nickname = '', type = 'chat', capabilities = [], contextWindow, maxOutput } = edited
@@ -68,6 +70,7 @@ function Editor({ providerId, model }: ModelEditProperties) {
     <EditDialog
       title={t('Edit Model')}
       onCancel={() => close()}
+      onlyButtonsClose={!isEqual(edited, before)}
       cancelText={t('Cancel')}
       className="gap-5"
       actions={

@@ -19,7 +19,7 @@ const log = getLogger('provider-settings')
 /** The models that are offered of a provider. */
 export function ProviderModels({ provider }: { provider: ProviderBaseInfo }) {
   const t = useTranslate()
-  const { models, changeModels, resetModels } = useProviderModels(provider)
+  const { models, records, changeModels, resetModels } = useProviderModels(provider)
   const { candidates, isFetching, fetch, forget } = useFetchedModels(provider)
   const add = async () => {
     const model = await openDialog('model-edit', { providerId: provider.id })
@@ -30,7 +30,8 @@ export function ProviderModels({ provider }: { provider: ProviderBaseInfo }) {
       return list
     })
   }
-  const edit = async (model: ProviderModelInfo) => {
+  const edit = async (listed: ProviderModelInfo) => {
+    const model = { ...listed, ...records.find(({ modelId }) => modelId === listed.modelId) }
     const edited = await openDialog('model-edit', { providerId: provider.id, model })
     if (edited) changeModels(list => list.map(other => (other.modelId === edited.modelId ? edited : other)))
   }

@@ -1,8 +1,9 @@
 import NiceModal from '@ebay/nice-modal-react'
 import { QueryClientProvider } from '@tanstack/react-query'
 import { createMemoryHistory, createRootRoute, createRouter, RouterProvider } from '@tanstack/react-router'
-import { expect, test, vi } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
+import { setRuntimeRegistry } from '../../../../shared/models/registry/model-registry'
 import type { ProviderModelInfo } from '../../../../shared/providers/provider-records'
 import type { Settings } from '../../../../shared/settings/settings'
 import { createTestApplication } from '../../../application/test-application'
@@ -67,6 +68,19 @@ test('a model is added, edited and deleted, and what its record said beside that
   expect(uiStore.getState().toasts.map(({ content }) => content)).toContain('already existed')
   await page.getByRole('button', { name: 'Delete: seer' }).dblClick()
   expect(read('mine')?.models?.map(({ modelId }) => modelId)).toEqual(['fresh'])
+})
+
+test('a window that people have set stays, whatever the catalogue says and whatever else they change', async () => {
+  const entry = { name: 'Seer', type: 'chat' as const, capabilities: [], maxOutput: 9 }
+  setRuntimeRegistry({ openai: { seer: { ...entry, modelId: 'seer', contextWindow: 900_000 } } })
+  onTestFinished(() => setRuntimeRegistry(undefined))
+  const models = [{ modelId: 'seer', contextWindow: 50_000 }, { modelId: 'other' }]
+  await show('openai', { providers: { openai: { models } } })
+  await expect.element(page.getByRole('img', { name: 'Context Window: 50K tokens' })).toBeVisible()
+  await click('Delete: other')
+  expect(read('openai')?.models).toEqual(models.slice(0, 1))
+  await click('Edit: Seer')
+  await expect.element(dialog.getByRole('textbox', { name: 'Context Window' })).toHaveValue('50000')
 })
 
 test('a check tells what a model can do, and its list remembers it', async () => {

@@ -15,7 +15,7 @@ import { ProviderAvatar } from '../../chat/model-picker/provider-avatar'
 import { AdaptiveSelect } from '../../render/components/adaptive-select'
 import { PopoverConfirm } from '../../render/components/popover-confirm'
 import { TestId } from '../../test-ids'
-import { hasOwnHost } from './address-preview'
+import { hasOwnHost, previewAddress } from './address-preview'
 import { ConnectionCheck } from './connection-check'
 import { AddressPreview, ProviderField } from './provider-field'
 import { ProviderModels } from './provider-models'
@@ -145,7 +145,7 @@ function Access({ provider }: { provider: ProviderBaseInfo }) {
             <ProviderField
               provider={id}
               field="apiPath"
-              placeholder={defaultSettings?.apiPath}
+              placeholder={previewAddress(provider, undefined).apiPath}
               label={t('API Path')}
               testId={TestId.settings.providerApiPath}
             />
