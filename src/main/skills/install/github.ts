@@ -122,7 +122,11 @@ async function fetchBytes(
   toError: (status: number, statusText: string) => Error,
 ): Promise<Buffer> {
   const signal = AbortSignal.timeout(REQUEST_TIMEOUT_MS)
-  const response = await request(address, { headers: { 'user-agent': USER_AGENT, ...headers }, signal })
+  const response = await request(address, { headers: { 'user-agent': USER_AGENT, ...headers }, signal }).catch(
+    cause => {
+      throw new Error('GitHub could not be reached. Please check your network.', { cause }) // Node says only "fetch failed".
+    },
+  )
   if (!response.ok) {
     await response.body?.cancel()
     throw toError(response.status, response.statusText)

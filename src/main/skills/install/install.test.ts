@@ -14,7 +14,7 @@ import {
 } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
+import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test } from 'vitest'
 import { type Repository, type SkillsService, startSkillsService } from '../../../../tests/services/skills-service'
 import { addresses } from '../../../shared/addresses'
 import { parseGitHubUrl } from '../../../shared/skills/github-repository'
@@ -204,6 +204,16 @@ test('a skill of the marketplace is found by its names, and a limit ends the sea
   clearGitHubCache()
   service.interfere = () => 403
   expect(await installSkillFromMarketplace(root, entry)).toMatchObject({ skillName: 'Report Tools', error: LIMIT })
+})
+
+test('without network people read that GitHub was not reached', async () => {
+  const { githubApiOrigin } = addresses
+  Object.assign(addresses, { githubApiOrigin: 'http://127.0.0.1:9' })
+  onTestFinished(() => void Object.assign(addresses, { githubApiOrigin }))
+  clearGitHubCache()
+  const error = 'GitHub could not be reached. Please check your network.'
+  await expect(detectSkillsInRepo(ann)).rejects.toThrow(error)
+  expect(await install('pdf')).toMatchObject({ success: false, error })
 })
 
 const detected = [
