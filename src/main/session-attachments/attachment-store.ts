@@ -84,8 +84,7 @@ export class AttachmentStore {
 
   /** Finds out early which indexes are missing. */
   async openIndexes(): Promise<void> {
-    if (this.isEmpty) return
-    await this.vectors.listIndexes().catch(error => log.error('The vector indexes could not be opened:', error))
+    await this.listIndexNames()
   }
 
   async createSessionAttachment(attachment: CreateAttachmentRequest): Promise<number> {
@@ -295,8 +294,7 @@ export class AttachmentStore {
 
   async clearAllSessionAttachments(): Promise<number> {
     const ids = await this.deleteWhere('true')
-    if (this.isEmpty) return 0
-    for (const name of await this.vectors.listIndexes()) await this.deleteAttachmentIndex(name)
+    for (const name of await this.listIndexNames()) await this.deleteAttachmentIndex(name)
     log.info(`Cleared all session attachment rag data: attachments=${ids.length}`)
     return ids.length
   }
@@ -310,8 +308,8 @@ export class AttachmentStore {
       return Math.max(made, this.bound.get(Number(id)) ?? 0) < scanStartedAt
     })
     const { repairs, deleteIds } = planOrphanCleanup(old.map(toOwner), live)
+    await this.deleteAttachmentGraphsBatch(deleteIds) // first, before any of them can be given to a message
     for (const owner of repairs) await this.rebindSessionAttachment(owner)
-    await this.deleteAttachmentGraphsBatch(deleteIds)
     return deleteIds
   }
 
@@ -330,7 +328,7 @@ export class AttachmentStore {
       attachmentCount: await countRows('session_attachment'),
       parentCount: await countRows('session_attachment_parent'),
       chunkCount: await countRows('session_attachment_chunk'),
-      vectorIndexNames: this.isEmpty ? [] : (await this.vectors.listIndexes()).sort(),
+      vectorIndexNames: await this.listIndexNames(),
       statusCounts: {
         pending: count('pending'),
         indexing: count('indexing'),
@@ -341,7 +339,17 @@ export class AttachmentStore {
     }
   }
 
-  async deleteAttachmentIndex(indexName: string): Promise<void> {
+  private async listIndexNames(): Promise<string[]> {
+    if (this.isEmpty) return []
+    try {
+      return (await this.vectors.listIndexes()).sort()
+    } catch (error) {
+      log.warn('Failed to list vector indexes:', error)
+      return []
+    }
+  }
+
+  private async deleteAttachmentIndex(indexName: string): Promise<void> {
     try {
       await this.vectors.deleteIndex({ indexName })
     } catch (error) {

@@ -149,7 +149,7 @@ class IndexingRun {
     const { store, embedValues } = this.dependencies
     this.twin ??= store.findTwin(this.attachment, this.resolution.modelString)
     const twin = await this.twin
-    const copied = twin && (await store.readVectors(twin.id, chunks))
+    const copied = twin && (await store.readVectors(twin.id, chunks).catch(() => undefined)) // it may be deleted by now
     if (copied) return copied
     const texts = chunks.map(({ embeddedText }) => embeddedText)
     const vectors = await embedValues(this.resolution.provider, texts, this.signal)

@@ -15,7 +15,8 @@ const log = getLogger('session-attachment-rag:ipc-handlers')
 
 interface QueryParts {
   store: AttachmentStore
-  embedQuery(query: string, modelString: string): Promise<readonly number[]>
+  /** Without a model, as in records of an earlier version, the chosen one has to do. */
+  embedQuery(query: string, modelString: string | undefined): Promise<readonly number[]>
   getRerankProvider(modelString: string): Promise<RerankProvider>
 }
 
@@ -54,14 +55,14 @@ async function searchAll(
   { store, embedQuery }: QueryParts,
 ): Promise<VectorHit[]> {
   // A question only fits vectors that the same model has made, and people may have changed it since.
-  const vectors = new Map<string, Promise<readonly number[]>>()
-  const embed = (model: string) => {
+  const vectors = new Map<string | undefined, Promise<readonly number[]>>()
+  const embed = (model: string | undefined) => {
     const vector = vectors.get(model) ?? embedQuery(query, model)
     vectors.set(model, vector)
     return vector
   }
   const searches = await Promise.allSettled(
-    ready.map(async ({ id, embeddingModel = '' }) =>
+    ready.map(async ({ id, embeddingModel }) =>
       store.vectors.query({ indexName: indexOf(id), queryVector: await embed(embeddingModel), topK }),
     ),
   )

@@ -38,7 +38,7 @@ export function createSessionAttachmentService({ store, databases, userData }: S
   const queryParts = {
     store: attachments,
     getRerankProvider: getSessionAttachmentRerankProvider,
-    async embedQuery(query: string, modelString: string) {
+    async embedQuery(query: string, modelString: string | undefined) {
       const { provider } = await getSessionAttachmentEmbeddingProvider(modelString)
       const [vector = []] = await embedManyWithRetry(provider, [query], { maxRetries: 0 })
       return vector
@@ -102,13 +102,13 @@ export function createSessionAttachmentService({ store, databases, userData }: S
         leave(attachments.deleteSessionAttachments(id)),
       ),
       'session-attachment-rag:cleanup-orphans': checked(LiveOwnersSchema, (_, live) =>
-        attachments.cleanupOrphanAttachments(live),
+        leave(attachments.cleanupOrphanAttachments(live)),
       ),
       'session-attachment-rag:list-owners': () => attachments.listOwners(),
       'session-attachment-rag:run-maintenance': checked(MaintenanceRequestSchema, async (_, request) => ({
         interruptedFailedCount: 0,
         canceledPurgedCount: await attachments.purgeCanceledSessionAttachments(50),
-        orphanDeletedIds: await attachments.cleanupOrphanAttachments(request),
+        orphanDeletedIds: await leave(attachments.cleanupOrphanAttachments(request)),
       })),
       'session-attachment-rag:query': checked(AttachmentQuerySchema, (_, query) => queryAttachments(query, queryParts)),
       'session-attachment-rag:read-parents': checked(ReadParentsSchema, (_, { parentIds, attachmentIds }) =>

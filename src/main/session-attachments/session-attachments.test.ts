@@ -103,6 +103,17 @@ test('a copy is searched on its own, though its text is embedded only once', asy
   expect(await search(id)).toBeUndefined()
 })
 
+test('a copy outlives its source, also while it is made', async () => {
+  const { ask, until, search } = start()
+  const { id } = await ask('create', longBook)
+  await until(id, { status: 'ready' })
+  const copy = await ask('create', { ...longBook, sessionId: 'copy' })
+  await until(copy.id, { embeddedChunks: 50 })
+  await ask('delete-session-attachments', 'chat')
+  await until(copy.id, { status: 'ready' })
+  expect(await search(copy.id)).toContain(SENTENCE)
+})
+
 test('a file is found with the model that has indexed it, whatever is chosen since', async () => {
   const { ask, until, search } = start()
   const { id } = await ask('create', book)
