@@ -94,6 +94,19 @@ test('what is quoted from a message is put into the box, ready to be written on'
   expect(text()).toBe('Why\n\n> The sea is blue\n\n?')
 })
 
+test('from the very press of Enter on a window that people close waits for the answer', async () => {
+  const { sent } = showBox()
+  await field.fill('Hello')
+  const setWorking = vi.fn()
+  vi.stubGlobal('parlaneBridge', { setWorking })
+  await userEvent.keyboard('{Enter}')
+  const told = () => setWorking.mock.calls.flat()
+  expect(told()).toEqual([true])
+  sent[0]?.settle()
+  await expect.poll(told).toEqual([true, false])
+  vi.unstubAllGlobals()
+})
+
 test('a failure is told, and the text stays', async () => {
   const { chatId, sent } = showBox()
   await field.fill('Hello')

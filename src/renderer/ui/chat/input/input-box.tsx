@@ -27,6 +27,7 @@ import { getLogger } from '../../../platform/logging/logger'
 import type { Draft, Submission } from '../../../platform/ui-state/drafts'
 import { toastActions } from '../../../platform/ui-state/toasts'
 import { NEW_SESSION, useUIStore } from '../../../platform/ui-state/ui-store'
+import { keepPageFor } from '../../../platform/work-under-way'
 import { ErrorBoundary } from '../../render/frame/error-boundary'
 import { useIsSmallScreen } from '../../render/theme/screen-size'
 import { PendingActionBar } from '../approval/pending-action-bar'
@@ -145,7 +146,7 @@ function MessageBox(props: InputBoxProps) {
     }
     try {
       const constructedMessage = buildMessage(submission)
-      await onSubmit({ constructedMessage, needGenerating, onUserMessageReady })
+      await keepPageFor(onSubmit({ constructedMessage, needGenerating, onUserMessageReady }))
       trackingEvent('send_message', { event_category: 'user' })
     } catch (error) {
       log.error('Error submitting message:', error)
