@@ -9,10 +9,12 @@ const service = createOAuthService()
 const handlers = new Map<string, (window: unknown, ...values: unknown[]) => Promise<unknown>>()
 openChannels({ handle: (name: string, run: any) => handlers.set(name, run) } as any, service.answers ?? {})
 
+const window = { pageGone: new AbortController().signal }
+
 /** What the page is told, whether it went well or not. */
 const waitForCallback = async () =>
   handlers
-    .get('oauth:mcp-wait-callback')?.(null, port, 's')
+    .get('oauth:mcp-wait-callback')?.(window, port, 's')
     .catch((error: Error) => error.message)
 
 /** The browser's way back, as soon as somebody waits for it. */

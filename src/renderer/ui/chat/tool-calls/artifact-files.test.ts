@@ -4,7 +4,7 @@ import { getLocalFileName, getPreviewKind } from './artifact-files'
 test.each([
   ['/tmp/parlane-sandbox/a/chart.PNG', 'chart.PNG', 'picture'],
   ['C:\\Users\\Ann\\parlane-sandbox\\a\\notes.old.md', 'notes.old.md', 'text'],
-  ['/data/parlane-sandbox/a/page.html', 'page.html', undefined],
+  ['/data/parlane-sandbox/a/page.html', 'page.html', 'page'],
   ['/data/parlane-sandbox/a.md/README', 'README', undefined],
   ['/home/ann/notes.md', 'notes.md', undefined],
   ['//host/parlane-sandbox/a.png', 'a.png', undefined],
