@@ -83,7 +83,7 @@ describe('getting about', () => {
     ['a section in short', '/about?settings=general', 'General Settings'],
     ['a section that nobody knows', '/about?settings=%2Fsettings%2Fnowhere', 'Orvenna 模型服务'],
     ['no section', '/about?settings=', 'Orvenna 模型服务'],
-    ['a provider that has no page of its own', '/about?settings=provider/openai', 'Orvenna 模型服务'],
+    ['the page of a provider', '/about?settings=provider/openai', 'OpenAI'],
   ])('an address may name %s', async (_, path, heading) => {
     await type(path)
     await section(heading).waitFor()

@@ -1,5 +1,5 @@
 import { QueryClientProvider } from '@tanstack/react-query'
-import { beforeEach, expect, test, vi } from 'vitest'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { cdp, page, userEvent } from 'vitest/browser'
 import type { LocalParseResult } from '../../../../shared/files/local-parser'
 import { createTestApplication } from '../../../application/test-application'
@@ -23,12 +23,20 @@ beforeEach(async () => {
   await rendererApplication.bootstrap()
 })
 
-/** A box whose messages wait until the test says what becomes of them. */
+const waiting: (() => void)[] = []
+afterEach(() => {
+  for (const settle of waiting.splice(0)) settle()
+})
+
+/** A box whose messages wait until the test says what becomes of them, or ends. */
 function showBox(properties: Partial<InputBoxProps> = {}, appearance = {}) {
   const sent: (SubmitPayload & { settle(): void; fail(error: Error): void })[] = []
   const chatId = crypto.randomUUID()
   const onSubmit = (payload: SubmitPayload) =>
-    new Promise<void>((settle, fail) => sent.push({ ...payload, settle, fail }))
+    new Promise<void>((settle, fail) => {
+      sent.push({ ...payload, settle, fail })
+      waiting.push(settle)
+    })
   const box = (more: Partial<InputBoxProps> = {}) => {
     const props = { sessionId: chatId, model, onSelectModel: () => {}, onSubmit, ...properties, ...more }
     return (
