@@ -20,6 +20,7 @@ test('only the button in the bubble does it, once, with the keyboard alone', asy
   await trigger.click()
   await expect.element(bubble.getByText('Forget everything?')).toBeVisible()
   expect(await findAccessibilityFaults()).toEqual([])
+  await expect.element(bubble.getByRole('button', { name: 'Clear all' })).toHaveFocus()
   await userEvent.keyboard('{Escape}')
   await expect.element(bubble).not.toBeInTheDocument()
   await expect.element(trigger).toHaveFocus()
