@@ -92,6 +92,10 @@ const ADDRESSES = {
   /** What an instance of SearXNG may be called; a new one answers here. */
   searxngExample: { variable: 'PARLANE_SEARXNG_EXAMPLE', standard: 'http://localhost:8080' },
 
+  /** MinerU reads difficult documents; people get its tokens on the second page. */
+  mineruApi: { variable: 'PARLANE_MINERU_API', standard: 'https://mineru.net/api/v4' },
+  mineruTokenPage: { variable: 'PARLANE_MINERU_TOKEN_PAGE', standard: 'https://mineru.net/apiManage/token' },
+
   /** What gives a Windows device a Bash. */
   gitForWindowsPage: { variable: 'PARLANE_GIT_FOR_WINDOWS_PAGE', standard: 'https://git-scm.com/download/win' },
   wslGuide: { variable: 'PARLANE_WSL_GUIDE', standard: 'https://learn.microsoft.com/windows/wsl/install' },

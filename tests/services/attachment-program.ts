@@ -1,10 +1,10 @@
 // The part of the main process that indexes and searches long files, without a window.
 import { Databases } from '../../src/main/database/databases'
 import { createSessionAttachmentService } from '../../src/main/session-attachments/session-attachment-service'
-import { openChannels } from '../../src/main/startup/door'
 import { openStore, type Store } from '../../src/main/store/store'
 import type { CreateAttachmentRequest } from '../../src/shared/session-attachments/requests'
 import { databaseProgram } from './database-program'
+import { openService } from './open-service'
 
 export const SENTENCE = 'The lighthouse keeper buried his telescope under the crooked almond tree.'
 export const QUESTION = 'Where did the lighthouse keeper bury the telescope?'
@@ -36,13 +36,10 @@ export const chooseModel = (store: Store, origin: string, model: string) =>
 export function startAttachmentProgram(store: Store) {
   const databases = new Databases(databaseProgram)
   const service = createSessionAttachmentService({ store, databases, userData: store.folder } as any)
-  const handlers = new Map<string, (window: unknown, ...values: unknown[]) => unknown>()
-  openChannels({ handle: (name: string, run: any) => handlers.set(name, run) } as any, service.answers ?? {})
-  void service.start?.()
+  const ask = openService(service)
   return {
     databases,
-    ask: async (name: string, ...values: unknown[]): Promise<any> =>
-      handlers.get(`session-attachment-rag:${name}`)?.({}, ...values),
+    ask: (name: string, ...values: unknown[]): Promise<any> => ask(`session-attachment-rag:${name}`, ...values),
     async stop() {
       await service.stop?.()
       await databases.stop()

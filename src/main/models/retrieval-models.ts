@@ -1,11 +1,11 @@
 // Models that find texts by their meaning, and such that judge what was found.
 import type { EmbeddingModelV3 } from '@ai-sdk/provider'
+import { parseKnowledgeBaseModelString } from '../../shared/knowledge-base/model-strings'
 import { hideSecrets } from '../../shared/models/call/provider-errors'
 import { getProviderSettings } from '../../shared/models/get-model'
 import { createRerankClient, type RerankProvider } from '../retrieval/rerank-clients'
 import { getSettings } from '../store/settings'
 import { createModel, getMergedSettings } from './create-model'
-import { parseKnowledgeBaseModelString } from './model-strings'
 
 export async function createEmbeddingProviderFromModelString(text: string): Promise<EmbeddingModelV3> {
   const names = parseKnowledgeBaseModelString(text)

@@ -1,7 +1,7 @@
 // The models that index and search long files.
 import type { EmbeddingModelV3 } from '@ai-sdk/provider'
+import { toRagModelString } from '../../shared/knowledge-base/model-strings'
 import { getLogger } from '../logging/logger'
-import { toRagModelString } from '../models/model-strings'
 import type { RerankProvider } from '../retrieval/rerank-clients'
 import { getSettings } from '../store/settings'
 

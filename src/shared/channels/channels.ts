@@ -5,6 +5,7 @@ import { type ApplicationEvents, applicationChannels } from './application-chann
 import type { Channel } from './channel'
 import { type FrameEvents, frameChannels } from './frame-channels'
 import { fsChannels } from './fs-channels'
+import { knowledgeBaseChannels } from './knowledge-base-channels'
 import { type McpEvents, mcpChannels } from './mcp-channels'
 import { oauthChannels } from './oauth-channels'
 import { parsingChannels } from './parsing-channels'
@@ -23,6 +24,7 @@ export const channels = {
   ...mcpChannels,
   ...oauthChannels,
   ...fsChannels,
+  ...knowledgeBaseChannels,
   ...requestChannels,
   ...sandboxChannels,
   ...sessionAttachmentChannels,

@@ -10,6 +10,8 @@ export const KNOWLEDGE_BASE_MAX_PARSED_CONTENT_SIZE_LABEL = '20 MB'
 /** Stored as a file's error; the screen knows it and has a text for it. */
 export const KNOWLEDGE_BASE_PARSED_CONTENT_TOO_LARGE_ERROR = 'knowledge_base_parsed_content_too_large'
 
+export const describeMissingKnowledgeBase = (id: number) => `Knowledge base ${id} not found`
+
 /** The reranking service is out of order for a while: the search goes on without it, and nobody need hear of it. */
 export function isExpectedKnowledgeBaseRerankError(error: unknown): boolean {
   const message = getErrorMessage(error).toLowerCase()

@@ -5,6 +5,7 @@ import { WebExporter } from '../exporter/web-exporter'
 import { LocalValues } from '../storage/local-values/local-values'
 import { applicationPlatform } from './application-platform'
 import { fsPlatform } from './fs-platform'
+import { knowledgeBasePlatform } from './knowledge-base-platform'
 import { mcpPlatform } from './mcp-platform'
 import { parsingPlatform } from './parsing-platform'
 import { sandboxPlatform } from './sandbox-platform'
@@ -35,6 +36,7 @@ export function createPlatform(
     ...storePlatform(ipc, values),
     ...mcpPlatform(ipc),
     ...parsingPlatform(ipc),
+    ...knowledgeBasePlatform(ipc),
     ...sandboxPlatform(ipc),
     ...sessionAttachmentPlatform(ipc),
     ...skillsPlatform(ipc),

@@ -1,6 +1,5 @@
-// How retrieval names a model in one text: provider and model with a colon between them. Apart from what builds models,
-// since that takes long to load.
-import type { ModelSelection } from '../../shared/settings/settings'
+// How retrieval names a model in one text: provider and model with a colon between them.
+import type { ModelSelection } from '../settings/settings'
 
 /** Models may hold further colons. */
 export function parseKnowledgeBaseModelString(text: string): { providerId: string; modelId: string } | null {

@@ -1,0 +1,258 @@
+import { describeMissingKnowledgeBase, KNOWLEDGE_BASE_MAX_FILE_SIZE } from '../../shared/errors/knowledge-base-errors'
+import type {
+  CreateKnowledgeBaseRequest,
+  KnowledgeBase,
+  KnowledgeBaseFile,
+  KnowledgeBaseFileMeta,
+  KnowledgeBaseFileStatus,
+  KnowledgeBaseProviderMode,
+  KnowledgeBaseUpload,
+  UpdateKnowledgeBaseRequest,
+} from '../../shared/knowledge-base/requests'
+import type { DocumentParserConfig } from '../../shared/settings/settings'
+import type { Row, Value } from '../database/database-process'
+import { parseSQLiteTimestamp } from '../database/timestamps'
+import { Turns } from '../database/turns'
+import { getLogger } from '../logging/logger'
+import type { SecretBox } from '../store/secret-box'
+import { FILE_ID, type KnowledgeBaseDatabase } from './database'
+
+const log = getLogger('knowledge-base:db')
+
+/** A file on its way to chunks. */
+export interface PendingFile extends KnowledgeBaseFile {
+  /** A retry has asked for the hosted parser. */
+  useRemoteParsing: boolean
+  /** That of its knowledge base. */
+  documentParser: DocumentParserConfig | undefined
+}
+
+/** The records of knowledge bases and of their files. */
+export class KnowledgeBaseStore {
+  /** For what takes several steps, between which nobody else may make or drop a table. */
+  readonly turns = new Turns()
+
+  constructor(
+    private readonly file: KnowledgeBaseDatabase,
+    private readonly getSecrets: () => SecretBox,
+  ) {}
+
+  async list(): Promise<KnowledgeBase[]> {
+    return (await this.run('SELECT * FROM knowledge_base ORDER BY id')).map(row => {
+      const parser = this.readParser(row.document_parser)
+      return {
+        id: Number(row.id),
+        name: String(row.name),
+        embeddingModel: String(row.embedding_model),
+        rerankModel: text(row.rerank_model),
+        visionModel: text(row.vision_model),
+        ...(row.provider_mode && { providerMode: row.provider_mode as KnowledgeBaseProviderMode }),
+        ...(parser && { documentParser: { type: parser.type } }),
+        createdAt: String(row.created_at),
+      }
+    })
+  }
+
+  async create(request: CreateKnowledgeBaseRequest): Promise<{ id: number; name: string }> {
+    const { embeddingModel, rerankModel, visionModel, documentParser, providerMode } = request
+    const name = request.name.trim()
+    if (!name) throw new Error('Knowledge base name is required')
+    if (!embeddingModel.trim()) throw new Error('Embedding model is required')
+    const { rows } = await this.file.database.execute(
+      `INSERT INTO knowledge_base (name, embedding_model, rerank_model, vision_model, document_parser, provider_mode)
+       VALUES (?, ?, ?, ?, ?, ?) RETURNING id`,
+      [
+        name,
+        embeddingModel,
+        rerankModel || null,
+        visionModel || null,
+        documentParser ? this.writeParser(documentParser) : null,
+        providerMode ?? null,
+      ],
+    )
+    return { id: Number(rows[0]?.id), name }
+  }
+
+  async update({ id, name, rerankModel, visionModel }: UpdateKnowledgeBaseRequest): Promise<number> {
+    assertId(id, KNOWLEDGE_BASE_ID)
+    const changes: [string, Value][] = []
+    if (name) changes.push(['name', name.trim()])
+    if (rerankModel !== undefined) changes.push(['rerank_model', rerankModel ?? ''])
+    if (visionModel !== undefined) changes.push(['vision_model', visionModel ?? ''])
+    if (!changes.length) return 0
+    if (name !== undefined && !name.trim()) throw new Error('Knowledge base name cannot be empty')
+    const assignments = changes.map(([column]) => `${column} = ?`).join(', ')
+    const values = changes.map(([, value]) => value)
+    return (await this.run(`UPDATE knowledge_base SET ${assignments} WHERE id = ? RETURNING id`, [...values, id]))
+      .length
+  }
+
+  /** Takes the records of its files and all chunks along. */
+  async delete(id: number): Promise<void> {
+    assertId(id, KNOWLEDGE_BASE_ID)
+    if (this.file.isMissing()) throw new Error(describeMissingKnowledgeBase(id))
+    const [, deleted] = await this.turns.take(() =>
+      this.file.database.batch([
+        { sql: 'DELETE FROM kb_file WHERE kb_id = ?', args: [id] },
+        { sql: 'DELETE FROM knowledge_base WHERE id = ?', args: [id] },
+        { sql: `DROP TABLE IF EXISTS ${tableOf(id)}` },
+      ]),
+    )
+    if (!deleted?.changes) throw new Error(describeMissingKnowledgeBase(id))
+  }
+
+  async listFiles(knowledgeBaseId: number): Promise<KnowledgeBaseFile[]> {
+    assertId(knowledgeBaseId, KNOWLEDGE_BASE_ID)
+    return (await this.run('SELECT * FROM kb_file WHERE kb_id = ? ORDER BY id', [knowledgeBaseId])).map(toFile)
+  }
+
+  async countFiles(knowledgeBaseId: number): Promise<number> {
+    assertId(knowledgeBaseId, KNOWLEDGE_BASE_ID)
+    const [row] = await this.run('SELECT count(*) AS count FROM kb_file WHERE kb_id = ?', [knowledgeBaseId])
+    return Number(row?.count ?? 0)
+  }
+
+  /** Many files come in the same second, so their ids decide too. */
+  async listFilesPaginated(knowledgeBaseId: number, offset: number, limit: number): Promise<KnowledgeBaseFile[]> {
+    assertId(knowledgeBaseId, KNOWLEDGE_BASE_ID)
+    if (!(offset >= 0 && limit > 0 && limit <= 100)) throw new Error('Invalid pagination parameters')
+    const sql = 'SELECT * FROM kb_file WHERE kb_id = ? ORDER BY created_at DESC, id DESC LIMIT ? OFFSET ?'
+    return (await this.run(sql, [knowledgeBaseId, Math.trunc(limit), Math.trunc(offset)])).map(toFile)
+  }
+
+  async getFileMetas(knowledgeBaseId: number, fileIds: readonly number[]): Promise<KnowledgeBaseFileMeta[]> {
+    assertId(knowledgeBaseId, KNOWLEDGE_BASE_ID)
+    if (fileIds.length > 100) throw new Error('Too many file IDs requested (max 100)')
+    const sql = 'SELECT * FROM kb_file WHERE kb_id = ? AND id IN (SELECT value FROM json_each(?)) ORDER BY id'
+    return (await this.run(sql, [knowledgeBaseId, JSON.stringify(fileIds)])).map(toFile).map(file => ({
+      id: file.id,
+      kbId: file.kb_id,
+      filename: file.filename,
+      mimeType: file.mime_type,
+      fileSize: file.file_size,
+      chunkCount: file.chunk_count,
+      totalChunks: file.total_chunks,
+      status: file.status,
+      createdAt: file.createdAt,
+    }))
+  }
+
+  /** Only notes where the file lies. */
+  async addFile(knowledgeBaseId: number, { name, path, type, size }: KnowledgeBaseUpload): Promise<{ id: number }> {
+    assertId(knowledgeBaseId, KNOWLEDGE_BASE_ID)
+    if (!name || !path || !type) throw new Error('Invalid file metadata')
+    if (!(size >= 0 && size <= KNOWLEDGE_BASE_MAX_FILE_SIZE)) throw new Error('Invalid file size')
+    const [row] = await this.run(
+      `INSERT INTO kb_file (kb_id, filename, filepath, mime_type, file_size)
+       SELECT id, ?, ?, ?, ? FROM knowledge_base WHERE id = ? RETURNING id`,
+      [name, path, type, size, knowledgeBaseId],
+    )
+    if (!row) throw new Error(describeMissingKnowledgeBase(knowledgeBaseId))
+    return { id: Number(row.id) }
+  }
+
+  async getFile(id: number): Promise<KnowledgeBaseFile> {
+    assertId(id, FILE)
+    const [row] = await this.run('SELECT * FROM kb_file WHERE id = ?', [id])
+    if (!row) throw new Error('File not found')
+    return toFile(row)
+  }
+
+  /** What the failed attempt has left is replaced when the next one begins. */
+  async retryFile(id: number, useRemoteParsing: boolean): Promise<void> {
+    await this.moveOn(
+      id,
+      'failed',
+      `status = 'pending', error = NULL, chunk_count = 0, total_chunks = 0, processing_started_at = NULL,
+       use_remote_parsing = ${Number(useRemoteParsing)}`,
+      'Only failed files can be retried',
+    )
+  }
+
+  async pauseFile(id: number): Promise<void> {
+    const assignments = "status = 'paused', processing_started_at = NULL"
+    await this.moveOn(id, 'processing', assignments, 'Only processing files can be paused')
+  }
+
+  /** A retry with the hosted parser stays one. */
+  async resumeFile(id: number): Promise<void> {
+    const assignments = "status = 'pending', error = NULL, use_remote_parsing = parsed_remotely"
+    await this.moveOn(id, 'paused', assignments, 'Only paused files can be resumed')
+  }
+
+  async deleteFile(id: number): Promise<void> {
+    const { kb_id } = await this.getFile(id)
+    await this.turns.take(async () => {
+      const table = (await this.hasChunks(kb_id)) && tableOf(kb_id)
+      await this.file.database.batch([
+        ...(table ? [{ sql: `DELETE FROM ${table} WHERE ${FILE_ID} = ?`, args: [id] }] : []),
+        { sql: 'DELETE FROM kb_file WHERE id = ?', args: [id] },
+      ])
+    })
+  }
+
+  /** Whether anything of this base was ever stored. */
+  async hasChunks(knowledgeBaseId: number): Promise<boolean> {
+    const sql = "SELECT 1 FROM sqlite_master WHERE type = 'table' AND name = ?"
+    return (await this.run(sql, [tableOf(knowledgeBaseId)])).length > 0
+  }
+
+  /** One step decides and writes, as the worker may have gone on since people clicked. */
+  private async moveOn(id: number, from: KnowledgeBaseFileStatus, assignments: string, refusal: string) {
+    assertId(id, FILE)
+    const sql = `UPDATE kb_file SET ${assignments} WHERE id = ? AND status = ? RETURNING id`
+    if ((await this.run(sql, [id, from])).length) return
+    await this.getFile(id)
+    throw new Error(refusal)
+  }
+
+  private async run(sql: string, args: readonly Value[] = []): Promise<Row[]> {
+    return this.file.isMissing() ? [] : (await this.file.database.execute(sql, args)).rows
+  }
+
+  /** The token of a parser is as secret as a password. */
+  private writeParser({ type, mineru }: DocumentParserConfig): string {
+    return JSON.stringify({ type, ...(mineru && { mineru: { apiToken: this.getSecrets().seal(mineru.apiToken) } }) })
+  }
+
+  private readParser(json: Row[string] | undefined): DocumentParserConfig | undefined {
+    if (!json) return undefined
+    try {
+      const { type, mineru } = JSON.parse(String(json)) as DocumentParserConfig
+      // Earlier versions wrote the token as it is, which opens as itself.
+      return { type, ...(mineru && { mineru: { apiToken: this.getSecrets().open(mineru.apiToken) ?? '' } }) }
+    } catch (error) {
+      log.error('[DB] Failed to read a document parser:', error)
+      return undefined
+    }
+  }
+}
+
+/** The table with the chunks of a base. */
+export const tableOf = (knowledgeBaseId: number) => `kb_${knowledgeBaseId}`
+
+const KNOWLEDGE_BASE_ID = 'Invalid knowledge base ID'
+const FILE = 'Invalid file ID'
+
+/** Ids of bases become part of statements. */
+function assertId(id: number, refusal: string): void {
+  if (!Number.isSafeInteger(id) || id <= 0) throw new Error(refusal)
+}
+
+const text = (value: Row[string] | undefined) => (value ? String(value) : null)
+
+const toFile = (row: Row): KnowledgeBaseFile => ({
+  id: Number(row.id),
+  kb_id: Number(row.kb_id),
+  filename: String(row.filename),
+  filepath: String(row.filepath),
+  mime_type: String(row.mime_type),
+  file_size: Number(row.file_size),
+  chunk_count: Number(row.chunk_count),
+  total_chunks: Number(row.total_chunks),
+  status: row.status as KnowledgeBaseFileStatus,
+  error: text(row.error),
+  createdAt: parseSQLiteTimestamp(String(row.created_at)),
+  parsed_remotely: Number(row.parsed_remotely),
+  parser_type: String(row.parser_type || 'local'),
+})
