@@ -3,7 +3,7 @@ import { Databases } from '../../src/main/database/databases'
 import { createKnowledgeBaseService } from '../../src/main/knowledge-base/knowledge-base-service'
 import type { Store } from '../../src/main/store/store'
 import type { ChannelName, Channels } from '../../src/shared/channels/channels'
-import { databaseProgram } from './database-program'
+import { databaseProgram, threadPrograms } from './database-program'
 import { openService } from './open-service'
 
 type KnowledgeBaseChannel = Extract<ChannelName, `kb:${string}` | `parser:${string}`>
@@ -11,7 +11,7 @@ type KnowledgeBaseChannel = Extract<ChannelName, `kb:${string}` | `parser:${stri
 /** Started as the program does it; `ask` is the page's way. */
 export function startKnowledgeBaseProgram(store: Store) {
   const databases = new Databases(databaseProgram)
-  const service = createKnowledgeBaseService({ store, databases, userData: store.folder } as any)
+  const service = createKnowledgeBaseService({ store, databases, userData: store.folder } as any, threadPrograms)
   const ask = openService(service)
   return {
     databases,

@@ -34,7 +34,7 @@ async function initDB(database: Database): Promise<void> {
 }
 
 /** The end of the program cut them off. People decide whether they go on, as that may cost them money. */
-async function cleanupProcessingFiles(database: Database): Promise<void> {
+export async function cleanupProcessingFiles(database: Database): Promise<void> {
   const { changes } = await database.execute(
     "UPDATE kb_file SET status = 'paused', processing_started_at = NULL WHERE status = 'processing'",
   )

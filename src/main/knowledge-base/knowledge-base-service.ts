@@ -1,3 +1,4 @@
+import type { EmbeddingModelV3 } from '@ai-sdk/provider'
 import { z } from 'zod'
 import {
   ChunkReferenceSchema,
@@ -7,29 +8,98 @@ import {
   type Outcome,
   UpdateKnowledgeBaseSchema,
 } from '../../shared/knowledge-base/requests'
+import { ParserThreads } from '../files/parsing/parser-threads'
+import { ProgramSecrets } from '../files/program-secrets'
+import { embedManyWithRetry } from '../models/embed'
+import { createMainAfetch } from '../models/main-model-dependencies'
 import { checked } from '../startup/door'
 import { migrateLegacyKnowledgeBaseDatabase } from '../startup/legacy-knowledge-base'
 import type { Service, ServiceParts } from '../startup/services'
+import { getSettings } from '../store/settings'
+import { runInThread } from '../threads/run-in-thread'
+import { ChunkStore } from './chunk-store'
 import { initializeDatabase } from './database'
+import { FileWorker } from './file-worker'
+import { getEmbeddingProvider, getRerankProvider, getVisionProvider } from './knowledge-base-models'
 import { KnowledgeBaseStore } from './knowledge-base-store'
+import { MineruParses } from './parsers/mineru-parses'
+import { ParlaneParser } from './parsers/remote-file-parser'
 import { reportFailure } from './report-failure'
+import { searchKnowledgeBase } from './search'
+
+const LONGEST_QUERY = 1000
+/** After a start the window comes first. */
+const DELAY_AFTER_START = 3000
 
 const id = z.number()
 
-export function createKnowledgeBaseService({ store, databases, userData }: ServiceParts): Service {
-  const bases = new KnowledgeBaseStore(initializeDatabase(databases, userData), () => store.secrets)
+/** The built threads, whose places only differ for tests. */
+const threads = {
+  parser: new URL('./parser-thread.js', import.meta.url),
+  chunks: new URL('./chunk-thread.js', import.meta.url),
+}
 
+export function createKnowledgeBaseService({ store, databases, userData }: ServiceParts, programs = threads): Service {
+  const file = initializeDatabase(databases, userData)
+  const bases = new KnowledgeBaseStore(file, () => store.secrets)
+  const chunks = new ChunkStore(file, bases)
+  const documents = new ParserThreads(programs.parser)
+  const secrets = new ProgramSecrets(userData)
+  const models = {
+    getEmbeddingModel: async (knowledgeBaseId: number) => getEmbeddingProvider(await bases.get(knowledgeBaseId)),
+    getRerankProvider: async (knowledgeBaseId: number) => getRerankProvider(await bases.get(knowledgeBaseId)),
+    embed: (model: EmbeddingModelV3, texts: readonly string[], signal?: AbortSignal) =>
+      embedManyWithRetry(model, texts, { signal, maxRetries: 0 }),
+  }
+  const worker = new FileWorker({
+    bases,
+    chunks,
+    ...models,
+    parsers: {
+      readDocument: async (path, signal) => documents.parse(await secrets.resolve(path), signal),
+      getVisionModel: async knowledgeBaseId => getVisionProvider(await bases.get(knowledgeBaseId)),
+      hostedParser: new ParlaneParser(createMainAfetch(), () => getSettings().serviceKey),
+    },
+    cutIntoChunks: (text, signal) => runInThread(programs.chunks, text, signal),
+  })
+  const mineru = new MineruParses(path => secrets.resolve(path))
+
+  /** The page asks for a change of one file, after which there may be something to do. */
+  const change = (work: (fileId: number) => Promise<void>) =>
+    checked(id, async (_, fileId) => {
+      await work(fileId)
+      worker.wake()
+      return { success: true }
+    })
+
+  let starting: NodeJS.Timeout | undefined
   return {
     name: 'Knowledge base',
-    start: () => migrateLegacyKnowledgeBaseDatabase(userData),
+    async start() {
+      await migrateLegacyKnowledgeBaseDatabase(userData)
+      if (file.isMissing()) worker.start()
+      else starting = setTimeout(() => worker.start(), DELAY_AFTER_START)
+    },
+    stop() {
+      clearTimeout(starting)
+      mineru.stop()
+      worker.stop()
+    },
     answers: {
       'kb:list': () => bases.list(),
       'kb:create': checked(CreateKnowledgeBaseSchema, (_, request) => bases.create(request)),
       'kb:update': checked(UpdateKnowledgeBaseSchema, (_, request) => bases.update(request)),
       'kb:delete': checked(id, (_, knowledgeBaseId) =>
-        tellOutcome('kb_delete', { knowledgeBaseId }, () => bases.delete(knowledgeBaseId)),
+        tellOutcome('kb_delete', { knowledgeBaseId }, async () => {
+          await bases.delete(knowledgeBaseId)
+          worker.leave({ knowledgeBaseId })
+        }),
       ),
-      'kb:search': checked(id, z.string(), notYet),
+      'kb:search': checked(id, z.string(), (_, knowledgeBaseId, query) => {
+        if (!query.trim()) throw new Error('Search query is required')
+        if (query.length > LONGEST_QUERY) throw new Error(`Search query too long (max ${LONGEST_QUERY} characters)`)
+        return searchKnowledgeBase(knowledgeBaseId, query.trim(), { vectors: chunks.vectors, ...models })
+      }),
       'kb:file:list': checked(id, (_, knowledgeBaseId) => bases.listFiles(knowledgeBaseId)),
       'kb:file:count': checked(id, (_, knowledgeBaseId) => bases.countFiles(knowledgeBaseId)),
       'kb:file:list-paginated': checked(id, z.number(), z.number(), (_, knowledgeBaseId, offset, limit) =>
@@ -38,35 +108,35 @@ export function createKnowledgeBaseService({ store, databases, userData }: Servi
       'kb:file:get-metas': checked(id, z.array(id), (_, knowledgeBaseId, fileIds) =>
         bases.getFileMetas(knowledgeBaseId, fileIds),
       ),
-      'kb:file:read-chunks': checked(id, z.array(ChunkReferenceSchema), notYet),
-      'kb:file:upload': checked(id, KnowledgeBaseUploadSchema, (_, knowledgeBaseId, file) =>
-        bases.addFile(knowledgeBaseId, file),
+      'kb:file:read-chunks': checked(id, z.array(ChunkReferenceSchema), (_, knowledgeBaseId, wanted) =>
+        chunks.readChunks(knowledgeBaseId, wanted),
       ),
+      'kb:file:upload': checked(id, KnowledgeBaseUploadSchema, async (_, knowledgeBaseId, upload) => {
+        const added = await bases.addFile(knowledgeBaseId, upload)
+        worker.wake()
+        return added
+      }),
       'kb:file:retry': checked(id, z.boolean(), async (_, fileId, useRemoteParsing) => {
         await bases.retryFile(fileId, useRemoteParsing)
+        worker.wake()
         return { success: true }
       }),
-      'kb:file:pause': checked(id, async (_, fileId) => {
-        await bases.pauseFile(fileId)
-        return { success: true }
-      }),
-      'kb:file:resume': checked(id, async (_, fileId) => {
-        await bases.resumeFile(fileId)
-        return { success: true }
-      }),
+      'kb:file:pause': change(fileId => bases.pauseFile(fileId)),
+      'kb:file:resume': change(fileId => bases.resumeFile(fileId)),
       'kb:file:delete': checked(id, (_, fileId) =>
-        tellOutcome('file_delete', { fileId }, () => bases.deleteFile(fileId)),
+        tellOutcome('file_delete', { fileId }, async () => {
+          await bases.deleteFile(fileId)
+          worker.leave({ fileId })
+        }),
       ),
-      'parser:test-mineru': checked(z.string(), notYet),
-      'parser:parse-file-with-mineru': checked(MineruParseSchema, notYet),
-      'parser:cancel-mineru-parse': checked(z.string(), notYet),
+      'parser:test-mineru': checked(z.string(), (_, apiToken) => mineru.test(apiToken)),
+      'parser:parse-file-with-mineru': checked(MineruParseSchema, (_, request) => mineru.parse(request)),
+      'parser:cancel-mineru-parse': checked(z.string(), (_, filePath) => {
+        mineru.cancel(filePath)
+        return { success: true }
+      }),
     },
   }
-}
-
-/** Stands in for search and parsers, which are being written. */
-const notYet = (): never => {
-  throw new Error('Not available yet')
 }
 
 /** For channels that tell a failure in place of failing. */

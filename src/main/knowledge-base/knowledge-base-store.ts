@@ -15,16 +15,14 @@ import { parseSQLiteTimestamp } from '../database/timestamps'
 import { Turns } from '../database/turns'
 import { getLogger } from '../logging/logger'
 import type { SecretBox } from '../store/secret-box'
-import { FILE_ID, type KnowledgeBaseDatabase } from './database'
+import { cleanupProcessingFiles, FILE_ID, type KnowledgeBaseDatabase } from './database'
 
 const log = getLogger('knowledge-base:db')
 
 /** A file on its way to chunks. */
 export interface PendingFile extends KnowledgeBaseFile {
-  /** A retry has asked for the hosted parser. */
-  useRemoteParsing: boolean
-  /** That of its knowledge base. */
-  documentParser: DocumentParserConfig | undefined
+  /** That of its knowledge base, unless a retry has asked for the hosted one. */
+  parser: DocumentParserConfig
 }
 
 /** The records of knowledge bases and of their files. */
@@ -36,6 +34,13 @@ export class KnowledgeBaseStore {
     private readonly file: KnowledgeBaseDatabase,
     private readonly getSecrets: () => SecretBox,
   ) {}
+
+  /** Fails for one that is gone. */
+  async get(id: number): Promise<KnowledgeBase> {
+    const base = (await this.list()).find(known => known.id === id)
+    if (!base) throw new Error(describeMissingKnowledgeBase(id))
+    return base
+  }
 
   async list(): Promise<KnowledgeBase[]> {
     return (await this.run('SELECT * FROM knowledge_base ORDER BY id')).map(row => {
@@ -189,6 +194,55 @@ export class KnowledgeBaseStore {
         { sql: 'DELETE FROM kb_file WHERE id = ?', args: [id] },
       ])
     })
+  }
+
+  /** Puts the oldest waiting file to work. */
+  async takeNextFile(): Promise<PendingFile | undefined> {
+    const [file] = await this.run(
+      `SELECT f.*, kb.document_parser FROM kb_file f JOIN knowledge_base kb ON f.kb_id = kb.id
+       WHERE f.status = 'pending' ORDER BY f.id LIMIT 1`,
+    )
+    if (!file) return undefined
+    const parser: DocumentParserConfig = file.use_remote_parsing
+      ? { type: 'parlane-ai' }
+      : (this.readParser(file.document_parser) ?? { type: 'local' })
+    await this.run(
+      `UPDATE kb_file SET status = 'processing', processing_started_at = CURRENT_TIMESTAMP,
+         use_remote_parsing = 0, parsed_remotely = use_remote_parsing, parser_type = ? WHERE id = ?`,
+      [parser.type, Number(file.id)],
+    )
+    return { ...toFile(file), parser }
+  }
+
+  /** While nothing is at work, these were cut off when the program or its databases ended. People let them go on. */
+  async pauseInterruptedFiles(): Promise<void> {
+    if (!this.file.isMissing()) await cleanupProcessingFiles(this.file.database)
+  }
+
+  /** Whoever lets a paused file go on at once has not stopped it. */
+  async isStillWanted(id: number): Promise<boolean> {
+    const sql =
+      "UPDATE kb_file SET status = 'processing' WHERE id = ? AND status IN ('processing', 'pending') RETURNING id"
+    return (await this.run(sql, [id])).length > 0
+  }
+
+  async noteChunks(id: number, parserType: string, totalChunks: number): Promise<void> {
+    await this.run('UPDATE kb_file SET parser_type = ?, total_chunks = ? WHERE id = ?', [parserType, totalChunks, id])
+  }
+
+  async markDone(id: number): Promise<void> {
+    await this.run("UPDATE kb_file SET status = 'done', processing_started_at = NULL WHERE id = ?", [id])
+  }
+
+  async markFailed(id: number, error: string): Promise<void> {
+    await this.run("UPDATE kb_file SET status = 'failed', error = ?, processing_started_at = NULL WHERE id = ?", [
+      error,
+      id,
+    ])
+  }
+
+  async has(id: number): Promise<boolean> {
+    return (await this.run('SELECT 1 FROM knowledge_base WHERE id = ?', [id])).length > 0
   }
 
   /** Whether anything of this base was ever stored. */

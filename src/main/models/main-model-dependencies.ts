@@ -6,6 +6,10 @@ import { openConnection } from '../../shared/models/connection'
 import { createAfetch } from '../../shared/models/hosted-service'
 import { sentry } from '../crash-reports/crash-reports'
 
+/** Requests of this process to the hosted service. */
+export const createMainAfetch = () =>
+  createAfetch({ type: 'desktop', platform: process.platform, os: platform(), version })
+
 /** What the models of knowledge bases get: requests of this process, and pictures that live as long as the model. */
 export async function createModelDependencies(): Promise<ModelDependencies> {
   const images = new Map<string, string>()
@@ -19,7 +23,7 @@ export async function createModelDependencies(): Promise<ModelDependencies> {
       getImage: async key => images.get(key) ?? '',
     },
     request: {
-      fetchWithOptions: createAfetch({ type: 'desktop', platform: process.platform, os: platform(), version }),
+      fetchWithOptions: createMainAfetch(),
       apiRequest: ({ url, method = 'GET', headers, body, signal }) =>
         openConnection({ url, headers, signal }, init => fetch(url, { method, headers, body, ...init })),
     },

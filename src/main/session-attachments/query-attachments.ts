@@ -4,6 +4,7 @@ import type { AttachmentHit, AttachmentQuery } from '../../shared/session-attach
 import { getLogger } from '../logging/logger'
 import { rerank } from '../retrieval/rerank'
 import type { RerankProvider } from '../retrieval/rerank-clients'
+import { summarizeQuery } from '../retrieval/summarize-query'
 import type { VectorHit } from '../retrieval/vectors/libsql-vector'
 import { type AttachmentRecord, type AttachmentStore, type ChunkMetadata, indexOf } from './attachment-store'
 
@@ -97,9 +98,3 @@ const toQueryHit = (
   { attachmentId, parentId, filename, sectionPath, chunkOrder, rawText, text }: ChunkMetadata,
   score: number,
 ): AttachmentHit => ({ attachmentId, parentId, filename, sectionPath, chunkOrder, text: rawText || text, score })
-
-/** Questions are private, so the log has only their beginning. */
-function summarizeQuery(query: string): string {
-  const text = query.trim()
-  return `${text.length} characters, ${text.slice(0, 16).replace(/\s+/g, ' ')}${text.length > 16 ? '...' : ''}`
-}

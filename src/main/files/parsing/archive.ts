@@ -1,6 +1,6 @@
 // The zip archives that office documents and e-books are.
 import { type FileHandle, open } from 'node:fs/promises'
-import { configure, type FileEntry, Reader, ZipReader } from '@zip.js/zip.js'
+import { configure, type FileEntry, Reader, Uint8ArrayReader, ZipReader } from '@zip.js/zip.js'
 import { type Handler, Parser, type ParserOptions } from 'htmlparser2'
 
 /** A small file can unpack to more than any memory holds. Pictures are never unpacked, so they don't count. */
@@ -18,12 +18,24 @@ export class Archive {
   static async use<Result>(path: string, use: (archive: Archive) => Promise<Result>): Promise<Result> {
     const file = await open(path)
     try {
-      const entries = await new ZipReader(new FileReader(file)).getEntries()
-      const files = entries.filter(entry => !entry.directory)
-      return await use(new Archive(new Map(files.map(entry => [entry.filename, entry]))))
+      return await use(await Archive.read(new FileReader(file)))
     } finally {
       await file.close()
     }
+  }
+
+  static fromBytes(bytes: Uint8Array): Promise<Archive> {
+    return Archive.read(new Uint8ArrayReader(bytes))
+  }
+
+  private static async read(reader: Reader<unknown>): Promise<Archive> {
+    const entries = await new ZipReader(reader).getEntries()
+    const files = entries.filter(entry => !entry.directory)
+    return new Archive(new Map(files.map(entry => [entry.filename, entry])))
+  }
+
+  get names(): string[] {
+    return [...this.entries.keys()]
   }
 
   has(name: string): boolean {
@@ -39,6 +51,13 @@ export class Archive {
       parser.write(decoder.decode(bytes, { stream: true }))
     })
     parser.end(decoder?.decode())
+  }
+
+  async readText(name: string): Promise<string> {
+    const decoder = new TextDecoder()
+    const pieces: string[] = []
+    await this.unpack(name, bytes => pieces.push(decoder.decode(bytes, { stream: true })))
+    return pieces.join('') + decoder.decode()
   }
 
   private async unpack(name: string, take: (bytes: Uint8Array) => void): Promise<void> {

@@ -1,13 +1,9 @@
-import { Worker } from 'node:worker_threads'
 import { Semaphore } from 'es-toolkit'
-import { writeLine } from '../../logging/logger'
-
-export type ThreadMessage = { line: Parameters<typeof writeLine> } | { text: string }
+import { runInThread } from '../../threads/run-in-thread'
 
 const AT_ONCE = 3
 /** A document of 2,000 pages takes ten seconds, and less than 300 MB. */
 const TIME_LIMIT = 2 * 60 * 1000
-const HEAP_LIMIT_MB = 512
 /** For all threads, with the byte arrays that don't count as heap. */
 const MEMORY_LIMIT = 1.5 * 1024 ** 3
 
@@ -18,17 +14,20 @@ export class ParserThreads {
   private readonly running = new Set<AbortController>()
   private memoryWatch: NodeJS.Timeout | undefined
 
-  /** `stop` ends the thread, and the parse then fails. Time and memory that run out use it too. */
-  async parse(path: string, stop: AbortController): Promise<string> {
+  constructor(private readonly program = new URL('./parser-thread.js', import.meta.url)) {}
+
+  /** The signal ends the thread, and the parse then fails. */
+  async parse(path: string, signal: AbortSignal): Promise<string> {
     await this.places.acquire()
-    this.running.add(stop)
+    const limits = new AbortController()
+    this.running.add(limits)
     this.memoryWatch ??= this.watchMemory()
-    const timeOut = setTimeout(() => stop.abort(new Error('The file takes too long')), TIME_LIMIT)
+    const timeOut = setTimeout(() => limits.abort(new Error('The file takes too long')), TIME_LIMIT)
     try {
-      return await readInThread(path, stop.signal)
+      return await runInThread(this.program, path, AbortSignal.any([signal, limits.signal]))
     } finally {
       clearTimeout(timeOut)
-      this.running.delete(stop)
+      this.running.delete(limits)
       this.places.release()
     }
   }
@@ -47,26 +46,5 @@ export class ParserThreads {
       }
     }, 250)
     return watch
-  }
-}
-
-async function readInThread(path: string, signal: AbortSignal): Promise<string> {
-  signal.throwIfAborted()
-  const thread = new Worker(new URL('./parser-thread.js', import.meta.url), {
-    workerData: path,
-    resourceLimits: { maxOldGenerationSizeMb: HEAP_LIMIT_MB },
-  })
-  try {
-    return await new Promise<string>((resolve, reject) => {
-      signal.addEventListener('abort', () => reject(signal.reason), { once: true })
-      thread.on('error', reject)
-      thread.on('exit', () => reject(new Error('The thread ended without a text')))
-      thread.on('message', (message: ThreadMessage) => {
-        if ('line' in message) writeLine(...message.line)
-        else resolve(message.text)
-      })
-    })
-  } finally {
-    await thread.terminate()
   }
 }

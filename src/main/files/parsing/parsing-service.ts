@@ -24,7 +24,7 @@ export function createParsingService({ store, userData }: ServiceParts): Service
     pageGone.addEventListener('abort', endAll)
     try {
       await secrets.resolve(filePath) // A model may name any file.
-      return { text: await threads.parse(filePath, stop), isSupported: true }
+      return { text: await threads.parse(filePath, stop.signal), isSupported: true }
     } catch (error) {
       log.error(`parseFileLocally failed: "${filePath}"`, error)
       const code = error instanceof Error ? error.message : ''

@@ -41,10 +41,7 @@ export class LibSQLVector extends CarrowVector {
       if (!Number.isInteger(dimension) || dimension <= 0) throw new Error('Dimension must be a positive integer')
       const table = parseSqlIdentifier(indexName, 'index name')
       await this.database.batch([
-        {
-          sql: `CREATE TABLE IF NOT EXISTS ${table} (id SERIAL PRIMARY KEY, vector_id TEXT UNIQUE NOT NULL,
-                embedding F32_BLOB(${dimension}), metadata TEXT DEFAULT '{}')`,
-        },
+        { sql: tableOfVectors(table, dimension) },
         {
           // No search reads it, but it refuses vectors of another length. So it is as small as can be.
           sql: `CREATE INDEX IF NOT EXISTS ${table}_vector_idx
@@ -196,6 +193,10 @@ export class LibSQLVector extends CarrowVector {
   }
 }
 
+export const tableOfVectors = (table: string, dimension: number) =>
+  `CREATE TABLE IF NOT EXISTS ${table} (id SERIAL PRIMARY KEY, vector_id TEXT UNIQUE NOT NULL,
+     embedding F32_BLOB(${dimension}), metadata TEXT DEFAULT '{}')`
+
 /** Names become part of the statement, where no argument can stand. */
 export function parseSqlIdentifier(value: string, kind = 'identifier'): string {
   if (/^[a-zA-Z_][a-zA-Z0-9_]{0,62}$/.test(value)) return value
@@ -204,7 +205,15 @@ export function parseSqlIdentifier(value: string, kind = 'identifier'): string {
   )
 }
 
-const toFloats = (vector: Vector) => (vector instanceof Float32Array ? vector : Float32Array.from(vector))
+export class VectorDimensionError extends Error {
+  constructor(indexName: string, expected: number, given: number) {
+    super(
+      `Vector dimension mismatch: Index "${indexName}" expects ${expected} dimensions but got ${given} dimensions. Either use a matching embedding model or delete and recreate the index with the new dimension.`,
+    )
+  }
+}
+
+export const toFloats = (vector: Vector) => (vector instanceof Float32Array ? vector : Float32Array.from(vector))
 
 const isLocked = (error: unknown) =>
   error instanceof DatabaseError && (error.code === 'SQLITE_BUSY' || /database is locked/i.test(error.message))
@@ -215,8 +224,5 @@ function storageError(name: string, category: ErrorCategory, details: Metadata |
 
 function explainMismatch(error: unknown, indexName: string): unknown {
   const [, given, expected] = /dimensions are different: (\d+) != (\d+)/.exec(String(error)) ?? []
-  if (!given) return error
-  return new Error(
-    `Vector dimension mismatch: Index "${indexName}" expects ${expected} dimensions but got ${given} dimensions. Either use a matching embedding model or delete and recreate the index with the new dimension.`,
-  )
+  return given ? new VectorDimensionError(indexName, Number(expected), Number(given)) : error
 }

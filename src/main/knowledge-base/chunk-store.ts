@@ -1,0 +1,121 @@
+// The chunks of files with their vectors: one table for each knowledge base.
+import { randomUUID } from 'node:crypto'
+import type { KnowledgeBaseChunk, KnowledgeBaseChunkReference } from '../../shared/knowledge-base/requests'
+import { LibSQLVector, tableOfVectors, toFloats, VectorDimensionError } from '../retrieval/vectors/libsql-vector'
+import { CHUNK_INDEX, FILE_ID, indexOfChunks, type KnowledgeBaseDatabase } from './database'
+import { type KnowledgeBaseStore, tableOf } from './knowledge-base-store'
+
+/** What stands with each vector. */
+interface ChunkMetadata extends KnowledgeBaseChunk {
+  mimeType: string
+}
+
+/** Whose chunks are stored. */
+export interface ChunkedFile {
+  id: number
+  kb_id: number
+  filename: string
+  mime_type: string
+}
+
+const ROWS_AT_ONCE = 500
+
+/** The file or its knowledge base was deleted, so nobody wants its chunks. */
+export class FileGoneError extends Error {}
+
+export class ChunkStore {
+  readonly vectors: LibSQLVector
+
+  constructor(
+    private readonly file: KnowledgeBaseDatabase,
+    private readonly bases: KnowledgeBaseStore,
+  ) {
+    this.vectors = new LibSQLVector(file.database)
+  }
+
+  /**
+   * Keeps the chunks of earlier attempts that the file still has, and deletes all others. The file may have changed since,
+   * and a picture is never read twice in the same words. Gives the number of those that stay.
+   */
+  async keepUnchanged({ id, kb_id }: ChunkedFile, done: number, chunks: readonly string[]): Promise<number> {
+    if (!(await this.bases.hasChunks(kb_id))) return 0
+    const kept = await this.countUnchanged(kb_id, id, chunks.slice(0, done))
+    await this.file.database.batch([
+      { sql: `DELETE FROM ${tableOf(kb_id)} WHERE ${FILE_ID} = ? AND ${CHUNK_INDEX} >= ?`, args: [id, kept] },
+      { sql: 'UPDATE kb_file SET chunk_count = ? WHERE id = ?', args: [kept, id] },
+    ])
+    return kept
+  }
+
+  /** Chunks and progress are written at once or not at all, and only while somebody wants them. */
+  async add(file: ChunkedFile, start: number, chunks: readonly string[], vectors: readonly number[][]): Promise<void> {
+    const { id, kb_id, filename, mime_type: mimeType } = file
+    await this.bases.turns.take(async () => {
+      await this.prepareTable(kb_id, vectors)
+      const results = await this.file.database.batch([
+        ...chunks.map((text, place) => {
+          const metadata: ChunkMetadata = { text, fileId: id, filename, mimeType, chunkIndex: start + place }
+          return {
+            sql: `INSERT INTO ${tableOf(kb_id)} (vector_id, embedding, metadata)
+                  SELECT ?, ?, ? WHERE EXISTS (SELECT 1 FROM kb_file WHERE id = ?)`,
+            args: [randomUUID(), toFloats(vectors[place] ?? []), JSON.stringify(metadata), id],
+          }
+        }),
+        { sql: 'UPDATE kb_file SET chunk_count = ? WHERE id = ?', args: [start + chunks.length, id] },
+      ])
+      if (!results.at(-1)?.changes) throw new FileGoneError()
+    })
+  }
+
+  /** In the order of the request. Those that don't exist are left out. */
+  async readChunks(
+    knowledgeBaseId: number,
+    wanted: readonly KnowledgeBaseChunkReference[],
+  ): Promise<KnowledgeBaseChunk[]> {
+    if (!wanted.length) return []
+    const { rows } = await this.file.database.execute(
+      `SELECT metadata FROM json_each(?) AS wanted CROSS JOIN ${tableOf(knowledgeBaseId)}
+       ON ${FILE_ID} = json_extract(wanted.value, '$[0]') AND ${CHUNK_INDEX} = json_extract(wanted.value, '$[1]')
+       GROUP BY wanted.key ORDER BY wanted.key`,
+      [JSON.stringify(wanted.map(({ fileId, chunkIndex }) => [fileId, chunkIndex]))],
+    )
+    return rows.map(({ metadata }) => {
+      const { fileId, filename, chunkIndex, text } = parseMetadata(metadata)
+      return { fileId, filename, chunkIndex, text }
+    })
+  }
+
+  private async countUnchanged(knowledgeBaseId: number, fileId: number, chunks: readonly string[]): Promise<number> {
+    for (let start = 0; start < chunks.length; start += ROWS_AT_ONCE) {
+      const { rows } = await this.file.database.execute(
+        `SELECT metadata FROM ${tableOf(knowledgeBaseId)} WHERE ${FILE_ID} = ? ORDER BY ${CHUNK_INDEX} LIMIT ? OFFSET ?`,
+        [fileId, Math.min(ROWS_AT_ONCE, chunks.length - start), start],
+      )
+      const changed = chunks.slice(start, start + ROWS_AT_ONCE).findIndex((chunk, place) => {
+        const { text, chunkIndex } = parseMetadata(rows[place]?.metadata)
+        return text !== chunk || chunkIndex !== start + place
+      })
+      if (changed >= 0) return start + changed
+    }
+    return chunks.length
+  }
+
+  /** There is no index over the vectors, which would refuse those of another length. */
+  private async prepareTable(knowledgeBaseId: number, vectors: readonly number[][]): Promise<void> {
+    const table = tableOf(knowledgeBaseId)
+    if (!(await this.bases.hasChunks(knowledgeBaseId))) {
+      const isWanted = await this.bases.has(knowledgeBaseId)
+      if (!isWanted) throw new FileGoneError()
+      const dimension = vectors[0]?.length ?? 0
+      if (!dimension) throw new Error('Embedding provider returned an empty vector')
+      await this.file.database.batch([{ sql: tableOfVectors(table, dimension) }, { sql: indexOfChunks(table) }])
+    }
+    const { dimension } = await this.vectors.describeIndex({ indexName: table })
+    const misfit = vectors.find(({ length }) => length !== dimension)
+    if (misfit) throw new VectorDimensionError(table, dimension, misfit.length)
+  }
+}
+
+function parseMetadata(json: unknown): ChunkMetadata {
+  return JSON.parse(typeof json === 'string' ? json : '{}')
+}

@@ -1,0 +1,59 @@
+// Makes one file searchable. It can be stopped at any moment; the next attempt goes on behind the last batch.
+import { setTimeout as wait } from 'node:timers/promises'
+import type { EmbeddingModelV3 } from '@ai-sdk/provider'
+import { getLogger } from '../logging/logger'
+import type { ChunkStore } from './chunk-store'
+import type { KnowledgeBaseStore, PendingFile } from './knowledge-base-store'
+import { type ParserParts, parseFileWithRouter } from './parsers/parser-router'
+
+const BATCH_SIZE = 50
+const PAUSE_BETWEEN_BATCHES = 100
+
+const log = getLogger('knowledge-base:file-loaders')
+
+export interface WorkerParts {
+  bases: KnowledgeBaseStore
+  chunks: ChunkStore
+  parsers: ParserParts
+  cutIntoChunks(text: string, signal: AbortSignal): Promise<string[]>
+  getEmbeddingModel(knowledgeBaseId: number): Promise<EmbeddingModelV3>
+  embed(model: EmbeddingModelV3, texts: readonly string[], signal: AbortSignal): Promise<number[][]>
+}
+
+/** Ends when all is stored, or when people have paused or deleted the file. */
+export async function processFileWithCarrow(
+  file: PendingFile,
+  { bases, chunks: store, parsers, cutIntoChunks, getEmbeddingModel, embed }: WorkerParts,
+  signal: AbortSignal,
+): Promise<void> {
+  const { id, kb_id, filename, parser } = file
+  const { content, parserUsed } = await parseFileWithRouter(file, parsers, signal)
+  // The database reads a text only up to its first NUL character.
+  const chunks = content.trim() ? await cutIntoChunks(content.replaceAll('\0', ' '), signal) : []
+  await bases.noteChunks(id, parserUsed, chunks.length)
+  // The services tell of a document without text by an empty answer.
+  const mayBeEmpty = parser.type === 'parlane-ai' || parser.type === 'mineru'
+  if (!chunks.length && !mayBeEmpty) throw new Error('No content extracted from file')
+
+  const kept = await store.keepUnchanged(file, file.chunk_count, chunks)
+  const model = kept < chunks.length ? await getEmbeddingModel(kb_id) : undefined
+  for (let start = kept; model && start < chunks.length; start += BATCH_SIZE) {
+    if (start > kept) await wait(PAUSE_BETWEEN_BATCHES, undefined, { signal })
+    if (!(await bases.isStillWanted(id))) {
+      log.info(`[FILE] File processing ended by user: ${filename} (id=${id})`)
+      return
+    }
+    const batch = chunks.slice(start, start + BATCH_SIZE)
+    const vectors = await embed(
+      model,
+      batch.map(text => `filename: ${filename}\nchunk:\n${text}`),
+      signal,
+    )
+    if (vectors.length !== batch.length) {
+      throw new Error(`Embedding batch failed: expected ${batch.length}, got ${vectors.length}`)
+    }
+    await store.add(file, start, batch, vectors)
+  }
+  await bases.markDone(id)
+  log.info(`[FILE] File processed successfully: ${filename} (id=${id}), total chunks: ${chunks.length}`)
+}
