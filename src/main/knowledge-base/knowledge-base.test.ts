@@ -106,7 +106,7 @@ test('a file that was changed while it waited leaves nothing of its old text', a
   await before.createBase()
   hangSecondBatch()
   const id = await before.add('book.txt', LONG)
-  await before.until(id, { chunk_count: 50 })
+  await expect.poll(embedded).toEqual([50, 50])
   await before.stop()
   write('book.txt', LONG.replace('\n\n20 ', '\n\n20 changed '))
 
