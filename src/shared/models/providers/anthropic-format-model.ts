@@ -49,13 +49,12 @@ export abstract class AnthropicFormatModel<Options extends ModelOptions> extends
   }
 
   protected override getCallSettings({ providerOptions }: ChatCallOptions): CallSettings {
-    const { temperature, topP, maxOutputTokens } = this.options
+    const { maxOutputTokens } = this.options
     const reasoning = this.isSupportReasoning()
       ? (normalizeClaudeReasoningOptions(this.modelId, providerOptions?.claude) ?? {})
       : undefined
     return {
-      // The service takes one of the two.
-      ...(temperature === undefined ? { topP } : { temperature }),
+      ...pickSampling(this.options),
       maxOutputTokens: maxOutputTokens ?? this.getOutputLimit(reasoning?.thinking?.budgetTokens),
       providerOptions: reasoning && { anthropic: reasoning },
     }
@@ -90,5 +89,9 @@ export abstract class AnthropicFormatModel<Options extends ModelOptions> extends
     })
   }
 }
+
+/** Anthropic's models take one of the two. */
+export const pickSampling = ({ temperature, topP }: ModelOptions): CallSettings =>
+  temperature === undefined ? { topP } : { temperature }
 
 const ListedModelSchema = z.object({ type: z.literal('model'), id: z.string() })

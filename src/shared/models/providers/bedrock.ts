@@ -5,6 +5,7 @@ import { ApiError } from '../../errors/errors'
 import { AbstractAISDKModel } from '../call/abstract-ai-sdk-model'
 import type { CallSettings, ModelOptions } from '../call/model-call'
 import { createFetchWithProxy } from '../fetch-with-proxy'
+import { pickSampling } from './anthropic-format-model'
 
 interface BedrockOptions extends ModelOptions {
   accessKey: string
@@ -45,7 +46,8 @@ export class Bedrock extends AbstractAISDKModel<BedrockOptions> {
 
   protected override getCallSettings(): CallSettings {
     const { temperature, topP, maxOutputTokens } = this.options
-    return { temperature, topP, maxOutputTokens }
+    if (!this.modelId.includes('claude-')) return { temperature, topP, maxOutputTokens }
+    return { ...(!CLAUDE_WITHOUT_SAMPLING.test(this.modelId) && pickSampling(this.options)), maxOutputTokens }
   }
 
   protected getSecrets() {
@@ -53,3 +55,6 @@ export class Bedrock extends AbstractAISDKModel<BedrockOptions> {
     return [accessKey, secretKey, sessionToken]
   }
 }
+
+/** From Opus 4.7 on they refuse a request with sampling values. Anthropic's own SDK leaves them out, this one doesn't. */
+const CLAUDE_WITHOUT_SAMPLING = /claude-[a-z]+-(4-[7-9]|[5-9])(?!\d)/

@@ -61,7 +61,7 @@ export const MODEL_CREATORS: Readonly<Record<string, CreateModel>> = {
     return new OpenRouter(options, context.dependencies)
   },
   // People type the address of a local server without its version.
-  ollama: compatible('Ollama', () => ({ apiPath: '' }), Ollama),
+  ollama: compatible('Ollama', context => ({ apiPath: '', apiKey: context.effectiveApiKey || 'ollama' }), Ollama),
   'lm-studio': compatible('LM Studio', () => ({ apiPath: '' })),
   azure: context => {
     const { providerSetting, effectiveApiKey: azureApikey, dependencies } = context

@@ -22,6 +22,10 @@ export class DeepSeek extends OpenAICompatible {
     return this.isSupportReasoning() ? pickDeepSeekReasoningOptions(this.modelId, options) : undefined
   }
 
+  override async listModels() {
+    return (await super.listModels()).toSorted((a, b) => a.modelId.localeCompare(b.modelId))
+  }
+
   /** A model that thinks takes no sampling values. */
   protected override getCallSettings(options: ChatCallOptions): CallSettings {
     const settings = super.getCallSettings(options)

@@ -320,7 +320,13 @@ test.each<[provider: BuiltInProviderId, modelId: string, url: string, headers: o
     { ...BEARER, 'http-referer': addresses.siteOrigin, 'x-title': 'ParlaneAI' },
     { ...SAMPLED, reasoning: { effort: 'high', exclude: false }, stream_options: { include_usage: true } },
   ],
-  ['ollama', 'qwen3:8b', 'http://127.0.0.1:11434/v1/chat/completions', {}, SAMPLED],
+  [
+    'ollama',
+    'qwen3:8b',
+    'http://127.0.0.1:11434/v1/chat/completions',
+    { authorization: 'Bearer ollama' }, // which has no keys
+    SAMPLED,
+  ],
   ['lm-studio', 'qwen3-8b', 'http://127.0.0.1:1234/v1/chat/completions', {}, SAMPLED],
   ['groq', 'llama-3.1-8b-instant', 'https://api.groq.com/openai/v1/chat/completions', BEARER, SAMPLED],
   ['xAI', 'grok-4.3', 'https://api.x.ai/v1/responses', BEARER, { reasoning: { effort: 'high' }, store: false }],
@@ -393,6 +399,20 @@ test.each<[provider: BuiltInProviderId, modelId: string, url: string, headers: o
     { inferenceConfig: { temperature: 0.5, topP: 0.9, maxTokens: 100 } },
   ],
   [
+    'bedrock',
+    'us.anthropic.claude-haiku-4-5-20251001-v1:0',
+    'https://bedrock-runtime.us-east-1.amazonaws.com/model/us.anthropic.claude-haiku-4-5-20251001-v1%3A0/converse-stream',
+    {},
+    { inferenceConfig: expect.not.objectContaining({ topP: 0.9 }) },
+  ],
+  [
+    'bedrock',
+    'us.anthropic.claude-opus-5',
+    'https://bedrock-runtime.us-east-1.amazonaws.com/model/us.anthropic.claude-opus-5/converse-stream',
+    {},
+    { inferenceConfig: expect.not.objectContaining({ temperature: 0.5 }) },
+  ],
+  [
     'vercel-ai-gateway',
     'openai/gpt-5.4',
     'https://ai-gateway.vercel.sh/v3/ai/language-model',
@@ -406,7 +426,8 @@ test.each<[provider: BuiltInProviderId, modelId: string, url: string, headers: o
 ])('%s is asked for %s at %s', async (provider, modelId, url, headers, body) => {
   const { dependencies, sent } = createWatchedDependencies(service.origin)
   const settings = { provider, modelId, temperature: 0.5, topP: 0.9, maxTokens: 100 }
-  const credentials = { apiKey: 'secret-key', accessKey: 'key-id', secretKey: 'secret-key', sessionToken: 'token' }
+  const apiKey = provider === 'ollama' ? '' : 'secret-key'
+  const credentials = { apiKey, accessKey: 'key-id', secretKey: 'secret-key', sessionToken: 'token' }
   const providers = { [provider]: credentials }
   const model = getModel(settings, { providers }, { uuid: 'test' }, dependencies)
   const providerOptions = getReasoningProviderOptions(provider, model, 'high')

@@ -46,7 +46,7 @@ export class VercelAIGateway extends AbstractAISDKModel<VercelAIGatewayOptions> 
     return models
       .filter(({ modelType }) => !modelType || modelType === 'language')
       .map(({ id, name, specification }) => {
-        const capabilities = guessCapabilities(specification.provider || id)
+        const capabilities = guessCapabilities(specification.provider || id.replace(/\/.*/, ''))
         return { modelId: id, nickname: name, type: 'chat', ...(capabilities.length && { capabilities }) }
       })
   }
