@@ -67,3 +67,11 @@ test('a text that is given is shown without a look into the storage, and one tha
   await expect.element(dialog.getByText('No content available')).toBeVisible()
   await expect.element(copy).toBeDisabled()
 })
+
+test('a record is shown and copied as it is kept', async () => {
+  const write = vi.spyOn(navigator.clipboard, 'writeText').mockResolvedValue()
+  void openDialog('json-viewer', { title: 'Message Raw JSON', data: { role: 'user', parts: ['Hello'] } })
+  await dialog.getByRole('button', { name: 'copy' }).click()
+  expect(write).toHaveBeenLastCalledWith('{\n  "role": "user",\n  "parts": [\n    "Hello"\n  ]\n}')
+  await expect.element(dialog.getByRole('button', { name: 'copied to clipboard' })).toBeVisible()
+})

@@ -1,6 +1,7 @@
-import NiceModal, { useModal } from '@ebay/nice-modal-react'
+import NiceModal, { type NiceModalHandler, useModal } from '@ebay/nice-modal-react'
 import { Button, Loader } from '@mantine/core'
 import { IconCheck, IconCopy } from '@tabler/icons-react'
+import { type ReactNode, useMemo } from 'react'
 import { useTranslate } from '../../../../locales/translate'
 import { PlainText } from '../../markdown/plain-text'
 import { useBlob } from '../../stored-images/use-blob'
@@ -16,19 +17,59 @@ interface ContentViewerProperties {
   metadata?: readonly { label?: string; value: string }[]
 }
 
+interface JsonViewerProperties {
+  title: string
+  data: unknown
+}
+
 declare module './dialogs' {
   interface Dialogs {
     'content-viewer': { properties: ContentViewerProperties; answer: undefined }
+    'json-viewer': { properties: JsonViewerProperties; answer: undefined }
   }
 }
 
 /** Shows a text as it is, such as what was read from a file. */
 export const ContentViewer = NiceModal.create(({ title, content, storageKey, metadata }: ContentViewerProperties) => {
   const t = useTranslate()
-  const modal = useModal()
   const stored = useBlob(content === undefined ? storageKey : undefined)
-  const text = content ?? stored ?? ''
   const isLoading = content === undefined && storageKey !== undefined && stored === undefined
+  return (
+    <TextDialog
+      modal={useModal()}
+      title={title ?? t('Content')}
+      text={content ?? stored ?? ''}
+      isLoading={isLoading}
+      copyLabels={[t('Copy'), t('Copy')]}
+    >
+      {metadata?.map(({ label, value }) => (
+        <p key={label ?? value} className="pb-1 text-xs wrap-anywhere text-tint-tertiary">
+          {label ? `${label}: ${value}` : value}
+        </p>
+      ))}
+    </TextDialog>
+  )
+})
+
+/** Shows a record as the program keeps it. */
+export const JsonViewer = NiceModal.create(({ title, data }: JsonViewerProperties) => {
+  const t = useTranslate()
+  const text = useMemo(() => JSON.stringify(data, null, 2), [data])
+  return <TextDialog modal={useModal()} title={title} text={text} copyLabels={[t('copy'), t('copied to clipboard')]} />
+})
+
+interface TextDialogProperties {
+  modal: NiceModalHandler
+  title: string
+  text: string
+  isLoading?: boolean
+  /** Before and after a click. */
+  copyLabels: [string, string]
+  children?: ReactNode
+}
+
+function TextDialog({ modal, title, text, isLoading, copyLabels, children }: TextDialogProperties) {
+  const t = useTranslate()
   const { copied, copy } = useCopied(text)
   const close = () => {
     modal.resolve()
@@ -40,14 +81,10 @@ export const ContentViewer = NiceModal.create(({ title, content, storageKey, met
       opened={modal.visible}
       onClose={close}
       onExitTransitionEnd={() => removeDialog(modal)}
-      title={<span className="line-clamp-3 wrap-anywhere">{title ?? t('Content')}</span>}
+      title={<span className="line-clamp-3 wrap-anywhere">{title}</span>}
       size="lg"
     >
-      {metadata?.map(({ label, value }) => (
-        <p key={label ?? value} className="pb-1 text-xs wrap-anywhere text-tint-tertiary">
-          {label ? `${label}: ${value}` : value}
-        </p>
-      ))}
+      {children}
       {isLoading ? (
         <div className="grid min-h-50 place-items-center">
           <Loader size="sm" />
@@ -69,11 +106,12 @@ export const ContentViewer = NiceModal.create(({ title, content, storageKey, met
           leftSection={copied ? <IconCheck size={16} /> : <IconCopy size={16} />}
           onClick={() => void copy()}
         >
-          {t('Copy')}
+          {copyLabels[copied ? 1 : 0]}
         </Button>
       </AdaptiveModal.Actions>
     </AdaptiveModal>
   )
-})
+}
 
 registerDialog('content-viewer', ContentViewer)
+registerDialog('json-viewer', JsonViewer)
