@@ -1,5 +1,6 @@
-import type { ApiRequest, ModelDependencies } from '../../src/shared/models/call/model-dependencies'
+import type { ApiRequest, HostedServiceFetch, ModelDependencies } from '../../src/shared/models/call/model-dependencies'
 import { openConnection } from '../../src/shared/models/connection'
+import { createAfetch } from '../../src/shared/models/hosted-service'
 
 /** What a model object needs, over this process's own requests, with a record of what it stored and reported. */
 export function createTestDependencies({ silenceLimitMs }: { silenceLimitMs?: number } = {}) {
@@ -15,7 +16,7 @@ export function createTestDependencies({ silenceLimitMs }: { silenceLimitMs?: nu
       getImage: async key => images.get(key) ?? '',
     },
     request: {
-      fetchWithOptions: () => Promise.reject(new Error('No hosted service in this test')),
+      fetchWithOptions: createAfetch({ type: 'desktop', platform: 'linux', os: 'Linux', version: '1.0.0' }),
       apiRequest: ({ url, method, headers, body, signal }) =>
         openConnection({ url, headers, signal, silenceLimitMs }, init =>
           fetch(url, { method, headers, body, ...init }),
@@ -35,10 +36,14 @@ export function createTestDependencies({ silenceLimitMs }: { silenceLimitMs?: nu
 export function createWatchedDependencies(standIn: string) {
   const { dependencies } = createTestDependencies()
   const sent: ApiRequest[] = []
+  const toStandIn = (url: string) => url.replace(new URL(url).origin, standIn)
   const apiRequest = (request: ApiRequest) => {
     sent.push(request)
-    const url = request.url.replace(new URL(request.url).origin, standIn)
-    return dependencies.request.apiRequest({ ...request, url })
+    return dependencies.request.apiRequest({ ...request, url: toStandIn(request.url) })
   }
-  return { dependencies: { ...dependencies, request: { ...dependencies.request, apiRequest } }, sent }
+  const fetchWithOptions: HostedServiceFetch = (url, init, options) => {
+    sent.push({ url: String(url) })
+    return dependencies.request.fetchWithOptions(toStandIn(String(url)), init, options)
+  }
+  return { dependencies: { ...dependencies, request: { apiRequest, fetchWithOptions } }, sent }
 }

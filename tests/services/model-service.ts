@@ -26,6 +26,17 @@ export interface ModelServiceOptions {
   reply?: (asked: AskedFor) => Reply
   /** What the catalogue address gives, for tests of bad or changed catalogues. */
   catalogue?: () => unknown
+  /** Answers first; nothing leaves a request to the rest. */
+  other?: (
+    request: Pick<ServiceRequest, 'path' | 'headers' | 'body'>,
+  ) => OtherAnswer | undefined | Promise<OtherAnswer | undefined>
+}
+
+/** For paths at which no model answers. */
+export interface OtherAnswer {
+  status?: number
+  headers?: Record<string, string>
+  body: unknown
 }
 
 export interface ServiceRequest {
@@ -74,6 +85,8 @@ export async function startModelService(options: ModelServiceOptions = {}): Prom
     const embeds = asked?.embeds
     requests.push({ method, path: url, headers, body, asked: embeds ? undefined : asked, embeds, ended })
 
+    const other = await options.other?.({ path, headers, body })
+    if (other) return sendJson(response, other.status ?? 200, other.body, other.headers)
     if (!format || !asked) return answerLists(response, path, options)
     if (options.key && !sentKeys(incoming).includes(options.key)) {
       return refuse(response, format, { status: 401 }, 'Invalid API key')
@@ -217,6 +230,7 @@ function letOtherOriginsIn({ headers }: IncomingMessage, response: ServerRespons
   response.setHeader('access-control-allow-origin', '*')
   response.setHeader('access-control-allow-methods', 'GET, POST')
   response.setHeader('access-control-allow-headers', headers['access-control-request-headers'] ?? '*')
+  response.setHeader('access-control-expose-headers', '*')
   response.setHeader('access-control-allow-private-network', 'true')
 }
 

@@ -23,13 +23,16 @@ export class DesktopDirectRequestManager {
 
   constructor(private readonly fetch = request) {}
 
-  async start(owner: unknown, { requestId, url, method, headers, body }: DirectRequest): Promise<DirectResponse> {
+  async start(
+    owner: unknown,
+    { requestId, url, method, headers, body, redirect }: DirectRequest,
+  ): Promise<DirectResponse> {
     if (this.requests.has(requestId)) throw new Error(`Desktop direct request already exists: ${requestId}`)
     assertHttpUrl(new URL(url))
     const running: RunningRequest = { controller: new AbortController(), owner }
     this.requests.set(requestId, running)
     try {
-      const response = await this.fetch(url, { method, headers, body, signal: running.controller.signal })
+      const response = await this.fetch(url, { method, headers, body, redirect, signal: running.controller.signal })
       running.reader = response.body?.getReader()
       if (!running.reader) this.deleteIfCurrent(requestId, running)
       return {

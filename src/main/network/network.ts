@@ -34,7 +34,7 @@ async function getDispatcherOfDesktop(): Promise<Dispatcher> {
 
 /**
  * A request without time limits, as a model may think for long before it says a word: whoever asks brings a signal.
- * A redirect to another origin gets no credentials.
+ * A redirect to another origin gets no credentials, and is not followed where the caller wants to see it.
  */
 export async function request(address: string, init: RequestInit): Promise<Response> {
   const { fetch } = await import('undici')
@@ -45,7 +45,7 @@ export async function request(address: string, init: RequestInit): Promise<Respo
   let next: RequestInit = { ...init, redirect: 'manual', dispatcher: patient }
   for (let redirects = 0; ; redirects++) {
     const response = await fetch(url, next)
-    const target = redirectTarget(response, url)
+    const target = init.redirect === 'manual' ? null : redirectTarget(response, url)
     if (!target) return response
     await response.body?.cancel()
     if (redirects === MOST_REDIRECTS) throw new TypeError('Too many redirects')

@@ -7,6 +7,7 @@ const platform = { type: 'desktop', platform: 'linux', os: 'linux', version: '1.
 test.each([
   [`${addresses.apiOrigin}/api/models`, true],
   [`${addresses.alternateApiOrigin}/v1`, true],
+  [`${addresses.siteOrigin}/api/user/profile`, true],
   [`${addresses.apiOrigin}.evil.test/api`, false],
   ['https://elsewhere.example', false],
 ])('%s belongs to the hosted service: %s', (url, expected) => expect(isParlaneAPI(url)).toBe(expected))
@@ -19,7 +20,8 @@ test.each<[string, number, unknown, number, object]>([
     3,
     { message: 'API Error: Status Code 500, busy', statusCode: 500 },
   ],
-  ['a closed account is not', 403, { error: { code: 'account_unavailable' } }, 1, { statusCode: 403 }],
+  ['a refusal is not, as the service counts them', 400, 'wrong code', 1, { statusCode: 400 }],
+  ['nor a closed account', 503, { error: { code: 'account_unavailable' } }, 1, { statusCode: 503 }],
   [
     'a known code is told by its text',
     429,

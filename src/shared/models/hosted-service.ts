@@ -1,9 +1,11 @@
 // Requests to the service of the program's maker, which tells its failures by code.
 import { addresses } from '../addresses'
-import { ApiError, BaseError, NetworkError } from '../errors/errors'
+import { ApiError, type BaseError, NetworkError } from '../errors/errors'
 import { ParlaneAIAPIError } from '../errors/hosted-service-errors'
+import { serializeHeaders } from '../requests/direct-request'
 import type { HostedServiceFetch } from './call/model-dependencies'
-import { originOf } from './connection'
+import { openConnection, originOf } from './connection'
+import { isRetryableStatusCode } from './generation/retry-config'
 import {
   getParlaneErrorCode,
   getParlaneRequestId,
@@ -20,43 +22,62 @@ export interface PlatformInfo {
   version: string
 }
 
+/** By which the service tells builds apart that are handed out in different ways. */
+const BUILD_CHANNEL = 'official'
+
 export function getParlaneAPIOrigin(): string {
   return addresses.apiOrigin
 }
 
-/** Whole origins are compared: an address that only begins like one of ours belongs to somebody else. */
-export function isParlaneAPI(url: string | URL | Request): boolean {
-  const { apiOrigin, alternateApiOrigin, lastApiOrigin } = addresses
-  const origin = originOf(url instanceof Request ? url.url : String(url))
-  return [apiOrigin, alternateApiOrigin, lastApiOrigin].some(own => originOf(own) === origin)
+export function getParlaneHeaders({ platform, type, os, version }: PlatformInfo): Record<string, string> {
+  return {
+    'PARLANE-PLATFORM': platform,
+    'PARLANE-PLATFORM-TYPE': type,
+    'PARLANE-OS': os,
+    'PARLANE-VERSION': version,
+    'PARLANE-CHANNEL': BUILD_CHANNEL,
+  }
 }
 
+/** Whole origins are compared: an address that only begins like one of ours belongs to somebody else. */
+export function isParlaneAPI(url: string | URL | Request): boolean {
+  const { apiOrigin, siteOrigin, alternateApiOrigin, lastApiOrigin } = addresses
+  const origin = originOf(addressOf(url))
+  return [apiOrigin, siteOrigin, alternateApiOrigin, lastApiOrigin].some(own => originOf(own) === origin)
+}
+
+/** Requests follow no redirect: keys stand in their bodies, too. */
 export function createAfetch(
   platform: PlatformInfo,
   fetch: typeof globalThis.fetch = globalThis.fetch,
 ): HostedServiceFetch {
-  return async (url, init, { retry = 0, parseParlaneRemoteError = false } = {}) => {
+  return async (url, init, { retry = 0, parseParlaneRemoteError = false, silenceLimitMs } = {}) => {
     const headers = new Headers(init?.headers ?? (url instanceof Request ? url.headers : undefined))
     if (isParlaneAPI(url)) {
-      headers.set('PARLANE-PLATFORM', platform.platform)
-      headers.set('PARLANE-PLATFORM-TYPE', platform.type)
-      headers.set('PARLANE-OS', platform.os)
-      headers.set('PARLANE-VERSION', platform.version)
+      for (const [name, value] of Object.entries(getParlaneHeaders(platform))) headers.set(name, value)
     }
+    const connection = { url: addressOf(url), signal: init?.signal ?? undefined, silenceLimitMs }
+    const send = () =>
+      openConnection(connection, ({ signal }) =>
+        fetch(url, { ...init, headers: serializeHeaders(headers), signal, redirect: 'manual' }),
+      )
     for (let attempt = 0; ; attempt++) {
-      try {
-        const response = await fetch(url, { ...init, headers })
-        if (response.ok) return response
-        throw await readFailure(response, parseParlaneRemoteError)
-      } catch (error) {
-        if (init?.signal?.aborted || (error instanceof Error && error.name === 'AbortError')) throw error
-        const failure = error instanceof BaseError ? error : toNetworkError(error, url)
-        if (attempt === retry || isAccountUnavailableError(failure)) throw failure
+      const isLast = attempt === retry
+      const response = await send().catch(error => {
+        if (isLast || !(error instanceof NetworkError)) throw error
+      })
+      if (response?.ok) return response
+      if (response) {
+        const failure = await readFailure(response, parseParlaneRemoteError)
+        // The service counts what people get wrong, such as a mistyped code: asking again would count it twice.
+        if (isLast || !mayHelpToAskAgain(response.status) || isAccountUnavailableError(failure)) throw failure
       }
       await new Promise(resolve => setTimeout(resolve, RETRY_DELAY_MS))
     }
   }
 }
+
+export const mayHelpToAskAgain = (status: number) => status === 408 || isRetryableStatusCode(status)
 
 async function readFailure(response: Response, knowsCodes: boolean): Promise<BaseError> {
   const body = await response.text().catch(error => {
@@ -71,7 +92,4 @@ async function readFailure(response: Response, knowsCodes: boolean): Promise<Bas
   return new ApiError(message, body || undefined, status, requestId)
 }
 
-function toNetworkError(error: unknown, url: string | URL | Request): NetworkError {
-  const message = error instanceof Error ? error.message : String(error)
-  return new NetworkError(message, originOf(url instanceof Request ? url.url : String(url)))
-}
+const addressOf = (url: string | URL | Request) => (url instanceof Request ? url.url : String(url))

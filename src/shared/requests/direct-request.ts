@@ -14,6 +14,8 @@ export const DirectRequestSchema = z.object({
   url: z.string(),
   method: z.string(),
   headers: z.record(z.string(), z.string()),
+  /** "manual" answers a redirect as it is; otherwise the request follows it. */
+  redirect: z.enum(['follow', 'manual']).optional(),
   body: z.union([z.string(), z.custom<Uint8Array>(value => value instanceof Uint8Array)]).optional(),
 })
 export type DirectRequest = z.infer<typeof DirectRequestSchema>

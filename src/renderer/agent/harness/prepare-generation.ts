@@ -92,6 +92,7 @@ export async function prepareAgentGenerationHarness(
   const thresholdTokens = hasTools ? getContextThreshold(settings, request.globalSettings) : undefined
   const chatOptions: ChatCallOptions = {
     sessionId: request.session.id,
+    agentMode: isAgent(request),
     signal,
     providerOptions: disablesThinking
       ? { ...providerOptions, claude: { ...providerOptions?.claude, thinking: { type: 'disabled' } } }

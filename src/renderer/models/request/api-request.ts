@@ -2,6 +2,7 @@
 import { ApiError, BaseError } from '../../../shared/errors/errors'
 import type { ApiRequest } from '../../../shared/models/call/model-dependencies'
 import { openConnection } from '../../../shared/models/connection'
+import { serializeHeaders } from '../../../shared/requests/direct-request'
 import { platform } from '../../platform/desktop/platform'
 import { desktopDirectRequest } from './desktop-direct-request'
 
@@ -33,11 +34,32 @@ export async function doRequest(
   const isDirect = platform.isDesktopLike && useProxy
   const response = await retryRequest(retry, signal, () =>
     openConnection({ url, signal, headers: request.headers }, init =>
-      isDirect ? desktopDirectRequest(platform.ipc, { url, ...request, ...init }) : fetch(url, { ...request, ...init }),
+      isDirect
+        ? desktopDirectRequest(platform.ipc, { url, ...request, signal: init.signal })
+        : fetch(url, { ...request, ...init }),
     ),
   )
   if (response.ok) return response
   throw new ApiError(`Status Code ${response.status}`, await response.text().catch(() => ''), response.status)
+}
+
+/** The browser would stop the page while it sends more, such as pictures. */
+const LARGEST_OWN_BODY = 256 * 1024
+
+/** For the hosted service, whose requests can hold whole pictures and follow no redirect. */
+export const fetchForHostedService: typeof fetch = (input, init = {}) => {
+  const body = typeof init.body === 'string' ? mendText(init.body) : init.body
+  if (!platform.isDesktopLike || typeof body !== 'string' || body.length <= LARGEST_OWN_BODY) {
+    return fetch(input, { ...init, body })
+  }
+  return desktopDirectRequest(platform.ipc, {
+    url: input instanceof Request ? input.url : String(input),
+    method: init.method ?? 'POST',
+    headers: serializeHeaders(new Headers(init.headers)),
+    body,
+    redirect: 'manual',
+    signal: init.signal ?? undefined,
+  })
 }
 
 /** Half an emoji, which cut or pasted texts can hold, makes some services refuse the whole request. */

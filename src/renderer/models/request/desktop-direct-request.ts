@@ -9,15 +9,23 @@ interface DirectRequestOptions {
   method: string
   headers: Record<string, string>
   body?: RequestInit['body']
+  redirect?: 'follow' | 'manual'
   signal?: AbortSignal
 }
 
 /** The answer's body is fetched piece by piece, as fast as it is read. Every way out ends the request over there. */
 export async function desktopDirectRequest(
   bridge: Pick<Bridge, 'invoke'>,
-  { url, method, headers, body, signal }: DirectRequestOptions,
+  { url, method, headers, body, redirect, signal }: DirectRequestOptions,
 ): Promise<Response> {
-  const request = { requestId: crypto.randomUUID(), url, method, headers, body: await serializeRequestBody(body) }
+  const request = {
+    requestId: crypto.randomUUID(),
+    url,
+    method,
+    headers,
+    redirect,
+    body: await serializeRequestBody(body),
+  }
   if (signal?.aborted) throw createAbortError()
 
   let answer: ReadableStreamDefaultController<Uint8Array> | undefined

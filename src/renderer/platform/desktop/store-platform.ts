@@ -80,6 +80,8 @@ export function storePlatform(ipc: Bridge, values: LocalValues) {
     delStoreBlob: (key: string) => ipc.invoke('delStoreBlob', key),
     listStoreBlobKeys: () => ipc.invoke('listStoreBlobKeys'),
 
+    encryptSecret: (secret: string) => ipc.invoke('encryptSecret', secret),
+    decryptSecret: (encrypted: string) => ipc.invoke('decryptSecret', encrypted),
     getDamagedKeyFile: () => ipc.invoke('secrets:damaged-key'),
   }
 }

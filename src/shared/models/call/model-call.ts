@@ -28,7 +28,7 @@ export interface ChatCallOptions {
   /** Told before each step what is about to be sent. */
   onRequestResolved?: (request: ResolvedRequest) => void | Promise<void>
   sessionId?: string
-  agentMode?: string
+  agentMode?: boolean
 
   // For `chat` only.
   onResultChange?: (result: ChatProgress) => void

@@ -31,7 +31,14 @@ export type PlatformType = 'desktop' | 'web' | 'mobile'
 export type HostedServiceFetch = (
   url: string | URL | Request,
   init?: RequestInit,
-  options?: { retry?: number; parseParlaneRemoteError?: boolean },
+  options?: {
+    /** Attempts after the first. */
+    retry?: number
+    /** Failures that the service names become errors of their own. */
+    parseParlaneRemoteError?: boolean
+    /** A quarter of an hour, as models need it, unless something else is given. */
+    silenceLimitMs?: number
+  },
 ) => Promise<Response>
 
 export interface ApiRequest {

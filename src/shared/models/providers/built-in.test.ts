@@ -22,7 +22,7 @@ afterAll(() => service.close())
 /** The provider as somebody has it who gave nothing but a key. The stand-in answers in its place. */
 function createModel(provider: string) {
   const { dependencies, sent } = createWatchedDependencies(service.origin)
-  const settings = { providers: { [provider]: { ...credentials, endpoint: service.origin } } }
+  const settings = { providers: { [provider]: { ...credentials, endpoint: service.origin } }, serviceKey: SECRET }
   return { model: getModel({ provider, modelId: 'm' }, settings, { uuid: 'test' }, dependencies), sent }
 }
 

@@ -20,17 +20,21 @@ import type { OpenAIFormatOptions } from './openai-format-model'
 import { OpenAIResponses } from './openai-responses'
 import { defineOpenCodeModelClasses, type OpenCodeGateway } from './opencode'
 import { OpenRouter } from './openrouter'
+import { ParlaneAI } from './parlane-ai'
 import { Perplexity } from './perplexity'
 import { VercelAIGateway } from './vercel-ai-gateway'
 
 /** Only builds the object: nothing is sent, and missing settings show when the first request fails. */
 type CreateModel = (context: ModelCreationContext) => ModelObject
 
-/** The hosted service. Older chats name it, so the program says what it is, but it can't ask it yet. */
-type NotAskedYet = 'parlane-ai'
-
 /** How each built-in provider is asked; `shared/providers/built-in` says what it is. */
 export const MODEL_CREATORS: Readonly<Record<string, CreateModel>> = {
+  'parlane-ai': context => {
+    const { settings, globalSettings, config, dependencies } = context
+    const { serviceKey = '', language } = globalSettings
+    const { dalleStyle = 'vivid' } = settings
+    return new ParlaneAI({ ...readSessionOptions(context), serviceKey, language, dalleStyle }, config, dependencies)
+  },
   openai: context => new OpenAI(readOpenAIOptions(context), context.dependencies),
   'openai-responses': context => {
     const { formattedApiPath: apiPath, dependencies } = context
@@ -109,7 +113,7 @@ export const MODEL_CREATORS: Readonly<Record<string, CreateModel>> = {
   'xiaomi-mimo': compatible('Xiaomi MiMo'),
   longcat: compatible('LongCat'),
   'zhipu-glm-coding-plan': compatible('GLM Coding Plan', () => WITHOUT_LIST),
-} satisfies Record<Exclude<BuiltInProviderId, NotAskedYet>, CreateModel>
+} satisfies Record<BuiltInProviderId, CreateModel>
 
 const CHAT_PATH = '/chat/completions'
 

@@ -41,7 +41,7 @@ export interface ModelObject {
 
   chat: (messages: ModelMessage[], options: ChatCallOptions) => Promise<ChatResult>
   chatStream: (messages: ModelMessage[], options: ChatCallOptions) => AsyncIterable<ChatStreamPart>
-  /** Gives data URLs; the callback gets each one as soon as it is there. */
+  /** Gives data URLs, or bare base64 text of a PNG; the callback gets each one as soon as it is there. */
   paint: (
     request: PaintRequest,
     signal?: AbortSignal,

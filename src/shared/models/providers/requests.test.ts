@@ -259,8 +259,38 @@ const BEARER = { authorization: 'Bearer secret-key' }
 const SAMPLED = { temperature: 0.5, top_p: 0.9, max_tokens: 100 }
 const WITHOUT_SAMPLING = { temperature: undefined, top_p: undefined }
 const SESSION = { 'x-opencode-session': 'a-chat-7' }
+const GATEWAY = `${addresses.apiOrigin}/gateway`
+const HOSTED = { 'parlane-session-id': 'a chat/7', 'parlane-agent-mode': 'false' }
 
 test.each<[provider: BuiltInProviderId, modelId: string, url: string, headers: object, body: object]>([
+  [
+    'parlane-ai',
+    'qwen3.8-flash',
+    `${GATEWAY}/openai/v1/chat/completions`,
+    { ...BEARER, ...HOSTED },
+    { ...SAMPLED, stream: true },
+  ],
+  [
+    'parlane-ai',
+    'deepseek-v4.1-flash',
+    `${GATEWAY}/openai/v1/chat/completions`,
+    { ...BEARER, ...HOSTED },
+    { ...WITHOUT_SAMPLING, max_tokens: 100, thinking: { type: 'enabled' }, reasoning_effort: 'max' },
+  ],
+  [
+    'parlane-ai',
+    'claude-opus-5',
+    `${GATEWAY}/anthropic/v1/messages`,
+    { 'x-api-key': 'secret-key', ...HOSTED },
+    { max_tokens: 100, output_config: { effort: 'high' } },
+  ],
+  [
+    'parlane-ai',
+    'Gemini-3.1-pro',
+    `${GATEWAY}/google-ai-studio/v1beta/models/Gemini-3.1-pro:streamGenerateContent?alt=sse`,
+    { 'x-goog-api-key': 'secret-key', ...BEARER, ...HOSTED },
+    { generationConfig: { temperature: 0.5, topP: 0.9, maxOutputTokens: 100 } },
+  ],
   [
     'openai',
     'gpt-5.6-sol',
@@ -425,11 +455,11 @@ test.each<[provider: BuiltInProviderId, modelId: string, url: string, headers: o
   ['zhipu-glm-coding-plan', 'glm-5.3', 'https://open.bigmodel.cn/api/coding/paas/v4/chat/completions', BEARER, SAMPLED],
 ])('%s is asked for %s at %s', async (provider, modelId, url, headers, body) => {
   const { dependencies, sent } = createWatchedDependencies(service.origin)
-  const settings = { provider, modelId, temperature: 0.5, topP: 0.9, maxTokens: 100 }
+  const settings = { provider, modelId, temperature: 0.5, topP: 0.9, maxTokens: 100, stream: provider !== 'parlane-ai' }
   const apiKey = provider === 'ollama' ? '' : 'secret-key'
   const credentials = { apiKey, accessKey: 'key-id', secretKey: 'secret-key', sessionToken: 'token' }
   const providers = { [provider]: credentials }
-  const model = getModel(settings, { providers }, { uuid: 'test' }, dependencies)
+  const model = getModel(settings, { providers, serviceKey: 'secret-key' }, { uuid: 'test' }, dependencies)
   const providerOptions = getReasoningProviderOptions(provider, model, 'high')
   await model.chat(question, { providerOptions, sessionId: ' a chat/7 ' })
   expect(sent.map(request => request.url)).toEqual([url])

@@ -1,7 +1,7 @@
 import { addresses } from '../../addresses'
 import type { BuiltInProvider } from '../provider-definition'
 
-/** The hosted service of Parlane's maker. It can't be asked yet, but older chats name it. */
+/** The hosted service of Parlane's maker. People sign in to it, and it tells which models it has. */
 export const parlaneAI = {
   id: 'parlane-ai',
   name: 'ParlaneAI',

@@ -1,0 +1,79 @@
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { type HostedService, LOGIN_CODE, startHostedService } from '../../../../tests/services/hosted-service'
+import { readAddresses } from '../../../shared/addresses'
+import type * as Account from './account'
+import type { authInfoStore } from './auth-info'
+
+let service: HostedService
+let account: typeof Account
+let authInfo: typeof authInfoStore
+const kept = new Map<string, unknown>()
+
+/** The real client over a storage in memory. Its addresses are read while its modules load. */
+beforeAll(async () => {
+  service = await startHostedService()
+  globalThis.parlaneAddresses = readAddresses(service.env)
+  vi.stubGlobal('navigator', { userAgent: 'Linux' })
+  vi.resetModules()
+  const { platform } = await import('../../platform/desktop/platform')
+  vi.spyOn(platform, 'getPlatform').mockResolvedValue('linux')
+  vi.spyOn(platform, 'getVersion').mockResolvedValue('1.0.0')
+  vi.spyOn(platform, 'encryptSecret').mockImplementation(async secret => btoa(secret))
+  const { storage } = await import('../../platform/storage/storage')
+  vi.spyOn(storage, 'setItemNow').mockImplementation(async (key, value) => void kept.set(key, value))
+  vi.spyOn(storage, 'removeItem').mockImplementation(async key => void kept.delete(key))
+  vi.spyOn(storage, 'getItem').mockResolvedValue(null)
+  account = await import('./account')
+  authInfo = (await import('./auth-info')).authInfoStore
+})
+afterAll(async () => {
+  globalThis.parlaneAddresses = undefined
+  await service.close()
+})
+
+beforeEach(async () => {
+  service.interfere = () => undefined
+  const tokens = await account.loginOrSignupWithEmailCode({ email: 'ann@example.com', code: LOGIN_CODE })
+  await authInfo.getState().setTokens(tokens)
+  service.requests.length = 0
+})
+
+const countRefreshes = () => service.requests.filter(({ path }) => path === '/api/auth/token_refresh').length
+
+test('who is refused together is refreshed once, and the new tokens are kept', async () => {
+  service.expireAccess()
+  const profiles = await Promise.all([account.getUserProfile(), account.getUserProfile(), account.getWebAuthToken()])
+  expect(profiles[0]).toMatchObject({ email: 'ann@example.com', service_key: service.serviceKey })
+  expect(countRefreshes()).toBe(1)
+  const text = atob([...kept.values()].join())
+  expect(JSON.parse(text).state).toEqual(authInfo.getState().getTokens())
+  expect(service.tokens.slice(-2)).toEqual(Object.values(authInfo.getState().getTokens() ?? {}))
+})
+
+test.each([
+  ['is refused', false, { status: 401, body: {} }],
+  ['brings no new tokens', false, { body: {} }],
+  ['fails for now', true, { status: 503, body: {} }],
+])('a refresh that %s: people stay signed in: %s', async (_, staysSignedIn, answer) => {
+  service.expireAccess()
+  service.interfere = path => (path.endsWith('token_refresh') ? answer : undefined)
+  await expect(account.getUserProfile()).rejects.toThrow()
+  expect(authInfo.getState().getTokens() !== undefined).toBe(staysSignedIn)
+})
+
+test('who signs out during a refresh stays signed out', async () => {
+  service.expireAccess()
+  service.interfere = async path => {
+    if (path.endsWith('token_refresh')) await authInfo.getState().clearTokens()
+    return undefined
+  }
+  await account.getUserProfile().catch(() => {})
+  expect(authInfo.getState().getTokens()).toBeUndefined()
+  expect(kept.size).toBe(0)
+})
+
+test('a mistyped code is sent once', async () => {
+  const attempt = account.loginOrSignupWithEmailCode({ email: 'ann@example.com', code: '000000' })
+  await expect(attempt).rejects.toMatchObject({ statusCode: 400, responseBody: expect.stringContaining('invalid_ver') })
+  expect(service.requests).toHaveLength(1)
+})

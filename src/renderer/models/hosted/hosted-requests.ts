@@ -1,0 +1,96 @@
+// The page's way to the hosted service. Its endpoints stand in the files beside this one, each a function.
+import type { z } from 'zod'
+import { addresses } from '../../../shared/addresses'
+import type { HostedServiceFetch } from '../../../shared/models/call/model-dependencies'
+import { createAfetch } from '../../../shared/models/hosted-service'
+import { getLogger } from '../../platform/logging/logger'
+import { createDefaultPlatformInfo } from '../dependencies/platform-info'
+import { fetchForHostedService } from '../request/api-request'
+import { type AuthTokens, authInfoStore } from './auth-info'
+import { createAuthenticatedAfetch, MissingTokensError } from './authenticated-fetch'
+
+const logger = getLogger('remote-api')
+
+/** Models think for long. Everything else answers soon, or not at all. */
+const SILENCE_LIMIT_MS = 30_000
+
+let plain: Promise<HostedServiceFetch> | undefined
+let authenticated: Promise<HostedServiceFetch> | undefined
+
+/** The page's one function for requests that carry a key, or nothing. */
+export function getAfetch(): Promise<HostedServiceFetch> {
+  plain ??= createDefaultPlatformInfo().then(platformInfo => createAfetch(platformInfo, fetchForHostedService))
+  return plain
+}
+
+/** The page's one function for requests of the signed-in user. */
+export function getAuthenticatedAfetch(): Promise<HostedServiceFetch> {
+  authenticated ??= initAuthenticatedAfetch()
+  return authenticated
+}
+
+async function initAuthenticatedAfetch(): Promise<HostedServiceFetch> {
+  const [platformInfo] = await Promise.all([createDefaultPlatformInfo(), authInfoStore.hydrate()])
+  const { getTokens, clearTokens, replaceTokens } = authInfoStore.getState()
+  return createAuthenticatedAfetch({
+    platformInfo,
+    getTokens,
+    clearTokens,
+    async refreshTokens(refreshToken) {
+      const tokens = await refreshAccessToken(refreshToken)
+      await replaceTokens(refreshToken, tokens)
+      return tokens
+    },
+  })
+}
+
+export async function refreshAccessToken(refreshToken: string): Promise<AuthTokens> {
+  const headers = { 'x-parlane-refresh-token': refreshToken }
+  const response = await sendToHostedService(`${addresses.siteOrigin}/api/auth/token_refresh`, { headers })
+  await response.body?.cancel()
+  const accessToken = response.headers.get('x-parlane-access-token')
+  const next = response.headers.get('x-parlane-refresh-token')
+  if (accessToken && next) return { accessToken, refreshToken: next }
+  const tell = (token: string | null) => (token ? 'present' : 'missing')
+  logger.error(`❌ Missing tokens in response headers: access ${tell(accessToken)}, refresh ${tell(next)}`)
+  throw new MissingTokensError('Failed to refresh token: missing tokens in response headers')
+}
+
+export interface HostedRequest {
+  method?: 'GET' | 'POST'
+  /** Fields without a value are left out. */
+  body?: object
+  headers?: Record<string, string>
+  signal?: AbortSignal
+  /** Attempts after the first; 2 without it. */
+  retry?: number
+  /** As the signed-in user. */
+  isAuthenticated?: boolean
+}
+
+/** One request to the hosted service, which answers with JSON of this form. */
+export async function askHostedService<Answer extends z.ZodType>(
+  url: string,
+  answer: Answer,
+  request: HostedRequest = {},
+): Promise<z.output<Answer>> {
+  const response = await sendToHostedService(url, request)
+  return answer.parse(await response.json())
+}
+
+export async function sendToHostedService(
+  url: string,
+  { method = 'POST', body, headers, signal, retry = 2, isAuthenticated = false }: HostedRequest = {},
+): Promise<Response> {
+  const afetch = await (isAuthenticated ? getAuthenticatedAfetch() : getAfetch())
+  return afetch(
+    url,
+    {
+      method,
+      headers: { 'Content-Type': 'application/json', ...headers },
+      body: body && JSON.stringify(body),
+      signal,
+    },
+    { retry, parseParlaneRemoteError: true, silenceLimitMs: SILENCE_LIMIT_MS },
+  )
+}

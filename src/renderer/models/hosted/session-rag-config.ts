@@ -1,0 +1,43 @@
+import { z } from 'zod'
+import { addresses } from '../../../shared/addresses'
+import { lenient } from '../../../shared/lenient'
+import { askHostedService } from './hosted-requests'
+
+export const SESSION_RAG_CONFIG_CACHE_TTL_MS = 10 * 60_000
+
+const SessionRagConfigSchema = z.looseObject({
+  capabilities: lenient(
+    z.looseObject({
+      session_attachment_embedding: lenient(z.boolean()),
+      session_attachment_rerank: lenient(z.boolean()),
+    }),
+  ),
+  models: lenient(z.looseObject({ rerank: lenient(z.string()) })),
+})
+export type SessionRagConfig = z.infer<typeof SessionRagConfigSchema>
+
+const cache = new Map<string, { expiresAt: number; request: Promise<SessionRagConfig> }>()
+
+/** What the service offers for searching long files, to the owner of this key or to everybody. Kept for ten minutes. */
+export function getSessionRagConfig(serviceKey = ''): Promise<SessionRagConfig> {
+  const known = cache.get(serviceKey)
+  if (known && known.expiresAt > Date.now()) return known.request
+  const entry = { expiresAt: Date.now() + SESSION_RAG_CONFIG_CACHE_TTL_MS, request: fetchSessionRagConfig(serviceKey) }
+  cache.set(serviceKey, entry)
+  entry.request.catch(() => {
+    if (cache.get(serviceKey) === entry) cache.delete(serviceKey)
+  })
+  return entry.request
+}
+
+/** For a changed key: what its owner may use can be another. */
+export function invalidateSessionRagConfigCache(): void {
+  cache.clear()
+}
+
+async function fetchSessionRagConfig(serviceKey: string): Promise<SessionRagConfig> {
+  const headers = serviceKey ? { Authorization: `Bearer ${serviceKey}` } : undefined
+  const answer = z.object({ data: SessionRagConfigSchema })
+  const url = `${addresses.apiOrigin}/api/session_rag/config`
+  return (await askHostedService(url, answer, { method: 'GET', headers, retry: 3 })).data
+}

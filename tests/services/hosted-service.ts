@@ -1,0 +1,150 @@
+// Stands in for the hosted service of Parlane's maker: accounts, lists of models, and a gateway for each format.
+import { mapValues } from 'es-toolkit'
+import { type ModelService, type ModelServiceOptions, type OtherAnswer, startModelService } from './model-service'
+import type { RequestBody } from './wire-formats/wire-format'
+
+/** Signs everybody in. */
+export const LOGIN_CODE = '246810'
+
+export interface HostedService extends ModelService {
+  /** All addresses for the program's environment. */
+  env: Record<string, string>
+  /** The key of every account: models, search and parsing ask for it. */
+  serviceKey: string
+  /** Every token that was given out so far. Whoever has one finds it nowhere in the clear. */
+  tokens: string[]
+  /** From now on the access tokens that are out count no more; their refresh tokens do. */
+  expireAccess(): void
+  /** From now on no token counts. */
+  revoke(): void
+  /** Refuses a request before anything else looks at it. */
+  interfere: (path: string) => OtherAnswer | undefined | Promise<OtherAnswer | undefined>
+  /** What the service answers for a key of its configuration. */
+  remoteConfig: Record<string, unknown>
+  announcement: { markdown: string; buttons: { label: string; url: string }[] } | null
+}
+
+type Capability = 'vision' | 'tool_use' | 'reasoning'
+const model = (
+  modelId: string,
+  modelName: string,
+  apiStyle: string | undefined,
+  costLevel: string,
+  ...more: string[]
+) => {
+  const capabilities: Capability[] = ['tool_use', 'reasoning', 'vision']
+  const [description = ''] = more
+  return { modelId, modelName, apiStyle, type: 'chat', contextWindow: 200_000, capabilities, costLevel, description }
+}
+
+/** One for each gateway. */
+export const HOSTED_MODELS = [
+  model('claude-opus-5', 'Claude Opus 5', 'anthropic', 'high', 'Thinks long and writes well.'),
+  model('gpt-6.1-sol', 'GPT-6.1 Sol', 'openai-responses', 'medium', 'Good at everything.'),
+  model('gemini-3.1-pro-preview', 'Gemini 3.1 Pro', 'google', 'medium', 'Reads long files.'),
+  model('qwen3.8-flash', 'Qwen3.8 Flash', undefined, 'low', 'Answers at once.'),
+  model('deepseek-v4.1-flash', 'DeepSeek V4.1 Flash', undefined, 'low', 'Thinks for little money.'),
+]
+
+const IMAGE_MODELS = [{ modelId: 'brush-2', modelName: 'Brush 2', type: 'image' }]
+
+export async function startHostedService(options: Omit<ModelServiceOptions, 'other'> = {}): Promise<HostedService> {
+  const serviceKey = options.key ?? `hosted-${crypto.randomUUID()}`
+  const sessions = new Map<string, { email: string; refreshToken: string }>()
+  const refreshTokens = new Map<string, string>()
+
+  const signIn = (email: string) => {
+    const [accessToken, refreshToken] = [`access-${crypto.randomUUID()}`, `refresh-${crypto.randomUUID()}`]
+    sessions.set(accessToken, { email, refreshToken })
+    refreshTokens.set(refreshToken, email)
+    service.tokens.push(accessToken, refreshToken)
+    return { accessToken, refreshToken }
+  }
+
+  const answers: Record<
+    string,
+    (request: { body: RequestBody; headers: NodeJS.Dict<string | string[]> }) => OtherAnswer
+  > = {
+    '/api/auth/send_email_login_code': ({ body }) =>
+      String(body.email).startsWith('closed@') ? refuse(403, 'account_unavailable') : data({ result: 'sent' }),
+    '/api/auth/login_or_signup_with_email_code'({ body }) {
+      if (body.code !== LOGIN_CODE) return refuse(400, 'invalid_verification_code')
+      const { accessToken, refreshToken } = signIn(String(body.email))
+      return data({ access_token: accessToken, refresh_token: refreshToken })
+    },
+    /** Each refresh token counts once. */
+    '/api/auth/token_refresh'({ headers }) {
+      const spent = String(headers['x-parlane-refresh-token'])
+      const email = refreshTokens.get(spent)
+      refreshTokens.delete(spent)
+      if (!email) return refuse(401, 'invalid_token')
+      const { accessToken, refreshToken } = signIn(email)
+      return { body: {}, headers: { 'x-parlane-access-token': accessToken, 'x-parlane-refresh-token': refreshToken } }
+    },
+    '/api/user/profile'({ headers }) {
+      const session = sessions.get(String(headers['x-parlane-access-token']))
+      return session ? data({ email: session.email, service_key: serviceKey }) : refuse(401, 'invalid_token')
+    },
+    '/api/auth/web_auth_token/generate': ({ headers }) =>
+      sessions.has(String(headers['x-parlane-access-token']))
+        ? data({ web_auth_token: `once-${crypto.randomUUID()}` })
+        : refuse(401, 'invalid_token'),
+    '/api/model_manifest': () => data({ groupName: 'ParlaneAI', models: HOSTED_MODELS, imageModels: IMAGE_MODELS }),
+    '/api/parlane_ai/model_list': () =>
+      data({
+        provider: { id: 'parlane-ai', name: 'ParlaneAI' },
+        groups: [
+          { id: 'advanced', modelIds: HOSTED_MODELS.slice(0, 3).map(({ modelId }) => modelId) },
+          { id: 'basic', modelIds: HOSTED_MODELS.slice(3).map(({ modelId }) => modelId) },
+        ],
+        models: Object.fromEntries(HOSTED_MODELS.map(model => [model.modelId, model])),
+        imageModels: IMAGE_MODELS,
+      }),
+    '/api/dialog_config': () => data(service.announcement),
+    '/api/session_rag/config': () => data({ capabilities: {}, models: {} }),
+    '/api/tool/web-search': ({ body, headers }) =>
+      headers.authorization === serviceKey
+        ? data({
+            links: [
+              { title: `About ${body.query}`, url: 'https://harbour.example/', content: 'High tide is at 14:07.' },
+            ],
+          })
+        : refuse(401, 'license_key_required'),
+    '/api/links/parse': ({ body }) =>
+      data({ uuid: 'page', title: `Page ${body.url}`, content: 'High tide is at 14:07.' }),
+  }
+
+  const models = await startModelService({
+    ...options,
+    key: serviceKey,
+    async other({ path, body, headers }) {
+      const refusal = await service.interfere(path)
+      if (refusal) return refusal
+      const configKey = /^\/api\/remote_config\/(.+)/.exec(path)?.[1]
+      if (configKey) return data({ [configKey]: service.remoteConfig[configKey] })
+      return answers[path]?.({ body, headers })
+    },
+  })
+  const service: HostedService = {
+    ...models,
+    env: mapValues(
+      { PARLANE_API_ORIGIN: 0, PARLANE_SITE_ORIGIN: 0, PARLANE_LINK_FETCH_ORIGIN: 0 },
+      () => models.origin,
+    ),
+    serviceKey,
+    tokens: [],
+    expireAccess: () => sessions.clear(),
+    revoke() {
+      sessions.clear()
+      refreshTokens.clear()
+    },
+    interfere: () => undefined,
+    remoteConfig: { setting_parlaneai_first: false },
+    announcement: null,
+  }
+  return service
+}
+
+const data = (value: unknown): OtherAnswer => ({ body: { success: true, data: value } })
+
+export const refuse = (status: number, code: string): OtherAnswer => ({ status, body: { error: { code } } })
