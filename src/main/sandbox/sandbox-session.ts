@@ -1,4 +1,5 @@
 import { ConfinedShell, type Room } from './confine'
+import { whileGuarded } from './repository-guards'
 
 /** How long a cancellation waits for its command: some services number their calls anew in each reply. */
 const EARLY_CANCEL_MS = 30_000
@@ -33,7 +34,7 @@ export class SandboxSession {
     }
     this.running.add(run)
     try {
-      return await work(run.stop.signal)
+      return await whileGuarded(() => work(run.stop.signal))
     } finally {
       this.running.delete(run)
     }

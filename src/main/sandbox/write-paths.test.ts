@@ -45,7 +45,6 @@ const PROTECTED = 'Write access denied for protected file'
 test.each([
   ['work/.env', 'work/.env'],
   ['work/new/folder/file', 'work/new/folder/file'],
-  ['project/sub/.git/config', 'project/sub/.git/config'],
   ['project/.git/HEAD', 'project/.git/HEAD'],
   ['project/.ENV', 'project/.ENV'],
   ['project/.env', PROTECTED],
@@ -54,6 +53,10 @@ test.each([
   ['project/alias', PROTECTED],
   ['project/.git/hooks/pre-commit', PROTECTED],
   ['project/.git/config', PROTECTED],
+  ['project/sub/.git/config', PROTECTED],
+  ['project/sub/.git/modules/lib/hooks/post-checkout', PROTECTED],
+  ['project/.git/commondir', PROTECTED],
+  ['project/sub/.git', PROTECTED],
   ['project/Parlane/config.json', PROTECTED],
   ['work/.Parlane-attachment-seeds.json. ', PROTECTED],
   ['elsewhere/file', OUTSIDE],

@@ -9,8 +9,8 @@ export type WriteValidation = { valid: true; canonicalTarget: string } | { valid
 
 /** Files that hold secrets, wherever they lie in a granted folder. */
 export const PROTECTED_NAMES = ['.env', '.env.local', '.env.production']
-/** What git runs, or what tells it what to run. */
-const PROTECTED_GIT_METADATA = ['.git/config', '.git/hooks']
+/** What git runs, what tells it what to run, and "commondir", which leads it to settings elsewhere. */
+const PROTECTED_GIT_METADATA = ['config', 'config.worktree', 'hooks', 'commondir']
 /** Tells which attachments lie in a working folder. */
 export const ATTACHMENT_SEED_MANIFEST_NAME = '.parlane-attachment-seeds.json'
 
@@ -68,10 +68,16 @@ function isProtectedUserWritePath(paths: readonly string[], grants: readonly Wri
   return waysBelow(paths, grants).some(way => way.some(name => names.includes(toComparableName(name))))
 }
 
+/**
+ * In every repository below a granted folder, and in those of its submodules. A file ".git" makes its folder part of a
+ * repository elsewhere.
+ */
 function isProtectedGitMetadataPath(paths: readonly string[], grants: readonly WriteGrant[]): boolean {
   return waysBelow(paths, grants).some(way => {
-    const below = process.platform === 'win32' ? way.join('/').toLowerCase() : way.join('/')
-    return PROTECTED_GIT_METADATA.some(path => below === path || below.startsWith(`${path}/`))
+    const names = way.map(toComparableName)
+    const git = names.indexOf('.git')
+    const below = names.slice(git + 1)
+    return git >= 0 && (below.length === 0 || below.some(name => PROTECTED_GIT_METADATA.includes(name)))
   })
 }
 
