@@ -339,6 +339,7 @@ describe('the keys of the user', () => {
     ['a path with detours', () => `${folder}/home/open/../.ssh/./id_rsa`],
     ['a linked folder', () => file('open/id_rsa')],
     ['capitals, which some systems ignore', () => file('.SSH/id_rsa', 'a tide key')],
+    ['the browser, which is signed in wherever they are', () => file('.mozilla/firefox/a/cookies.sqlite', 'tide')],
     ['the path of a process', () => `/proc/self/root${file('.npmrc')}`],
     ['what the program was started with', () => '/proc/self/environ'],
   ])('are not read by %s', async (_, find) => {

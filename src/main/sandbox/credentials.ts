@@ -5,7 +5,27 @@ import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { isInside, safeRealpathSync } from './write-grants'
 
-const CREDENTIALS = ['.ssh', '.gnupg', '.aws', '.config/gh', '.kube', '.npmrc', '.netrc', '.docker', '.config/gcloud']
+/** Below the home folder. */
+const CREDENTIALS: readonly string[] = [
+  ...['.ssh', '.gnupg', '.aws', '.config/gh', '.kube', '.npmrc', '.netrc', '.docker', '.config/gcloud'],
+  ...['.git-credentials', '.config/git/credentials', '.azure', '.pypirc', '.cargo/credentials.toml', '.pgpass'],
+  // What the system and people's password managers keep
+  ...['.local/share/keyrings', '.local/share/kwalletd', '.password-store', 'Library/Keychains'],
+  // Browsers and mail: whoever has their cookies is signed in wherever the user is
+  ...['.mozilla', '.config/mozilla', '.thunderbird', 'snap/firefox', 'snap/chromium', 'snap/thunderbird'],
+  ...['org.mozilla.firefox', 'org.mozilla.Thunderbird', 'com.google.Chrome', 'org.chromium.Chromium'].map(
+    name => `.var/app/${name}`,
+  ),
+  ...['google-chrome', 'chromium', 'BraveSoftware', 'microsoft-edge', 'vivaldi', 'opera'].map(
+    name => `.config/${name}`,
+  ),
+  ...['Google/Chrome', 'Chromium', 'BraveSoftware', 'Microsoft Edge', 'Vivaldi', 'Firefox'].map(
+    name => `Library/Application Support/${name}`,
+  ),
+  ...['Library/Safari', 'Library/Cookies', 'Library/Thunderbird'],
+  ...['Google/Chrome', 'Chromium', 'BraveSoftware', 'Microsoft/Edge', 'Vivaldi'].map(name => `AppData/Local/${name}`),
+  ...['Mozilla', 'Thunderbird', 'Microsoft/Credentials', 'Microsoft/Protect'].map(name => `AppData/Roaming/${name}`),
+]
 
 /** Those that are there, free of links. */
 export const listCredentials = (): string[] =>

@@ -9,8 +9,8 @@ import {
   statSync,
   writeFileSync,
 } from 'node:fs'
-import { tmpdir } from 'node:os'
-import { join } from 'node:path'
+import { homedir, tmpdir } from 'node:os'
+import { dirname, join } from 'node:path'
 import { afterAll, beforeAll, describe, expect, test, vi } from 'vitest'
 import type { RunCommandRequest } from '../../shared/sandbox/requests'
 import { consumeFailedCommandRetry } from '../commands/failed-commands'
@@ -114,6 +114,18 @@ describe.runIf(available)('in its room', () => {
     const commit = 'git add . && git -c user.name=a -c user.email=a@b commit -qm two && git status --short'
     expect(await run(commit, { workdir: 'packages/app' })).toMatchObject({ exitCode: 0, stdout: '' })
     expect(existsSync(join(repository, '.git/commondir'))).toBe(false)
+  })
+
+  test('a command reads neither the keys of the user nor what their browser knows', async () => {
+    const [own, home] = [homedir(), join(base, 'home')]
+    vi.stubEnv('HOME', home)
+    for (const path of ['.ssh/id_rsa', '.config/google-chrome/Default/Cookies', '.git-credentials', 'notes']) {
+      mkdirSync(dirname(join(home, path)), { recursive: true })
+      writeFileSync(join(home, path), `${path}\n`)
+    }
+    const { stdout } = await run('cat $(find ~ -type f -o -path "*Cookies") ~/.ssh/id_rsa 2>/dev/null')
+    expect(stdout).toBe('notes\n')
+    vi.stubEnv('HOME', own)
   })
 
   test('a failure can be tried again outside, and tells when the sandbox seems to be the reason', async () => {
