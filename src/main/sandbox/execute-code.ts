@@ -22,6 +22,7 @@ import {
 } from '../commands/output/operation-log'
 import { tailTruncate } from '../commands/output/truncate'
 import { runProgram } from '../commands/run-program'
+import { withoutCredentials } from '../commands/without-credentials'
 import { getLogger } from '../logging/logger'
 import type { Sandbox } from './sandbox'
 import type { SandboxSession } from './sandbox-session'
@@ -162,7 +163,7 @@ async function getEnvironment(workingDirectory: string): Promise<NodeJS.ProcessE
   mkdirSync(cache, { recursive: true })
   const path = await getLoginShellPath()
   return {
-    ...process.env,
+    ...withoutCredentials(process.env),
     XDG_CACHE_HOME: cache,
     npm_config_cache: join(cache, 'npm'),
     ...(path && { PATH: path }),

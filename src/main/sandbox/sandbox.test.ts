@@ -123,8 +123,9 @@ describe.runIf(available)('in its room', () => {
       mkdirSync(dirname(join(home, path)), { recursive: true })
       writeFileSync(join(home, path), `${path}\n`)
     }
-    const { stdout } = await run('cat $(find ~ -type f -o -path "*Cookies") ~/.ssh/id_rsa 2>/dev/null')
-    expect(stdout).toBe('notes\n')
+    vi.stubEnv('SERVICE_API_KEY', 'a key')
+    const read = 'cat $(find ~ -type f -o -path "*Cookies") ~/.ssh/id_rsa 2>/dev/null; echo "$SERVICE_API_KEY"'
+    expect((await run(read)).stdout).toBe('notes\n\n')
     vi.stubEnv('HOME', own)
   })
 

@@ -8,8 +8,13 @@ import { createReadingSecrets, listClosedPlaces } from '../../sandbox/other-chat
 import { isInside } from '../../sandbox/write-grants'
 
 /** These read what lies in the folders that they are given, or in their own when they are given none. */
-const READS_FOLDERS = /^(rg|ag|ack|diff|[ef]?grep) /
-const READS_OWN_FOLDER = /^(rg|ag|ack|[ef]?grep( .*)? -(-(dereference-)?recursive|-directories|\w*[rd])) ?/i
+const READS_FOLDERS = /^(rg|ag|ack|(git )?diff|[ef]?grep) /
+const READS_OWN_FOLDER = /^(rg|ag|ack|[ef]?grep( .*)? -(-(rec|de|di)|\w*[rd])) ?/i
+/** Their own languages can name files, which no word of the command shows. */
+const READS_WHAT_IT_IS_TOLD = /^([xy]q|jq) .*\b(import|include|load)/s
+/** What other programs were started with, as in `ps auxe` and `ps -E`. */
+const READS_ENVIRONMENTS = /^ps (.*environ|(.* )?(-\w*E|[a-z]*e[a-z]*( |$)))/
+const PRINTS_ITS_WORDS = /^(echo|printf) /
 
 export interface ReadingRun {
   /** As `splitReadingLine` gives them. */
@@ -25,16 +30,23 @@ export async function readsSecrets({ commands, folder, userData, sessionId }: Re
   const closed = listClosedPlaces(userData)
   const holdsSecrets = (place: string) => closed.some(secret => isInside(place, secret))
   for (const command of commands) {
-    const words = tokenizeShellWords(withPlainQuotes(command))
-    if (!words || (READS_OWN_FOLDER.test(command) && holdsSecrets(folder))) return true
-    for (const path of words.slice(1).flatMap(findPaths)) {
-      const pattern = path.search(PATTERN)
-      const known = pattern < 0 ? path : path.slice(0, path.lastIndexOf('/', pattern) + 1)
-      try {
-        const place = await secrets.resolve(resolve(folder, known))
-        if ((pattern >= 0 || READS_FOLDERS.test(command)) && holdsSecrets(place)) return true
-      } catch (error) {
-        if (error instanceof AccessDenied) return true // whatever else fails finds nothing to read either
+    const words = tokenizeShellWords(markQuoted(command))
+    if (!words) return true
+    const plain = unmark(words.join(' '))
+    if (READS_WHAT_IT_IS_TOLD.test(plain) || READS_ENVIRONMENTS.test(plain)) return true
+    if (READS_OWN_FOLDER.test(plain) && holdsSecrets(folder)) return true
+    for (const word of words.slice(1)) {
+      const text = replaceVariables(word, folder)
+      if (text === undefined && !PRINTS_ITS_WORDS.test(plain)) return true
+      for (const path of findPaths(text ?? '')) {
+        const pattern = path.search(PATTERN)
+        const known = unmark(pattern < 0 ? path : path.slice(0, path.lastIndexOf('/', pattern) + 1))
+        try {
+          const place = await secrets.resolve(resolve(folder, known))
+          if ((pattern >= 0 || READS_FOLDERS.test(plain)) && holdsSecrets(place)) return true
+        } catch (error) {
+          if (error instanceof AccessDenied) return true // whatever else fails finds nothing to read either
+        }
       }
     }
   }
@@ -43,16 +55,33 @@ export async function readsSecrets({ commands, folder, userData, sessionId }: Re
 
 /** What a shell replaces by the names that fit. */
 const PATTERN = /[*?[{]/
+const VARIABLE = /\$(?:env:)?(\w+)|\$\{(\w+)\}/gi
 
-/** In quotes a pattern is a plain text, as in `grep 'a.*b'`. */
-const withPlainQuotes = (command: string) =>
-  command.replace(/'[^']*'|"[^"]*"/g, quoted => quoted.replace(new RegExp(PATTERN, 'g'), '_'))
+// In quotes these signs are plain letters, as in `grep 'a.*b'`. They are marked by their place among the private ones.
+
+const MARKED = 0xe000
+
+const markQuoted = (command: string) =>
+  command.replace(/'[^']*'|"[^"]*"/g, quoted =>
+    quoted.replace(quoted.startsWith("'") ? /[*?[{~$]/g : /[*?[~]|(?<!\$)\{/g, sign =>
+      String.fromCharCode(MARKED + sign.charCodeAt(0)),
+    ),
+  )
+
+const unmark = (text: string) =>
+  text.replace(/[\ue000-\ue07f]/g, sign => String.fromCharCode(sign.charCodeAt(0) - MARKED))
+
+/** Undefined where only the shell knows: it has variables of its own, and finds the homes of all users ("~ann"). */
+function replaceVariables(word: string, folder: string): string | undefined {
+  const variables: NodeJS.ProcessEnv = { ...process.env, HOME: homedir(), PWD: folder }
+  const isKnown = [...word.matchAll(VARIABLE)].every(
+    ([, name, braced]) => variables[name ?? braced ?? ''] !== undefined,
+  )
+  if (!isKnown || /(^|=)~[^\\/]/.test(word)) return undefined
+  return word
+    .replace(VARIABLE, (_, name, braced) => variables[name ?? braced] ?? '')
+    .replace(/(^|=)~(?=[\\/]|$)/, (_, before) => before + homedir())
+}
 
 /** What a word may name: as a whole, behind its "=", and behind a letter that it is joined to ("-f/etc/hosts"). */
-function findPaths(word: string): string[] {
-  const variables: NodeJS.ProcessEnv = { ...process.env, HOME: homedir() }
-  const text = word
-    .replace(/\$(?:env:)?(\w+)|\$\{(\w+)\}/gi, (_, name, braced) => variables[name ?? braced] ?? '')
-    .replace(/(^|=)~(?=[\\/]|$)/, (_, before) => before + homedir())
-  return [text, text.replace(/^[^=]*=/, ''), text.replace(/^-\w*/, '')].filter(Boolean)
-}
+const findPaths = (text: string) => [text, text.replace(/^[^=]*=/, ''), text.replace(/^-\w*/, '')].filter(Boolean)

@@ -24,6 +24,7 @@ import {
   stripCodesignNoise,
 } from '../output/operation-log'
 import { type ProgramResult, runProgram } from '../run-program'
+import { withoutCredentials } from '../without-credentials'
 import { mayRunUnasked } from './unasked-run'
 
 const DEFAULT_TIMEOUT_MS = 120_000
@@ -48,7 +49,8 @@ export async function executeUserExecCommand(
     if (isUnasked && !(await mayRunUnasked(request.command, cwd, { userData, sessionId: request.sessionId })))
       return { ...fail('This command needs the approval of the user.'), cwd, needsApproval: true }
     checkRetry(request, cwd)
-    return { ...(await run(request, cwd, userData, signal, isUnasked ? UNASKED_ENVIRONMENT : {})), cwd }
+    const environment = isUnasked ? { ...withoutCredentials(process.env), ...UNASKED_ENVIRONMENT } : process.env
+    return { ...(await run(request, cwd, userData, signal, environment)), cwd }
   } catch (error) {
     log.error('skills:user-exec failed', error)
     return { ...fail(error instanceof Error ? error.message : 'Unknown error'), ...(cwd && { cwd }) }
@@ -95,7 +97,7 @@ async function run(
   const running = runProgram({
     ...interpreter,
     folder: cwd,
-    environment: { ...process.env, ...(path && { PATH: path }), ...environment },
+    environment: { ...environment, ...(path && { PATH: path }) },
     timeout,
     signal,
     keep: INLINE_STREAM_PREVIEW_BYTES,

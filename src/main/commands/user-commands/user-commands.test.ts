@@ -137,7 +137,7 @@ test('nobody but the user lets a command read their keys, or the program’s own
   vi.stubEnv('HOME', folder)
   for (const name of ['.ssh', 'project', 'data']) mkdirSync(join(folder, name), { recursive: true })
   for (const name of ['.ssh/id_rsa', '.npmrc', 'data/secret.key', 'notes']) writeFileSync(join(folder, name), 'a key\n')
-  symlinkSync('../.ssh', join(folder, 'project/link'))
+  for (const name of ['link', 'a*']) symlinkSync('../.ssh', join(folder, 'project', name))
   const asks = async (command: string, cwd = join(folder, 'project')) =>
     (await run(command, { cwd, approvalSource: 'whitelist' })).needsApproval ?? false
   const asked = [
@@ -152,12 +152,34 @@ test('nobody but the user lets a command read their keys, or the program’s own
     'rg --glob=id* key ..',
     'cat ../data/secret.key',
     'cat /proc/self/environ',
+    "cat 'a*'/id_rsa",
+    'cat $PWD/../.npmrc',
+    'cat ~root/.npmrc',
+    'git diff ../project ..',
+    `jq -n 'import "config" as $c {search: "/home/ann/.docker"}; $c'`,
+    `yq 'load_str("/home/ann/.npmrc")' ../notes`,
+    'ps auxe',
   ]
   for (const command of asked) expect([command, await asks(command)]).toEqual([command, true])
-  expect(await asks('grep -r key', folder)).toBe(true)
-  const unasked = ['cat ../notes', 'ls ~', "grep 'k.*y' ../notes", 'grep -r key .', 'head -c 9 *', 'ps aux | grep key']
+  for (const command of ['grep -r key', "grep '-r' key", 'grep --recurs key'])
+    expect([command, await asks(command, folder)]).toEqual([command, true])
+  const unasked = [
+    ...['cat ../notes', 'ls ~', "grep 'k.*y' ../notes", 'grep -r key .', 'head -c 9 *', 'ps aux | grep key'],
+    ...['cat $PWD/../notes', 'jq .a ../notes', 'ps -eo pid,etime', 'echo $RANDOM ~x', "grep '$x' ../notes"],
+  ]
   for (const command of unasked) expect([command, await asks(command)]).toEqual([command, false])
   expect(await asks("grep 'k.*y' notes", folder)).toBe(false)
+  vi.unstubAllEnvs()
+})
+
+test('the keys among the variables of the user are only for commands that they have allowed', async () => {
+  vi.stubEnv('SERVICE_API_KEY', 'a key')
+  vi.stubEnv('DATABASE_URL', 'postgres://ann:a-key@localhost/tides')
+  vi.stubEnv('EDITOR', 'vi')
+  const read = async (approvalSource: UserExecRequest['approvalSource']) =>
+    (await run('printenv SERVICE_API_KEY DATABASE_URL EDITOR', { approvalSource })).stdout
+  expect(await read('whitelist')).toBe('vi\n')
+  expect(await read('user')).toContain('a key\n')
   vi.unstubAllEnvs()
 })
 
