@@ -165,27 +165,28 @@ test('a page is shown with what lies beside it, also where it names the root of 
   write(join(room, 'site/bg.png'), 'picture')
   const url = await open(join(room, 'site/index.html'))
   const { origin } = new URL(url)
+  const { pathname: site } = new URL('.', url)
   expect(await get(url)).toBe(
-    '<script src="/sandbox/site/a.js"></script><img src="//x/y"><a href="/"><style>body { background: url("/sandbox/site/bg.png") }</style>',
+    `<script src="${site}a.js"></script><img src="//x/y"><a href="/"><style>body { background: url("${site}bg.png") }</style>`,
   )
-  expect(await get(`${origin}/sandbox/site/a.js`, url)).toBe('run()')
+  expect(await get(`${origin}${site}a.js`, url)).toBe('run()')
   expect(await get(`${origin}/a.js`, url)).toBe('run()')
-  expect(await get(`${origin}/bg.png`, `${origin}/sandbox/site/css/main.css`)).toBe('picture')
+  expect(await get(`${origin}/bg.png`, `${origin}${site}css/main.css`)).toBe('picture')
   expect(await get(`${origin}/a.js`)).toBe(404)
-  expect(await get(`${origin}/sandbox/%2E%2E%2F${sessionId}%2Fsite%2Fa.js`)).toBe('run()') // still the same room
+  expect(await get(`${origin}${site}%2E%2E%2F%2E%2E%2F${sessionId}%2Fsite%2Fa.js`)).toBe('run()') // still the same room
 })
 
 test('a page with a million beginnings of addresses holds up nobody', () => {
   for (const page of ['url(/a '.repeat(1e6), `url(/a${' '.repeat(1e6)}`, `url("/a${' '.repeat(1e6)}`])
-    expect(rewriteRootRelativeRefs(page, '.') === page).toBe(true)
-  expect(rewriteRootRelativeRefs('url( /a.png ) url("/a (1).png")', 'b')).toBe(
+    expect(rewriteRootRelativeRefs(page, '.', '/sandbox/') === page).toBe(true)
+  expect(rewriteRootRelativeRefs('url( /a.png ) url("/a (1).png")', 'b', '/sandbox/')).toBe(
     'url(/sandbox/b/a.png) url("/a (1).png")',
   )
 })
 
 test('a request from a place that has no folder above is answered', async () => {
-  const { origin } = new URL(await open(write(join(room, 'index.html'), 'x')))
-  expect(await get(`${origin}/a.js`, `${origin}/sandbox/%2Fetc%2Fhosts`)).toBe(404)
+  const url = await open(write(join(room, 'index.html'), 'x'))
+  expect(await get(new URL('/a.js', url).href, url.replace('index.html', '%2Fetc%2Fhosts'))).toBe(404)
 })
 
 test('a page sees the files of its own chat only', async () => {
@@ -195,11 +196,18 @@ test('a page sees the files of its own chat only', async () => {
   const otherAddress = await open(other ?? '')
   const address = await open(own ?? '')
   const { origin } = new URL(address)
+  const folder = address.replace('index.html', '')
   expect(origin).not.toBe(new URL(otherAddress).origin) // browsers then keep them apart
   expect([await get(otherAddress), await get(address)]).toEqual([otherRoom, room])
   for (const referer of [address, otherAddress, `${origin}${new URL(otherAddress).pathname}`])
-    expect(await get(`${origin}/sandbox/secret.txt`, referer)).toBe(404)
-  expect(await get(`${origin}/sandbox/..%2F${sessionId}-other%2Fsecret.txt`, address)).toBe(404)
+    expect(await get(`${folder}secret.txt`, referer)).toBe(404)
+  expect(await get(`${folder}..%2F${sessionId}-other%2Fsecret.txt`, address)).toBe(404)
+})
+
+test('whoever only knows the name of a page, and the port, is not shown it', async () => {
+  const { origin } = new URL(await open(write(join(room, 'index.html'), 'x')))
+  for (const path of ['/sandbox/index.html', '/index.html', '/sandbox//index.html'])
+    expect(await get(`${origin}${path}`, `${origin}/sandbox/index.html`)).toBe(404)
 })
 
 test('only pages are shown, and only under the server’s own name', async () => {

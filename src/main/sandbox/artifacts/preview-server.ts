@@ -1,4 +1,5 @@
 // Shows pages that a model has written, with their scripts, styles and pictures, from an address on this machine.
+import { randomBytes } from 'node:crypto'
 import { once } from 'node:events'
 import { lstat, realpath, stat } from 'node:fs/promises'
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http'
@@ -9,16 +10,23 @@ import { withFileOfRoom } from '../read-from-room'
 import type { Sandbox } from '../sandbox'
 
 const HOST = '127.0.0.1'
-const PREFIX = '/sandbox/'
 /** Larger ones are shown as they are. */
 const LARGEST_PAGE = 16 * 1024 * 1024
 const isPage = (path: string) => /\.html?$/i.test(path)
+
+interface ChatPages {
+  /** The folder of the chat. */
+  root: string
+  /** With a secret: the commands of other chats reach this machine's addresses too, and would find a page by its name. */
+  prefix: string
+  server: Server
+}
 
 type PreviewReply = { success: true; url: string } | { success: false; error: string }
 
 export class PreviewServer {
   /** By the folder of the chat. Each has an address of its own, as pages of one address can read each other's files. */
-  private readonly servers = new Map<string, Promise<Server>>()
+  private readonly chats = new Map<string, Promise<ChatPages>>()
 
   constructor(private readonly sandbox: Sandbox) {}
 
@@ -29,32 +37,34 @@ export class PreviewServer {
     if (!root) return refuse('Access denied: path outside sandbox directory')
     if (!isPage(page)) return refuse('Preview only supports HTML files')
     if (!(await stat(page)).isFile()) return refuse('File not found')
-    const { port } = (await this.start(root)).address() as AddressInfo
-    return { success: true, url: `http://${HOST}:${port}${PREFIX}${encodeRelativePath(relative(root, page))}` }
+    const { server, prefix } = await this.start(root)
+    const { port } = server.address() as AddressInfo
+    return { success: true, url: `http://${HOST}:${port}${prefix}${encodeRelativePath(relative(root, page))}` }
   }
 
   async stop(): Promise<void> {
-    const servers = await Promise.allSettled(this.servers.values())
-    this.servers.clear()
-    for (const started of servers) {
+    const chats = await Promise.allSettled(this.chats.values())
+    this.chats.clear()
+    for (const started of chats) {
       if (started.status === 'rejected') continue
-      started.value.closeAllConnections()
-      started.value.close()
+      started.value.server.closeAllConnections()
+      started.value.server.close()
     }
   }
 
-  private start(root: string): Promise<Server> {
-    const known = this.servers.get(root)
+  private start(root: string): Promise<ChatPages> {
+    const known = this.chats.get(root)
     if (known) return known
-    const server = this.listen(root)
-    this.servers.set(root, server)
-    server.catch(() => this.servers.delete(root))
-    return server
+    const pages = this.listen(root)
+    this.chats.set(root, pages)
+    pages.catch(() => this.chats.delete(root))
+    return pages
   }
 
-  private async listen(root: string): Promise<Server> {
+  private async listen(root: string): Promise<ChatPages> {
+    const prefix = `/sandbox/${randomBytes(16).toString('hex')}/`
     const server = createServer((request, response) => {
-      this.answer(root, request, response).catch(() => {
+      this.answer({ root, prefix }, request, response).catch(() => {
         if (!response.headersSent) response.writeHead(404, { 'content-type': 'text/plain' })
         response.end('Not found')
       })
@@ -62,22 +72,26 @@ export class PreviewServer {
     server.listen(0, HOST)
     await once(server, 'listening')
     server.unref()
-    return server
+    return { root, prefix, server }
   }
 
-  private async answer(root: string, request: IncomingMessage, response: ServerResponse): Promise<void> {
+  private async answer(
+    { root, prefix }: Omit<ChatPages, 'server'>,
+    request: IncomingMessage,
+    response: ServerResponse,
+  ): Promise<void> {
     const { port } = request.socket.address() as AddressInfo
     // Another name for this address would let any website read what is shown here.
     if (request.headers.host !== `${HOST}:${port}`) throw new Error('Another host')
     const isShown = (place: string) => this.sandbox.findChatFolder(place) === root
-    for (const path of getPossiblePaths(request)) {
+    for (const path of getPossiblePaths(request, prefix)) {
       const place = await realpath(join(root, path)).catch(() => undefined)
       if (!place || !isShown(place) || !(await stat(place)).isFile()) continue
       return withFileOfRoom(place, isShown, async file => {
         response.setHeader('cache-control', 'no-store')
         response.setHeader('content-type', getMimeType(place))
         if (isPage(place) && (await file.stat()).size <= LARGEST_PAGE)
-          response.end(rewriteRootRelativeRefs(await file.readFile('utf8'), dirname(path)))
+          response.end(rewriteRootRelativeRefs(await file.readFile('utf8'), dirname(path), prefix))
         else await pipeline(file.createReadStream({ autoClose: false }), response)
       })
     }
@@ -86,13 +100,13 @@ export class PreviewServer {
 }
 
 /** Where the file that is asked for may lie, below the folder of the chat. */
-function getPossiblePaths({ url = '/', headers }: IncomingMessage): string[] {
+function getPossiblePaths({ url = '/', headers }: IncomingMessage, prefix: string): string[] {
   const asked = new URL(url, `http://${HOST}`).pathname
-  if (asked.startsWith(PREFIX)) return [decodeUrlPath(asked.slice(PREFIX.length))]
+  if (asked.startsWith(prefix)) return [decodeUrlPath(asked.slice(prefix.length))]
   const from = headers.referer ? new URL(headers.referer).pathname : ''
-  if (!from.startsWith(PREFIX)) throw new Error('Nobody knows where this belongs')
+  if (!from.startsWith(prefix)) throw new Error('Nobody knows where this belongs')
   // A picture that a style sheet names comes with the style sheet's address, which may lie below the page.
-  const folders = [dirname(decodeUrlPath(from.slice(PREFIX.length)))]
+  const folders = [dirname(decodeUrlPath(from.slice(prefix.length)))]
   for (let [folder = '.'] = folders; folder !== dirname(folder); folders.push(folder)) folder = dirname(folder)
   return folders.map(folder => join(folder, decodeUrlPath(asked)))
 }
@@ -107,12 +121,12 @@ const decodeUrlPath = (path: string) => path.split('/').filter(Boolean).map(deco
  * Pages are written for the root of a site. Here that is the folder of the page. A pattern may look at each letter only
  * once, as a page can hold a million beginnings without an end.
  */
-export function rewriteRootRelativeRefs(page: string, folder: string): string {
-  const prefix = folder === '.' ? PREFIX : `${PREFIX}${encodeRelativePath(folder)}/`
+export function rewriteRootRelativeRefs(page: string, folder: string, prefix: string): string {
+  const root = folder === '.' ? prefix : `${prefix}${encodeRelativePath(folder)}/`
   return page
-    .replace(/\b((?:src|href)=)(["'])\/([^/"'][^"']*)\2/gi, `$1$2${prefix}$3$2`)
-    .replace(/\burl\(\s*(["'])\/([^/"')][^"')]*)\1\s*\)/gi, `url($1${prefix}$2$1)`)
-    .replace(/\burl\(\s*\/([^/\s"'()][^\s"'()]*)\s*\)/gi, `url(${prefix}$1)`)
+    .replace(/\b((?:src|href)=)(["'])\/([^/"'][^"']*)\2/gi, `$1$2${root}$3$2`)
+    .replace(/\burl\(\s*(["'])\/([^/"')][^"')]*)\1\s*\)/gi, `url($1${root}$2$1)`)
+    .replace(/\burl\(\s*\/([^/\s"'()][^\s"'()]*)\s*\)/gi, `url(${root}$1)`)
 }
 
 const getMimeType = (path: string) => MIME_TYPES.get(extname(path).toLowerCase()) ?? 'application/octet-stream'
