@@ -212,6 +212,22 @@ describe('writing', () => {
     expect(readdirSync(file('.')).sort()).toEqual(['link', 'other name', 'script', 'twin'])
   })
 
+  test('tells beforehand which file it would be, where a link or a detour hides that', async () => {
+    vi.stubEnv('HOME', join(folder, 'way home'))
+    symlinkSync(join(folder, 'home'), join(folder, 'way home'))
+    file('.bashrc', 'x')
+    mkdirSync(file('repository'))
+    symlinkSync('../.bashrc', file('repository/notes'))
+    const find = async (filePath: string) => {
+      const found = await tools.findTarget({ filePath })
+      return found.success && found.elsewhere
+    }
+    expect(await find(file('repository/notes'))).toBe(file('.bashrc'))
+    expect(await find(`${file('repository')}/../.bashrc`)).toBe(file('.bashrc'))
+    expect(await find(file('.bashrc'))).toBeNull()
+    expect(await find(join(folder, 'way home/new/notes'))).toBeNull()
+  })
+
   test('leaves the old text whole for whoever is reading it, and for a crash', async () => {
     const filePath = file('text', 'old, and longer')
     const reader = await open(filePath)

@@ -1,10 +1,13 @@
 // What the file tools of a model do on this machine. The page asks people before anything is written.
 import type { FileHandle } from 'node:fs/promises'
+import { homedir } from 'node:os'
 import { z } from 'zod'
 import { getErrorMessage } from '../../shared/errors/error-status'
 import { editText, listEdits } from '../../shared/files/edit-text'
 import {
   EditRequestSchema,
+  type FindTargetRequest,
+  FindTargetRequestSchema,
   type FsReply,
   ListRequestSchema,
   ReadImageRequestSchema,
@@ -23,7 +26,7 @@ import { NOT_A_FILE, withOpenFile } from '../files/with-open-file'
 import { createChatSecrets, createReadingSecrets, listClosedPlaces } from '../sandbox/other-chats'
 import { getSandboxFolders } from '../sandbox/sandbox-folders'
 import { withoutPlaces } from '../sandbox/without-places'
-import { isInside } from '../sandbox/write-grants'
+import { isInside, safeRealpathSync } from '../sandbox/write-grants'
 import { checked } from '../startup/door'
 import type { Service, ServiceParts } from '../startup/services'
 import { readLines } from './read-lines'
@@ -42,6 +45,7 @@ export function createFileToolService({ userData }: ServiceParts): Service {
       'fs:read-image': checked(ReadImageRequestSchema, (_, request) => tools.readImage(request)),
       'fs:list': checked(ListRequestSchema, (_, request) => tools.list(request)),
       'fs:search': checked(SearchRequestSchema, ({ pageGone }, request) => tools.search(request, pageGone)),
+      'fs:find-target': checked(FindTargetRequestSchema, (_, request) => tools.findTarget(request)),
       'fs:write': checked(WriteRequestSchema, (_, request) => tools.write(request)),
       'fs:edit': checked(EditRequestSchema, (_, request) => tools.edit(request)),
       'workspace:read-instructions': checked(z.array(z.string()), (_, paths) => loadWorkspaceInstructions(paths)),
@@ -104,6 +108,17 @@ export class FileTools {
     })
   }
 
+  /** Links of a repository may lead anywhere, and people decide by what they read. */
+  findTarget({ filePath, sessionId }: FindTargetRequest): Promise<FsReply<{ elsewhere: string | null }>> {
+    return answer(async () => {
+      const place = await createChatSecrets(this.userData, sessionId).resolve(filePath)
+      const home = homedir()
+      // Some systems keep the homes of people behind a link.
+      const said = isInside(home, filePath) ? filePath.replace(home, safeRealpathSync(home)) : filePath
+      return { elsewhere: [filePath, said].some(path => isSamePath(path, place)) ? null : place }
+    })
+  }
+
   write({ filePath, content, sessionId }: z.output<typeof WriteRequestSchema>): Promise<FsReply> {
     const secrets = createChatSecrets(this.userData, sessionId)
     return answer(() => this.change(filePath, secrets, path => replaceText(path, content, secrets.check)))
@@ -156,6 +171,9 @@ export class FileTools {
     }
   }
 }
+
+const isSamePath = (one: string, other: string) =>
+  process.platform === 'win32' ? one.replaceAll('/', '\\').toLowerCase() === other.toLowerCase() : one === other
 
 async function answer<Fields>(run: () => Promise<Fields>): Promise<FsReply<Fields>> {
   try {

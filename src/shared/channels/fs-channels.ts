@@ -1,5 +1,6 @@
 import type {
   EditRequest,
+  FindTargetRequest,
   FsReply,
   ListRequest,
   ReadImageRequest,
@@ -19,6 +20,8 @@ export const fsChannels = {
   'fs:list': channel<(request: ListRequest) => FsReply<{ content: string }>>(),
   /** One line for each match: path below the folder, line number, text. */
   'fs:search': channel<(request: SearchRequest) => FsReply<{ content: string }>>(),
+  /** What a change of this file would really change; null when that is what the path says. */
+  'fs:find-target': channel<(request: FindTargetRequest) => FsReply<{ elsewhere: string | null }>>(),
   'fs:write': channel<(request: WriteRequest) => FsReply>(),
   'fs:edit': channel<(request: EditRequest) => FsReply>(),
   /** Takes the folders that people work in. */

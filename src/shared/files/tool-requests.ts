@@ -34,6 +34,9 @@ export type SearchRequest = z.input<typeof SearchRequestSchema>
 export const WriteRequestSchema = z.object({ filePath: z.string(), content: z.string(), sessionId })
 export type WriteRequest = z.input<typeof WriteRequestSchema>
 
+export const FindTargetRequestSchema = z.object({ filePath: z.string(), sessionId })
+export type FindTargetRequest = z.input<typeof FindTargetRequestSchema>
+
 const TextEditSchema = z.object({ search: z.string(), replace: z.string() })
 export type TextEdit = z.infer<typeof TextEditSchema>
 

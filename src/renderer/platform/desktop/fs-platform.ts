@@ -1,6 +1,7 @@
 import type { Bridge } from '../../../bridge/bridge'
 import type {
   EditRequest,
+  FindTargetRequest,
   ListRequest,
   ReadImageRequest,
   ReadRequest,
@@ -16,6 +17,7 @@ export const fsPlatform = (ipc: Bridge) => ({
   fsReadImage: (request: ReadImageRequest) => ipc.invoke('fs:read-image', request),
   fsList: (request: ListRequest) => ipc.invoke('fs:list', request),
   fsSearch: (request: SearchRequest) => ipc.invoke('fs:search', request),
+  fsFindTarget: (request: FindTargetRequest) => ipc.invoke('fs:find-target', request),
   fsWrite: (request: WriteRequest) => ipc.invoke('fs:write', request),
   fsEdit: (request: EditRequest) => ipc.invoke('fs:edit', request),
 })

@@ -21,6 +21,7 @@ beforeEach(() => {
   on.room.mockReset().mockResolvedValue({ success: true })
   on.host.mockReset().mockResolvedValue({ success: true })
   on['a script'].mockReset().mockResolvedValue({ stdout: '', stderr: '', exitCode: 0 })
+  vi.spyOn(platform, 'fsFindTarget').mockResolvedValue({ success: true, elsewhere: null })
   vi.spyOn(platform, 'fsRead').mockResolvedValue({ success: true } as never)
   vi.spyOn(platform, 'sandboxResolveWorkingDir').mockResolvedValue({ workingDirectory: '/rooms/chat' })
   vi.spyOn(platform, 'sandboxInitTemp').mockResolvedValue({
@@ -73,6 +74,13 @@ test.each([
   expect(result).toEqual(way === 'a question' ? asked : { success: true, file_path: path })
   const used = Object.entries(on).filter(([, channel]) => channel.mock.calls.length > 0)
   expect(used.map(([name]) => name)).toEqual(way === 'a question' ? [] : [way])
+})
+
+test('people who are asked read where a link leads, and nobody asks for what can not be', async () => {
+  const find = vi.spyOn(platform, 'fsFindTarget').mockResolvedValue({ success: true, elsewhere: '/home/ann/.bashrc' })
+  expect(await write('/repository/notes')).toMatchObject({ title: 'Write file: /repository/notes → /home/ann/.bashrc' })
+  find.mockResolvedValue({ success: false, error: 'Access denied' })
+  expect(await write('/home/ann/data')).toEqual({ error: 'Access denied' })
 })
 
 test('a file of the user is changed once they agree, or with full access', async () => {

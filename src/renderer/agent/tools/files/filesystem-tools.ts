@@ -186,8 +186,12 @@ class ModelFiles {
     const place = await findWritablePlace(this.options, path)
     if (place) return this.enterRoom(place === 'room' ? change.inRoom : change.inTemporaryFolder)
     if (!isAbsolutePath(path)) return { success: false, error: NO_ROOM }
-    if (!approved && !this.options.hasFullAccess)
-      requestFileMutationApproval(toolCallId, change.title, change.countLines())
+    if (!approved && !this.options.hasFullAccess) {
+      const target = await platform.fsFindTarget({ filePath: path, sessionId: this.options.sessionId })
+      if (!target.success) return target
+      const title = target.elsewhere === null ? change.title : `${change.title} → ${target.elsewhere}`
+      requestFileMutationApproval(toolCallId, title, change.countLines())
+    }
     if (!approved) trackingEvent('agent_mode_full_access_bypass', { tool: change.tool })
     return change.onHost(this.options.sessionId)
   }
