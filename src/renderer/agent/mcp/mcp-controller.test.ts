@@ -32,6 +32,15 @@ test('the tools keep their order, whatever starts again', async () => {
   expect(listOwners()).toEqual(['server_a', 'server_b', 'server_c'])
 })
 
+test('no server takes over the tools of an earlier one by its name', async () => {
+  await mcpController.startServer(server('a', { name: 'Wetter für mich' }))
+  const own = Object.keys(mcpController.getAvailableTools())
+  await mcpController.startServer(server('b', { name: 'Wetter für dich' }))
+  const all = Object.keys(mcpController.getAvailableTools())
+  expect(all.slice(0, own.length)).toEqual(own)
+  expect(all).toHaveLength(2 * own.length)
+})
+
 test('an edit connects again only when the server is reached in another way', async () => {
   const states: string[] = []
   const unsubscribe = mcpController.subscribeToServerStatus('a', ({ state }) => states.push(state))

@@ -4,7 +4,7 @@ import { getErrorMessage } from '../../../shared/errors/error-status'
 import type { MCPServerConfig } from '../../../shared/settings/settings'
 import type { ConnectOptions } from './create-client'
 import { MCPServer, type McpServerStatus } from './mcp-server'
-import { normalizeToolName } from './tool-name'
+import { normalizeToolName, withEnding } from './tool-name'
 
 type StatusListener = (status: McpServerStatus) => void
 
@@ -76,17 +76,19 @@ class McpController {
     return () => void listeners.delete(listener)
   }
 
-  /** Under the names that models see. Of two with one name the later counts. */
+  /** Under the names that models see. No server takes the name of an earlier one's tool, and with it what is sent there. */
   getAvailableTools(): ToolSet {
-    const servers = [...this.places.values()].flatMap(({ server }) => server ?? [])
-    return Object.fromEntries(
-      servers.flatMap(server =>
-        Object.entries(server.getAvailableTools()).map(([name, tool]) => [
-          normalizeToolName(server.config.name, name),
-          { ...tool, execute: tellFailure(tool.execute) },
-        ]),
-      ),
-    )
+    const tools: ToolSet = {}
+    for (const [id, { server }] of this.places) {
+      for (const [ownName, tool] of Object.entries(server?.getAvailableTools() ?? {})) {
+        const name = normalizeToolName(server?.config.name ?? '', ownName)
+        tools[Object.hasOwn(tools, name) ? withEnding(name, id) : name] = {
+          ...tool,
+          execute: tellFailure(tool.execute),
+        }
+      }
+    }
+    return tools
   }
 
   private getPlace(id: string): Place {

@@ -9,8 +9,12 @@ const LONGEST_NAME = 64
 export function normalizeToolName(serverName: string, toolName: string): string {
   const server = serverName.replaceAll(/\s+/g, '_')
   const name = SERVER_NAME_REGEX.test(server) ? `mcp__${server.toLowerCase()}__${toolName}` : `mcp__${toolName}`
-  if (ACCEPTED_NAME.test(name)) return name
   // The ending keeps names apart that differ only in what had to go.
-  const ending = `_${hashText(name)}`
-  return name.replaceAll(/[^A-Za-z0-9_-]/g, '_').slice(0, LONGEST_NAME - ending.length) + ending
+  return ACCEPTED_NAME.test(name) ? name : withEnding(name.replaceAll(/[^A-Za-z0-9_-]/g, '_'), name)
+}
+
+/** The name with an ending that each text makes different. */
+export function withEnding(name: string, text: string): string {
+  const ending = `_${hashText(text)}`
+  return name.slice(0, LONGEST_NAME - ending.length) + ending
 }
