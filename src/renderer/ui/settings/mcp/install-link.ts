@@ -4,6 +4,7 @@ import { useEffect } from 'react'
 import type { MCPServerConfig } from '../../../../shared/settings/settings'
 import { getLogger } from '../../../platform/logging/logger'
 import { splitExactText } from '../../render/components/exact-text'
+import { findLookAlikes } from '../../render/components/look-alikes'
 import { readText } from '../frame/search'
 import { openConfigModal } from './register-config-modal'
 import { describeFault, parseServerFromJson } from './server-json'
@@ -41,8 +42,12 @@ export function decodeBase64(text: string): string {
 
 /** What people read in the dialog is what would start. Joined pictures in a name do no harm. */
 function isPlain({ name, transport }: MCPServerConfig): boolean {
-  const texts = [name.replaceAll(/[\u200d\ufe0f]/g, ''), ...listTexts(transport)]
-  return texts.every(text => !/[\n\t]/.test(text) && splitExactText(text).every(({ kind }) => kind !== 'hidden'))
+  const isSeen = (text: string) => !/[\n\t]/.test(text) && splitExactText(text).every(({ kind }) => kind !== 'hidden')
+  // Letters of another alphabet lead to another address, and many blanks push the rest of a command out of sight.
+  const isMeant = (text: string) => !/ {3}/.test(text) && findLookAlikes(text).every(({ lookAlike }) => !lookAlike)
+  return (
+    isSeen(name.replaceAll(/[\u200d\ufe0f]/g, '')) && listTexts(transport).every(text => isSeen(text) && isMeant(text))
+  )
 }
 
 const listTexts = (value: unknown): string[] =>

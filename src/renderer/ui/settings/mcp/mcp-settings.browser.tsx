@@ -155,7 +155,9 @@ test('a link waits until people have finished, says what it is, and asks once', 
 })
 
 test('a link whose command is not what it looks like opens nothing', async () => {
-  for (const word of ['\u202egnp.exe', 'a\nb', 'a\u200bb']) await openLink({ command: 'npx', args: [word] })
+  for (const word of ['\u202egnp.exe', 'a\nb', 'a\u200bb', `server${' '.repeat(2000)}--run=x`])
+    await openLink({ command: 'npx', args: [word] })
+  await openLink({ url: 'https://g\u0456thub.example/mcp' }) // with a letter of another alphabet
   await openLink('no server')
   await openLink({ name: '🧑\u200d🚀', url: ADDRESS })
   await expect.element(field('URL')).toHaveValue(ADDRESS)
