@@ -24,6 +24,11 @@ test.each([
   expect(parsed.ok ? parsed.entries : parsed.error).toEqual(expected)
 })
 
+test('notes with a million beginnings and no end hold up nobody', () => {
+  for (const beginning of ['<!--', '\n```'])
+    expect(parseMemoryImport('a.md', `Fact\n${beginning.repeat(400_001)}`)).toEqual({ ok: true, entries: ['Fact'] })
+})
+
 let home: string
 beforeEach(() => {
   home = mkdtempSync(join(tmpdir(), 'parlane-memories-'))

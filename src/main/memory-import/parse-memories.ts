@@ -59,8 +59,9 @@ function parseMarkdownOrText(fileName: string, text: string): string[] {
   }
   notes = notes
     .replace(/^---\n(?:[\s\S]*?\n)??---(?:\n|$)/, '')
-    .replace(/```[\s\S]*?```/g, '')
-    .replace(/<!--[\s\S]*?-->/g, '')
+    // One without an end reaches to that of the text. To look for it from each beginning would take hours.
+    .replace(/```[\s\S]*?(```|$)/g, '')
+    .replace(/<!--[\s\S]*?(-->|$)/g, '')
 
   const entries: string[] = []
   let entry = ''

@@ -43,6 +43,7 @@ const described = (length: number) => skill(`name: pdf\ndescription: ${'x'.repea
 const bomb = ['a: &a [x, x]', ...'bcdefghijklmnopqrstuvwxyz'].map((name, index, names) =>
   index ? `${name}: &${name} [${`*${names[index - 1]?.[0]}, `.repeat(9)}]` : name,
 )
+const manyFields = Array.from({ length: 70_000 }, (_, index) => `k${index}: 1\n`).join('')
 test.each([
   ['the longest description', described(1024), true],
   ['a longer description', described(1025), false],
@@ -52,6 +53,7 @@ test.each([
   ['broken YAML', skill('name: [pdf'), false],
   ['code', named('pdf').replace('---', '---js'), false],
   ['a file that grows when it is read', skill(`${bomb.join('\n')}\nname: pdf\ndescription: x`), false],
+  ['fields that would take minutes to compare', skill(`${manyFields}name: pdf\ndescription: x`), false],
   ['a huge file', named('pdf') + 'x'.repeat(1024 * 1024), false],
 ])('takes or refuses %s', (_, text, isTaken) => {
   write('SKILL.md', text)

@@ -7,6 +7,8 @@ import { splitFrontMatter } from './split-front-matter'
 
 export const SKILL_FILE = 'SKILL.md'
 const MAX_FILE_BYTES = 1024 * 1024
+/** Each field is compared with all others: a megabyte of them takes minutes, in which everybody waits. */
+export const MAX_FRONT_MATTER_LENGTH = 32 * 1024
 const MAX_DESCRIPTION_LENGTH = 1024
 const MAX_COMPATIBILITY_LENGTH = 500
 const NAME_RULE = '(must be lowercase alphanumeric + hyphens, 1-64 chars)'
@@ -47,6 +49,7 @@ export function parseSkillFile(path: string, folderName?: string): SkillFile | n
 /** The fields at the top, and the text below. Fails when they are no YAML. */
 export function readFrontMatter(text: string): { fields: Record<string, unknown>; body: string } {
   const { frontMatter, body } = splitFrontMatter(text)
+  if (frontMatter.length > MAX_FRONT_MATTER_LENGTH) throw new Error('The fields at its top are too long')
   const fields: unknown = parse(frontMatter, { schema: WITH_DATES, logLevel: 'error' }) // warnings go to the console
   return { fields: isRecord(fields) ? fields : {}, body }
 }

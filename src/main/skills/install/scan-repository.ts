@@ -3,7 +3,7 @@ import { chunk } from 'es-toolkit'
 import type { Repository } from '../../../shared/skills/github-repository'
 import type { DetectedSkill } from '../../../shared/skills/skills'
 import { getLogger } from '../../logging/logger'
-import { readFrontMatter, SKILL_FILE } from '../skill-file'
+import { MAX_FRONT_MATTER_LENGTH, readFrontMatter, SKILL_FILE } from '../skill-file'
 import { fetchFileContent, fetchRepoContents, fetchRepoTree, isRateLimit, type RepositoryTree } from './github'
 
 const MAX_DETECTED_SKILLS = 100
@@ -98,7 +98,8 @@ function readDescription(text: string): { name?: string; description?: string } 
     const { name, description } = readFrontMatter(text).fields
     return { name: asText(name), description: asText(description) }
   } catch {
-    return { name: findLine(text, 'name'), description: findLine(text, 'description') }
+    const top = text.slice(0, MAX_FRONT_MATTER_LENGTH)
+    return { name: findLine(top, 'name'), description: findLine(top, 'description') }
   }
 }
 
