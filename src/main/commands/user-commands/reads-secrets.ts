@@ -19,21 +19,24 @@ const PRINTS_ITS_WORDS = /^(echo|printf) /
 export interface ReadingRun {
   /** As `splitReadingLine` gives them. */
   commands: readonly string[]
+  /** They may be of any program, which takes all that lies in the folders that it is given. */
+  areOfAnyProgram?: boolean
   folder: string
   userData: string
   sessionId?: string
 }
 
 /** Also true where that can't be told. */
-export async function readsSecrets({ commands, folder, userData, sessionId }: ReadingRun): Promise<boolean> {
-  const secrets = createReadingSecrets(userData, sessionId)
-  const closed = listClosedPlaces(userData)
+export async function readsSecrets({ commands, areOfAnyProgram, folder, ...chat }: ReadingRun): Promise<boolean> {
+  const secrets = createReadingSecrets(chat.userData, chat.sessionId)
+  const closed = listClosedPlaces(chat.userData)
   const holdsSecrets = (place: string) => closed.some(secret => isInside(place, secret))
   for (const command of commands) {
     const words = tokenizeShellWords(markQuoted(command))
     if (!words) return true
     const plain = unmark(words.join(' '))
     if (READS_WHAT_IT_IS_TOLD.test(plain) || READS_ENVIRONMENTS.test(plain)) return true
+    const readsFolders = areOfAnyProgram || READS_FOLDERS.test(plain)
     if (READS_OWN_FOLDER.test(plain) && holdsSecrets(folder)) return true
     for (const word of words.slice(1)) {
       const text = replaceVariables(word, folder)
@@ -43,7 +46,7 @@ export async function readsSecrets({ commands, folder, userData, sessionId }: Re
         const known = unmark(pattern < 0 ? path : path.slice(0, path.lastIndexOf('/', pattern) + 1))
         try {
           const place = await secrets.resolve(resolve(folder, known))
-          if ((pattern >= 0 || READS_FOLDERS.test(plain)) && holdsSecrets(place)) return true
+          if ((pattern >= 0 || readsFolders) && holdsSecrets(place)) return true
         } catch (error) {
           if (error instanceof AccessDenied) return true // whatever else fails finds nothing to read either
         }

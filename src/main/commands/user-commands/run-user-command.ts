@@ -25,6 +25,7 @@ import {
 } from '../output/operation-log'
 import { type ProgramResult, runProgram } from '../run-program'
 import { withoutCredentials } from '../without-credentials'
+import { readsSecrets } from './reads-secrets'
 import { mayRunUnasked } from './unasked-run'
 
 const DEFAULT_TIMEOUT_MS = 120_000
@@ -46,7 +47,7 @@ export async function executeUserExecCommand(
     if (!request.command) throw new Error('Command is required')
     cwd = resolveUserExecCwd(request)
     const isUnasked = request.approvalSource === 'whitelist'
-    if (isUnasked && !(await mayRunUnasked(request.command, cwd, { userData, sessionId: request.sessionId })))
+    if (await needsUser(request, cwd, userData))
       return { ...fail('This command needs the approval of the user.'), cwd, needsApproval: true }
     checkRetry(request, cwd)
     const environment = isUnasked ? { ...withoutCredentials(process.env), ...UNASKED_ENVIRONMENT } : process.env
@@ -55,6 +56,13 @@ export async function executeUserExecCommand(
     log.error('skills:user-exec failed', error)
     return { ...fail(error instanceof Error ? error.message : 'Unknown error'), ...(cwd && { cwd }) }
   }
+}
+
+/** What a fixed rule or a model has allowed is looked at again, with what lies in its folder. */
+async function needsUser({ command, approvalSource, sessionId }: UserExecRequest, folder: string, userData: string) {
+  if (approvalSource === 'whitelist') return !(await mayRunUnasked(command, folder, { userData, sessionId }))
+  if (approvalSource !== 'ai') return false
+  return readsSecrets({ commands: [command], areOfAnyProgram: true, folder, userData, sessionId })
 }
 
 const fail = (stderr: string) => ({ success: false, stdout: '', stderr, exitCode: null })

@@ -169,6 +169,12 @@ test('nobody but the user lets a command read their keys, or the program’s own
   ]
   for (const command of unasked) expect([command, await asks(command)]).toEqual([command, false])
   expect(await asks("grep 'k.*y' notes", folder)).toBe(false)
+
+  const asksForModel = async (command: string) =>
+    (await run(command, { cwd: join(folder, 'project'), approvalSource: 'ai' })).needsApproval ?? false
+  for (const command of ['cp ../.ssh/id_rsa copy', 'cp -r ~ copy', 'tar cf copy ..', 'cp link/id_rsa copy'])
+    expect([command, await asksForModel(command)]).toEqual([command, true])
+  expect(await asksForModel('cp ../notes copy')).toBe(false)
   vi.unstubAllEnvs()
 })
 
