@@ -8,6 +8,7 @@ import { Databases } from '../src/main/database/databases'
 import { LibSQLVector } from '../src/main/retrieval/vectors/libsql-vector'
 import { startProgram } from '../tests/app/program'
 import { databaseProgram } from '../tests/services/database-program'
+import { createEmbeddingSettings } from '../tests/services/embedding-settings'
 import { startModelService } from '../tests/services/model-service'
 import type { Ratio } from './ratio'
 
@@ -57,11 +58,7 @@ async function benchSearch(folder: string): Promise<Ratio> {
 
 async function benchTyping(folder: string): Promise<Ratio> {
   const models = await startModelService()
-  const settings = {
-    providers: { openai: { apiHost: models.origin, apiKey: 'key' } },
-    defaultEmbeddingModel: { provider: 'openai', model: 'text-embedding-3-small' },
-  }
-  writeFileSync(join(folder, 'config.json'), JSON.stringify({ settings }))
+  writeFileSync(join(folder, 'config.json'), JSON.stringify({ settings: createEmbeddingSettings(models.origin) }))
   const program = await startProgram({ userData: folder })
   const { page } = program
   await page.getByTestId('message-input').waitFor()

@@ -1,10 +1,11 @@
 // `npm run try`: the program with a fresh profile, stand-ins for the services that it asks, and a chat in work mode, in
 // which messages can wait while a reply is being written.
-import { mkdtempSync, rmSync } from 'node:fs'
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { mapValues } from 'es-toolkit'
 import { chromium } from 'playwright'
+import { createEmbeddingSettings } from '../services/embedding-settings'
 import { startModelService } from '../services/model-service'
 import { startSearchService } from '../services/search-service'
 import { startSkillsService } from '../services/skills-service'
@@ -36,6 +37,9 @@ skills.marketplace = [
 console.log(
   `A model service answers at ${services.PARLANE_ORVENNA_ORIGIN.origin}. Any key that looks like one will do: or-demo-demo-demo-demo-demo`,
 )
+// Long files are indexed from the start, so that a model can search them.
+const settings = createEmbeddingSettings(services.PARLANE_ORVENNA_ORIGIN.origin)
+writeFileSync(join(userData, 'config.json'), JSON.stringify({ settings }))
 const port = await freePort()
 const program = launch({
   userData,

@@ -4,6 +4,7 @@ import { createSessionAttachmentService } from '../../src/main/session-attachmen
 import { openStore, type Store } from '../../src/main/store/store'
 import type { CreateAttachmentRequest } from '../../src/shared/session-attachments/requests'
 import { databaseProgram } from './database-program'
+import { createEmbeddingSettings } from './embedding-settings'
 import { openService } from './open-service'
 
 export const SENTENCE = 'The lighthouse keeper buried his telescope under the crooked almond tree.'
@@ -27,10 +28,7 @@ export async function openStoreWithModel(folder: string, origin: string): Promis
 }
 
 export const chooseModel = (store: Store, origin: string, model: string) =>
-  store.set('settings', {
-    providers: { openai: { apiHost: origin, apiKey: 'key' } },
-    defaultEmbeddingModel: { provider: 'openai', model },
-  })
+  store.set('settings', createEmbeddingSettings(origin, model))
 
 /** Started as the program does it; `ask` is the page's way. */
 export function startAttachmentProgram(store: Store) {

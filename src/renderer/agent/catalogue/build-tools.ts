@@ -2,15 +2,20 @@
 import type { ToolSet } from 'ai'
 import { addresses } from '../../../shared/addresses'
 import { languageNameMap } from '../../../shared/settings/languages'
+import { getSessionAttachmentRagIds } from '../../engine/attachments/searched-files'
+import { getLogger } from '../../platform/logging/logger'
 import { buildToolUseCommunicationInstruction } from '../instructions/tool-use'
 import { offerServerTools } from '../mcp/offer-server-tools'
 import { buildWebTools } from '../search/web-tools'
+import { getToolSet as getAttachmentToolSet } from '../tools/large-attachments/large-attachment-tools'
 import { buildAgentMemoryTools } from '../tools/memory/memory-tools'
 import type { ToolGroup } from '../tools/tool-group'
 import { ChatTexts } from '../tools/uploads/chat-texts'
 import { buildUploadedFileTools } from '../tools/uploads/uploaded-file-tools'
 import type { ToolSituation } from './tool-situation'
 import { buildWorkTools, type WorkTools } from './work-tools'
+
+const log = getLogger('tools')
 
 export interface SessionTools {
   tools: ToolSet
@@ -26,11 +31,12 @@ export async function buildToolsForSession(situation: ToolSituation): Promise<Se
   // A room has the files as files, and reads the rest itself.
   const canReadTexts = !situation.sandbox && !texts.isEmpty && situation.model.isSupportToolUse('read-file')
   const uploads = canReadTexts ? buildUploadedFileTools(texts) : undefined
+  const searched = await offerSearchedFiles(situation)
   const work = situation.isAgent ? await buildWorkTools(situation, texts) : { groups: [] }
   const memory = offerMemory(situation)
 
   // In the order in which the model sees them. It stays the same, or the service's cache would be lost.
-  const groups = [web, uploads, ...work.groups, memory]
+  const groups = [web, searched, uploads, ...work.groups, memory]
   const tools: ToolSet = Object.assign({}, servers, ...groups.map(group => group?.tools))
   const hasTools = Object.keys(tools).length > 0
   const instructions = [
@@ -42,6 +48,17 @@ export async function buildToolsForSession(situation: ToolSituation): Promise<Se
     tools,
     instructions: instructions.filter(Boolean).join(''),
     prepareStepMessages: work.prepareStepMessages,
+  }
+}
+
+async function offerSearchedFiles({ model, messages, globalSettings }: ToolSituation): Promise<ToolGroup | undefined> {
+  const ids = getSessionAttachmentRagIds(messages)
+  if (ids.length === 0 || !model.isSupportToolUse('read-file')) return undefined
+  try {
+    return await getAttachmentToolSet(ids, globalSettings)
+  } catch (error) {
+    log.error('Failed to load session attachment RAG toolset:', error)
+    return undefined
   }
 }
 

@@ -11,6 +11,7 @@ import type { AgentModeLockReason, SessionPromptContextSnapshot } from '../../..
 import { supportsToolResultImages } from '../../core/agent-texts/view-image'
 import { asUserMessage, sequenceMessages } from '../../core/session/sequence-messages'
 import { flattenToolCallPartsToText } from '../../core/session/tool-calls-as-text'
+import { refreshSessionAttachmentStatuses } from '../../engine/attachments/searched-files'
 import { getContextThreshold } from '../../engine/context/context-pressure'
 import type { PreparationRequest, PreparedGeneration } from '../../engine/generation/generation-dependencies'
 import { resolveContextSandbox } from '../../models/messages/context-sandbox'
@@ -44,9 +45,10 @@ Unless the user requests otherwise, all visible assistant text must be in the sa
 
 /** The order of the steps matters: each works on what the one before it has made. */
 export async function prepareAgentGenerationHarness(
-  request: PreparationRequest,
+  asked: PreparationRequest,
   effects: HarnessEffects,
 ): Promise<PreparedGeneration> {
+  const request = { ...asked, messages: await refreshSessionAttachmentStatuses(asked.session.id, asked.messages) }
   const { settings, model, signal } = request
   if (request.agentModeSupported && request.agentModeValue === 'on' && !request.agentModeLocked)
     effects.lockAgentMode('message_sent')

@@ -1,11 +1,14 @@
 import type { Settings } from '../../../shared/settings/settings'
 import { listServersOfSettings } from '../../agent/mcp/builtin-servers'
 import { mcpController } from '../../agent/mcp/mcp-controller'
+import { initSessionAttachmentRagMaintenance } from '../../engine/attachments/maintenance'
+import { listQueuedMessages } from '../../engine/queue/message-queue'
 import { translate } from '../../locales/translate'
 import type { RendererApplication } from '../../platform/application'
 import { platform } from '../../platform/desktop/platform'
 import { getLogger } from '../../platform/logging/logger'
 import { storage } from '../../platform/storage/storage'
+import { getPreConstructedMessages } from '../../platform/ui-state/drafts'
 import { hasInitialTheme, readInitialTheme, writeInitialTheme } from '../../platform/ui-state/initial-theme'
 import { initOnboardingStore } from '../../platform/ui-state/onboarding'
 import { initRecentDirectoriesStore } from '../../platform/ui-state/recent-directories'
@@ -39,6 +42,10 @@ export const startUpSteps: readonly StartUpStep[] = [
     run: ({ settings }) => switchInterfaceLanguage(settings.getSettings().language),
   },
   { name: 'start the MCP servers', run: startMcpServers },
+  {
+    name: 'look after the indexes of long files',
+    run: () => initSessionAttachmentRagMaintenance(listWaitingFiles),
+  },
   { name: 'tell when nothing can be saved', run: tellOfFailedWrites },
   { name: 'tell where files are saved', run: tellOfSavedFiles },
   { name: 'tell of damage', run: tellOfDamage },
@@ -92,6 +99,12 @@ function tellOfSavedFiles() {
 function recoverChats({ sessions }: RendererApplication) {
   sessions.recoverEmptySessionList().catch(error => logger.error('The list of chats could not be made anew:', error))
 }
+
+/** They are in no chat yet. */
+const listWaitingFiles = () => [
+  ...getPreConstructedMessages().flatMap(({ preprocessedFiles }) => preprocessedFiles),
+  ...listQueuedMessages().flatMap(({ files = [] }) => files),
+]
 
 /** Not waited for, as some take minutes, and not before the page has time: the first screen comes first. */
 function startMcpServers({ settings }: RendererApplication) {

@@ -1,4 +1,8 @@
-import type { Message } from '../../../shared/session/message'
+// Which message the index of a long file belongs to.
+import { omit } from 'es-toolkit'
+import type { Message, MessageFile } from '../../../shared/session/message'
+import type { AttachmentOwner } from '../../../shared/session-attachments/requests'
+import { changeItems } from './change-items'
 
 export interface AttachmentOwnershipTransfer {
   attachmentId: number
@@ -25,6 +29,41 @@ export function planAttachmentOwnershipTransfers(
   }
   return transfers
 }
+
+/** Each attachment that the messages name, with the first one that does. */
+export function collectAttachmentOwnershipClaims(sessionId: string, messages: readonly Message[]): AttachmentOwner[] {
+  const claims = new Map<number, AttachmentOwner>()
+  for (const message of messages) {
+    for (const attachmentId of attachmentIds(message)) {
+      if (!claims.has(attachmentId)) claims.set(attachmentId, { attachmentId, sessionId, messageId: message.id })
+    }
+  }
+  return [...claims.values()]
+}
+
+/** For a copy of the message in another chat: indexes stay with the chat that they were made for. */
+export function withoutIndexes(message: Message): Message {
+  const files = message.files && changeItems(message.files, resetRagState)
+  return files === message.files ? message : { ...message, files }
+}
+
+/** It is still to be searched, and gets an index of its own. */
+export function resetRagState(file: MessageFile): MessageFile {
+  return file.ragMode === 'session-retrieval' ? omit(file, INDEX_FIELDS) : file
+}
+
+const INDEX_FIELDS = [
+  'sessionAttachmentId',
+  'sessionAttachmentAvailability',
+  'sessionAttachmentIndexStatus',
+  'sessionAttachmentBlockedReason',
+  'sessionAttachmentWarningReason',
+  'sessionAttachmentStatus',
+  'sessionAttachmentChunkCount',
+  'sessionAttachmentTotalChunks',
+  'sessionAttachmentEmbeddedChunks',
+  'sessionAttachmentIndexingStage',
+] as const
 
 function attachmentIds(message: Message): number[] {
   return message.files?.flatMap(file => file.sessionAttachmentId ?? []) ?? []

@@ -1,5 +1,7 @@
 import { copyMessagesWithMapping, type Message } from '../../../shared/session/message'
 import type { CompactionPoint, MessageFork, Session } from '../../../shared/session/session'
+import { withoutIndexes } from './attachment-ownership'
+import { changeItems } from './change-items'
 import { getFork } from './reachable-messages'
 
 type Conversation = Pick<Session, 'messages' | 'threads' | 'messageForksHash' | 'compactionPoints'>
@@ -15,7 +17,7 @@ export function copyConversation({
   const copy = (originals: Message[]) => {
     const { messages: copies, idMapping } = copyMessagesWithMapping(originals)
     for (const [id, newId] of idMapping) newIds.set(id, newId)
-    return copies
+    return changeItems(copies, withoutIndexes)
   }
   const copied = copy(messages)
   const copiedThreads = threads?.map(thread => {

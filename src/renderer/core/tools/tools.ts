@@ -46,6 +46,9 @@ const tools = {
   // What the model looks up
   web_search: { title: 'Web Search' },
   parse_link: { title: 'Parse Link' },
+  list_session_attachments: { title: 'List Files' },
+  query_session_attachment: { title: 'File Search' },
+  read_session_attachment_parents: { title: 'Read File' },
   query_knowledge_base: { title: 'Query Knowledge Base' },
   get_files_meta: { title: 'Get Files Meta' },
   read_file_chunks: { title: 'Read File Chunks' },

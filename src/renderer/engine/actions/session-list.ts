@@ -7,6 +7,7 @@ import { clearSessionGenerationStopOperations } from '../../platform/generation-
 import { areSessionsInSamePinGroup, sortSessionRecords } from '../../platform/session-cache/session-records'
 import { currentSessionIdAtom } from '../../platform/ui-state/current-session'
 import { navigate } from '../../platform/ui-state/navigation'
+import { releaseFilesAfter } from '../attachments/searched-files'
 import { abortSessionGenerations } from '../sessions/abort-session-generations'
 import { copySession } from '../sessions/copy-session'
 import { findPlaceBetween, SORT_ORDER_STEP } from '../sessions/session-order'
@@ -36,10 +37,11 @@ export async function copyAndSwitchSession(sessionId: string): Promise<void> {
 export async function clear(sessionId: string): Promise<Session | undefined> {
   const { sessions, sessionQueryBridge } = rendererApplication
   if (!(await sessionQueryBridge.getSession(sessionId))) return undefined
-  const cleared = await sessions.updateSessionWithMessages(sessionId, session => {
+  const clearMessages = (session: Session) => {
     abortSessionGenerations(sessionId, session, 'session-cleared')
     return clearConversation(session)
-  })
+  }
+  const cleared = await releaseFilesAfter(sessionId, () => sessions.updateSessionWithMessages(sessionId, clearMessages))
   clearSessionActivity(sessionId)
   return cleared
 }

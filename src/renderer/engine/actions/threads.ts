@@ -1,6 +1,7 @@
 // What people do with the threads of a chat.
 import type { CurrentThreadTarget } from '../../core/session/current-thread'
 import { rendererApplication } from '../../platform/application'
+import { releaseFilesAfter } from '../attachments/searched-files'
 import { copySession } from '../sessions/copy-session'
 import { ThreadService } from '../sessions/thread-service'
 import { getSessionAgentModeEntry } from './agent-mode-entry'
@@ -33,7 +34,7 @@ export function editThread(sessionId: string, threadId: string, patch: { name: s
 }
 
 export function removeThread(sessionId: string, threadId: string, target?: CurrentThreadTarget): Promise<boolean> {
-  return threads.remove(sessionId, threadId, target)
+  return releaseFilesAfter(sessionId, () => threads.remove(sessionId, threadId, target))
 }
 
 export async function switchThread(sessionId: string, threadId: string): Promise<boolean> {
@@ -58,6 +59,7 @@ export async function startNewThread(sessionId: string): Promise<(() => Promise<
 
 /** The thread becomes a chat of its own, which is then on screen. */
 export async function moveThreadToConversations(sessionId: string, threadId: string): Promise<void> {
+  // The indexes of its long files are still copied into the new chat. Maintenance deletes these.
   const movedId = await threads.moveToConversation(sessionId, threadId)
   if (movedId) switchCurrentSession(movedId)
 }

@@ -1,12 +1,17 @@
 import { SESSION_ATTACHMENT_RAG_LARGE_ATTACHMENT_WARNING } from '../../../shared/errors/attachment-errors'
+import { isSessionAttachmentRagSupportedFilePath } from '../../../shared/files/file-kinds'
+import { toRagModelString } from '../../../shared/knowledge-base/model-strings'
 import type { TokenCountMap } from '../../../shared/session/message'
 import { type ContentStats, getContentStats, getCountedTexts } from '../../core/session/attachment-texts'
+import { rendererApplication } from '../../platform/application'
 import type { FileAnalysis, ParsedFile } from '../../platform/attachments/attachment-service'
 import { getLogger } from '../../platform/logging/logger'
 import { getFileUniqKey } from '../../platform/storage/storage-keys'
 import { getTokenCacheKey } from '../tokens/attachment-counts'
 import { tokenizeTextsOffMainThread } from '../tokens/tokenize-draft'
 
+/** Of more text than this a model is given only what it searches for: 256 KiB. */
+const SESSION_ATTACHMENT_RAG_INLINE_BYTE_THRESHOLD = 256 * 1024
 /** People are warned of more text than this: 6 MiB. */
 const SESSION_ATTACHMENT_RAG_MAX_PARSED_BYTE_LENGTH = 6 * 1024 * 1024
 /** Takes the worker half a second. Longer texts are counted once they have been sent: nobody should wait for that. */
@@ -14,7 +19,7 @@ const LONGEST_COUNTED_BYTE_LENGTH = 512 * 1024
 
 const log = getLogger('session-helpers')
 
-/** Measures the text of a file. All texts go into the request whole, until large ones can be indexed and searched. */
+/** Measures the text of a file, and decides whether it goes into requests or is searched. */
 export async function analyzePickedAsset(
   file: File,
   parsed: ParsedFile,
@@ -23,9 +28,11 @@ export async function analyzePickedAsset(
   const stats = getContentStats(parsed.content)
   const { lineCount, byteLength } = stats
   const isVeryLarge = byteLength > SESSION_ATTACHMENT_RAG_MAX_PARSED_BYTE_LENGTH
+  const isLong = byteLength > SESSION_ATTACHMENT_RAG_INLINE_BYTE_THRESHOLD && !isVeryLarge
+  const isSearched = isLong && isSessionAttachmentRagSupportedFilePath(file.name) && canUseSessionAttachmentRag()
   return {
-    ragMode: 'inline',
-    tokenCountMap: await countTokens(file, parsed, stats, signal),
+    ragMode: isSearched ? 'session-retrieval' : 'inline',
+    tokenCountMap: await countTokens(file, parsed, { stats, signal, isSearched }),
     lineCount,
     byteLength,
     sessionAttachmentAvailability: 'allowed',
@@ -33,19 +40,23 @@ export async function analyzePickedAsset(
   }
 }
 
+/** Only with a model that makes vectors of texts. */
+function canUseSessionAttachmentRag(): boolean {
+  return toRagModelString(rendererApplication.settings.getSettings().defaultEmbeddingModel) !== undefined
+}
+
 /** By each way to count, of the whole text and of its beginning. */
 async function countTokens(
   file: File,
   { content: text, tokenCountMap }: ParsedFile,
-  stats: ContentStats,
-  signal: AbortSignal,
+  { stats, signal, isSearched }: { stats: ContentStats; signal: AbortSignal; isSearched: boolean },
 ): Promise<TokenCountMap> {
   const counts = { ...tokenCountMap }
   const attachment = { name: file.name, key: getFileUniqKey(file), text, stats }
   for (const tokenizerType of ['default', 'deepseek'] as const) {
     for (const contentMode of ['full', 'preview'] as const) {
       const key = getTokenCacheKey(tokenizerType, contentMode)
-      const isTooLong = contentMode === 'full' && stats.byteLength > LONGEST_COUNTED_BYTE_LENGTH
+      const isTooLong = contentMode === 'full' && (isSearched || stats.byteLength > LONGEST_COUNTED_BYTE_LENGTH)
       if (isTooLong || counts[key] !== undefined) continue
       try {
         const texts = getCountedTexts(attachment, contentMode === 'preview')

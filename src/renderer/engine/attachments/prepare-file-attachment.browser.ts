@@ -29,6 +29,24 @@ test('nobody waits until a long text is counted', async () => {
   expect([Object.keys(tokenCountMap), lineCount]).toEqual([['default_preview', 'deepseek_preview'], 40_001])
 })
 
+test.each([
+  [300_000, 'report.pdf', true, 'session-retrieval'],
+  [300_000, 'report.pdf', false, 'inline'],
+  [300_000, 'report.csv', true, 'inline'],
+  [250_000, 'report.pdf', true, 'inline'],
+  [7_000_000, 'report.pdf', true, 'inline'],
+])(
+  'of a text of %i bytes in %s, with a model for vectors: %s, the model gets it %s',
+  async (length, name, hasModel, mode) => {
+    if (hasModel) {
+      rendererApplication.settings.updateSettings({ defaultEmbeddingModel: { provider: 'openai', model: 'vectors' } })
+    }
+    vi.mocked(platform.parseFileLocally).mockResolvedValue({ isSupported: true, text: 'a '.repeat(length / 2) })
+    const { ragMode, tokenCountMap } = await prepareFileAttachment(new File(['x'], name), { signal })
+    expect([ragMode, tokenCountMap?.default === undefined]).toEqual([mode, mode !== 'inline' || length > 512 * 1024])
+  },
+)
+
 test('a file becomes a text that is stored, measured and counted', async () => {
   const prepared = await prepareFileAttachment(report, { signal })
   expect(prepared).toMatchObject({ file: report, ragMode: 'inline', lineCount: 2, byteLength: 27, parserType: 'local' })

@@ -1,11 +1,11 @@
 import { useDeferredValue, useEffect, useMemo, useRef } from 'react'
-import type { Message } from '../../../shared/session/message'
+import type { Message, MessageFile } from '../../../shared/session/message'
 import type { Session } from '../../../shared/session/session'
 import { isContextEligibleMessage } from '../../core/session/compaction-boundary'
 import { useSessionPart } from '../../platform/session-cache/use-session-part'
 import { mergeDefaultSessionSettings } from '../sessions/session-settings'
 import { analyzeContextTokens, type CountingRules, type TokenTask } from '../tokens/analyze-tokens'
-import { findTokenCount, sumAttachmentTokens } from '../tokens/attachment-counts'
+import { findTokenCount, isOnlySearched, sumAttachmentTokens } from '../tokens/attachment-counts'
 import { ComputationQueue } from '../tokens/computation-queue'
 import { getDraftTokenizationText } from '../tokens/count-tasks'
 import { getTokenizerType, type TokenModel } from '../tokens/tokenizer-type'
@@ -42,7 +42,8 @@ export function useContextTokens(
   const { files = [] } = constructedMessage
   const { rules } = context
   const currentInputTokens = input.tokens + sumAttachmentTokens(files, model, rules)
-  const isEstimated = !rules.sandboxMode && files.some(file => findTokenCount(file, model, rules) === undefined)
+  const isCounted = (file: MessageFile) => isOnlySearched(file) || findTokenCount(file, model, rules) !== undefined
+  const isEstimated = !rules.sandboxMode && !files.every(isCounted)
   return {
     currentInputTokens,
     isCurrentInputApproximate: input.isApproximate || isEstimated,

@@ -3,6 +3,7 @@ import type { Message } from '../../../shared/session/message'
 import { type BranchBeginning, ForkService } from '../../core/session/fork-service'
 import { rendererApplication } from '../../platform/application'
 import { getLogger } from '../../platform/logging/logger'
+import { releaseFilesAfter } from '../attachments/searched-files'
 import { guardSessionAction } from './session-guard'
 
 const log = getLogger('session-messages')
@@ -52,11 +53,11 @@ export async function switchForkTo(sessionId: string, anchorId: string, branchIn
 export async function deleteFork(sessionId: string, anchorId: string): Promise<void> {
   if (!(await guardSessionAction(sessionId, 'delete-fork'))) return
   const { generationRuntime } = rendererApplication
-  await forks.delete(sessionId, anchorId, removed => {
-    // Files that other messages share with these will change hands here, once files are indexed.
+  const discardReplies = (removed: readonly Message[]) => {
     for (const { id, role, generating } of removed) {
       if (role !== 'assistant' || !(generating || generationRuntime.get(sessionId, id))) continue
       generationRuntime.discard(sessionId, id, 'fork-deleted')
     }
-  })
+  }
+  await releaseFilesAfter(sessionId, () => forks.delete(sessionId, anchorId, discardReplies))
 }

@@ -1,6 +1,7 @@
 import { findMessage } from '../../core/session/lookup'
 import { rendererApplication } from '../../platform/application'
 import { clearMessageGenerationStopOperation } from '../../platform/generation-stop/stop-operations'
+import { releaseFilesAfter } from '../attachments/searched-files'
 import { guardSessionAction } from './session-guard'
 
 /** Removes a message from wherever it stands, and with it a reply that is being written into it. */
@@ -10,9 +11,9 @@ export async function removeMessage(sessionId: string, messageId: string): Promi
   const message = session && findMessage(session, messageId)
   if (!message) return
   if (message.isSummary && !(await guardSessionAction(sessionId, 'delete-summary'))) return
-  // Files that other messages share with this one will change hands here, once files are indexed.
-  await sessions.removeMessage(sessionId, messageId, () => {
+  const discardReply = () => {
     generationRuntime.discard(sessionId, messageId, 'message-deleted')
     clearMessageGenerationStopOperation(sessionId, messageId)
-  })
+  }
+  await releaseFilesAfter(sessionId, () => sessions.removeMessage(sessionId, messageId, discardReply))
 }

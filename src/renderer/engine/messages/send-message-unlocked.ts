@@ -11,11 +11,11 @@ import { getModelDisplayName } from '../../models/settings/model-display-name'
 import { rendererApplication } from '../../platform/application'
 import { reportError } from '../../platform/crash-reports/report-error'
 import { getLogger } from '../../platform/logging/logger'
+import { attachLargeFileRagMetadata } from '../attachments/searched-files'
 import { runCompactionWithUIState } from '../compaction/compaction'
 import { getSessionSettings } from '../sessions/session-settings'
 import { insertMessage, insertMessages, modifyMessage } from './change-messages'
 import { generateNewReplyWithoutSessionLock } from './generate-unlocked'
-import { attachLargeFileRagMetadata } from './stand-ins/attachments'
 
 export interface Submission {
   newUserMsg: Message

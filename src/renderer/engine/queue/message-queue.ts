@@ -46,10 +46,14 @@ export function getQueuePausedReason(sessionId: string): QueuePausedReason | und
   return messageQueueStore.getState().paused[sessionId]
 }
 
+/** Of all chats. */
+export function listQueuedMessages(): Message[] {
+  return Object.values(messageQueueStore.getState().queues).flatMap(items => items.map(({ message }) => message))
+}
+
 /** The blobs that queued messages name are in use. */
 export function listQueuedStorageKeys(): string[] {
-  const items = Object.values(messageQueueStore.getState().queues).flat()
-  const keys = items.flatMap(({ message: { contentParts, files = [], links = [] } }) => [
+  const keys = listQueuedMessages().flatMap(({ contentParts, files = [], links = [] }) => [
     ...contentParts.map(part => (part.type === 'image' ? part.storageKey : undefined)),
     ...files.flatMap(({ storageKey, rawStorageKey }) => [storageKey, rawStorageKey]),
     ...links.map(({ storageKey }) => storageKey),

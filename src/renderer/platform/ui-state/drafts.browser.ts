@@ -1,5 +1,6 @@
 import { getDefaultStore } from 'jotai'
-import { describe, expect, test } from 'vitest'
+import { describe, expect, test, vi } from 'vitest'
+import { platform } from '../desktop/platform'
 import { getCompactionUIState, setCompactionUIState } from './compaction-state'
 import type { PreprocessedFile } from './draft-files'
 import {
@@ -120,6 +121,28 @@ describe('files', () => {
     await begun[2]?.finish({ storageKey })
     restarted.submit().complete()
     expect(new Draft('restarted').record).toMatchObject({ pictureKeys: [], files: [] })
+  })
+
+  test('the index of a long one stays only where it is sent', async () => {
+    const controller = platform.getSessionAttachmentRagController()
+    const deleted = vi.spyOn(controller, 'deleteAttachment').mockResolvedValue()
+    const bound = vi.spyOn(controller, 'rebindAttachment').mockResolvedValue()
+    const { begun, prepare } = startPreparing()
+    const draft = getDraft('books')
+    for (const name of ['sent.txt', 'removed.txt', 'again.txt']) draft.addFile(new File(['a'], name), prepare)
+    for (const [index, { finish }] of begun.entries()) await finish({ sessionAttachmentId: index + 1 })
+    moveDraft('books', 'library')
+    expect(bound.mock.calls.map(([owner]) => `${owner.attachmentId} ${owner.sessionId}`)).toEqual([
+      '1 library',
+      '2 library',
+      '3 library',
+    ])
+    const [sent, removed, again] = draft.files
+    draft.removeFile(removed?.key ?? '')
+    if (again) draft.addFile(again.file, prepare)
+    expect(deleted.mock.calls).toEqual([[2], [3]])
+    draft.submit().complete()
+    expect([deleted.mock.calls.length, draft.files.includes(sent!)]).toEqual([2, false])
   })
 
   test('none is read on for a chat that is deleted', () => {

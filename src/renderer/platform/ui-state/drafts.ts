@@ -17,6 +17,7 @@ import {
   type PreprocessedFile,
 } from './draft-files'
 import { defaultPreConstructedMessageState, type PreConstructedMessage } from './pre-constructed-message'
+import { deleteIndexes, moveIndexes } from './searched-draft-files'
 import { listChatsWithAttachments, readAttachments, storeAttachments } from './stored-attachments'
 import { NEW_SESSION } from './ui-store'
 import { withoutSubmitted } from './without-submitted'
@@ -98,7 +99,6 @@ export function cleanupSessionAtomCache(sessionId: string): void {
 }
 
 export class Draft {
-  private chatId: string
   private content: DraftContent
   private known: { content: DraftContent; record: PreConstructedMessage } | undefined
   private submission: Submission | undefined
@@ -112,8 +112,8 @@ export class Draft {
   private waiting: TextChange[] | undefined
   private readonly listeners = new Set<() => void>()
 
-  constructor(chatId: string) {
-    this.chatId = chatId
+  /** Its chat changes when one is made of it. */
+  constructor(public chatId: string) {
     const text = attempt('read', () => localStorage.getItem(textKey(chatId))) ?? ''
     this.content = { ...EMPTY, ...attempt('read', () => readAttachments(chatId)), text }
   }
@@ -238,7 +238,7 @@ export class Draft {
     const preparation = new AbortController()
     this.preparations.set(waiting, preparation)
     const { draftMessageId = crypto.randomUUID() } = this.content
-    this.change({ draftMessageId, files: markFileProcessing(this.files, waiting) })
+    this.replaceFiles(markFileProcessing(this.files, waiting), { draftMessageId })
     prepare(file, preparation.signal).then(prepared =>
       this.change({ files: completeFilePreprocessing(this.files, waiting, prepared) }),
     )
@@ -247,7 +247,13 @@ export class Draft {
   /** Its preparation ends as well. */
   removeFile(key: string): void {
     this.endPreparations(this.files.filter(file => file.key === key))
-    this.change({ files: clearFilePreprocessing(this.files, key) })
+    this.replaceFiles(clearFilePreprocessing(this.files, key))
+  }
+
+  /** Those that leave will not be sent. */
+  private replaceFiles(files: readonly DraftFile[], others: Partial<DraftContent> = {}): void {
+    deleteIndexes(this.files.filter(file => !files.includes(file)))
+    this.change({ ...others, files })
   }
 
   private endPreparations(files: readonly DraftFile[]): void {
@@ -293,6 +299,7 @@ export class Draft {
   /** The chat is gone, and nobody will ask for it. */
   clear(): void {
     this.endPreparations(this.files)
+    deleteIndexes(this.files)
     this.held = undefined
     this.content = EMPTY
     this.notify()
@@ -306,6 +313,7 @@ export class Draft {
       storeAttachments(this.chatId, EMPTY)
     })
     this.chatId = chatId
+    moveIndexes(this.files, chatId)
     this.store()
     this.storeAttachments()
     this.notify()

@@ -5,6 +5,7 @@ import {
 import { getUnsupportedFileType, isSupportedFile, type UnsupportedFileType } from '../../../../shared/files/file-kinds'
 import { getImageBase64AndResize } from '../../../agent/image/resize-image'
 import { prepareFileAttachment } from '../../../engine/attachments/prepare-file-attachment'
+import { startPreparedSessionAttachmentIndexing } from '../../../engine/attachments/searched-files'
 import type { PlainTextKey } from '../../../locales/text-keys'
 import { translate } from '../../../locales/translate'
 import { rendererApplication } from '../../../platform/application'
@@ -49,7 +50,10 @@ async function addFiles(draft: Draft, files: readonly File[], { agentMode }: Fil
   for (const notice of refusals) toastActions.add(notice)
   if (welcome.length === 0) return
 
-  const prepare = (file: File, signal: AbortSignal) => prepareFileAttachment(file, { signal, agentMode })
+  const prepare = async (file: File, signal: AbortSignal) => {
+    const prepared = await prepareFileAttachment(file, { signal, agentMode })
+    return startPreparedSessionAttachmentIndexing(prepared, { sessionId: draft.chatId, signal })
+  }
   await draft.receiveFiles(async () => {
     // Their keys hold their paths. One that can't be looked up is like one that was made in the page.
     await Promise.allSettled(welcome.map(file => platform.getLocalFilePath(file)))

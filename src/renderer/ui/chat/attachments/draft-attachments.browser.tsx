@@ -18,7 +18,7 @@ test('files tell how they get on, open their text, and the one that stops the me
     <QueryClientProvider client={rendererApplication.queryClient}>
       <NiceModal.Provider>
         <textarea id={messageInputID} aria-label="Message" />
-        <DraftAttachments draft={draft} />
+        <DraftAttachments draft={draft} canSearch />
       </NiceModal.Provider>
     </QueryClientProvider>,
   )

@@ -7,8 +7,14 @@ import { getErrorStatusLabel } from '../../render/error-notices/attachment-failu
 import { FileChip } from './file-chip'
 import { ImageMiniCard } from './image-mini-card'
 
+interface DraftAttachmentsProps {
+  draft: Draft
+  /** The model can search files that are too long for a request. */
+  canSearch: boolean
+}
+
 /** The pictures and files that go with the next message. */
-export function DraftAttachments({ draft }: { draft: Draft }) {
+export function DraftAttachments({ draft, canSearch }: DraftAttachmentsProps) {
   const t = useTranslate()
   const pictures = useSyncExternalStore(draft.subscribe, () => draft.pictures)
   const files = useSyncExternalStore(draft.subscribe, () => draft.files)
@@ -16,6 +22,7 @@ export function DraftAttachments({ draft }: { draft: Draft }) {
   const isVeryLarge = files.some(
     ({ prepared }) => prepared?.sessionAttachmentWarningReason === SESSION_ATTACHMENT_RAG_LARGE_ATTACHMENT_WARNING,
   )
+  const isOutOfReach = !canSearch && files.some(({ prepared }) => prepared?.ragMode === 'session-retrieval')
   const failures = files.flatMap(({ file, prepared }) =>
     prepared?.error ? `${file.name}: ${getErrorStatusLabel(prepared.error, t)}` : [],
   )
@@ -34,6 +41,12 @@ export function DraftAttachments({ draft }: { draft: Draft }) {
     >
       <p role="status" className="sr-only">
         {failures.join(', ')}
+      </p>
+      <p role="status" className="w-full max-w-full! text-xs text-tint-warning empty:hidden">
+        {isOutOfReach &&
+          t(
+            'This model may not be able to read the uploaded document. Try another model if you want to ask about the file.',
+          )}
       </p>
       <p role="status" className="w-full max-w-full! text-xs text-tint-warning empty:hidden">
         {isVeryLarge &&

@@ -4,6 +4,7 @@ import { useTranslate } from '../../../locales/translate'
 import { FoldMark } from '../message/fold-mark'
 import { COLLAPSED_MAX } from './attachment-labels'
 import { MessageAttachment } from './message-attachment'
+import { useIndexing } from './use-indexing'
 
 interface MessageAttachmentGridProps {
   files?: readonly MessageFile[]
@@ -27,7 +28,7 @@ export function MessageAttachmentGrid({ files = [], links = [], align = 'start' 
         {shownFiles.map((file, index) => (
           // biome-ignore lint/suspicious/noArrayIndexKey: the same file may be there twice
           <li key={index} className={ITEM}>
-            <MessageAttachment label={file.name} filename={file.name} {...file} />
+            <FileOfMessage file={file} />
           </li>
         ))}
         {shownLinks.map(({ title, ...link }) => (
@@ -49,6 +50,10 @@ export function MessageAttachmentGrid({ files = [], links = [], align = 'start' 
       )}
     </div>
   )
+}
+
+function FileOfMessage({ file }: { file: MessageFile }) {
+  return <MessageAttachment label={file.name} filename={file.name} {...file} {...useIndexing(file)} />
 }
 
 /** Half as wide as the grid, on a narrow screen as wide. */

@@ -33,6 +33,7 @@ import { useIsSmallScreen } from '../../render/theme/screen-size'
 import { PendingActionBar } from '../approval/pending-action-bar'
 import { addDraftFiles } from '../attachments/add-draft-files'
 import { AttachMenu } from '../attachments/attach-menu'
+import { confirmUnindexedFiles, hasLongFiles } from '../attachments/confirm-unindexed'
 import { constructUserMessage } from '../attachments/construct-user-message'
 import { DraftAttachments } from '../attachments/draft-attachments'
 import { useFileDrop } from '../attachments/use-file-drop'
@@ -122,19 +123,29 @@ function MessageBox(props: InputBoxProps) {
   const queueLength = useStore(messageQueueStore, state => getQueue(sessionId, state).length)
   const agentMode = useSessionAgentMode(sessionId)
   const sessionMode = resolveSessionMode(agentMode.value)
-  const workMode = getWorkModeStatus(agentMode, useModelToolCapability(model).modelSupportsAgentMode)
+  const { modelSupportsAgentMode, modelSupportToolUseForFile } = useModelToolCapability(model)
+  const workMode = getWorkModeStatus(agentMode, modelSupportsAgentMode)
   const queueEnabled = isActionAvailableInMode('queue-message', sessionMode)
   const situation = { queueLength, queueEnabled, generating, sessionType, hasModel: model !== undefined }
 
+  const isAsking = useRef(false)
   /** Sends what is written, or only a text that it begins with. */
-  const submitDraft = async (needGenerating = true, written?: string) => {
+  const submitDraft = async (needGenerating = true, written?: string, isConfirmed = false) => {
     const action = resolveSubmitAction({ ...situation, needGenerating, blockedForOtherReasons: sendDisabled })
     if (action === 'block') {
       const reason = blockReason ?? (generating && needGenerating && !queueEnabled ? 'generating' : undefined)
       if (reason) toastActions.add(getSessionLockNotice(reason, t), NOTICE_MILLISECONDS)
       return
     }
-    if (draft.isPreparing) return hold(needGenerating)
+    if (draft.isPreparing) return hold(needGenerating, written)
+    if (!isConfirmed && hasLongFiles(draft.files)) {
+      if (isAsking.current) return
+      isAsking.current = true
+      const isFine = await confirmUnindexedFiles(draft.files)
+      isAsking.current = false
+      if (isFine) hold(needGenerating, written, true) // The chat may have become busy since.
+      return
+    }
     if (action !== 'send') return queueDraft(action, written)
     if (draft.isSubmitting) return // A second press before anything was drawn again.
     const submission = draft.submit(written)
@@ -283,7 +294,7 @@ function MessageBox(props: InputBoxProps) {
             />
           )}
         </div>
-        <DraftAttachments draft={draft} />
+        <DraftAttachments draft={draft} canSearch={modelSupportToolUseForFile} />
         <div className="flex items-center justify-between gap-2 p-2">
           <div className="flex items-center gap-1">
             <AttachMenu {...intake} onFiles={takeFiles} />

@@ -1,7 +1,10 @@
 // What follows for the page when chats change or go.
 import { getDefaultStore } from 'jotai'
+import type { Session } from '../../../../shared/session/session'
+import { getReachableSessionMessages } from '../../../core/session/reachable-messages'
 import type { SessionEvent } from '../../../core/session/session-events'
 import { clearSessionActivity } from '../../../engine/actions/session-activity'
+import { refreshSessionAttachmentStatuses } from '../../../engine/attachments/searched-files'
 import { clearQueue } from '../../../engine/queue/message-queue'
 import { askForText } from '../../../engine/sessions/ask-for-text'
 import { SessionNamingService } from '../../../engine/sessions/session-naming-service'
@@ -39,6 +42,8 @@ export function registerSessionUiEffects(application: RendererApplication): () =
 
   const stopListening = sessionEvents.subscribe((event: SessionEvent) => {
     if (event.type === 'session-updated' && event.meta && !event.session.hidden) naming.syncAutoTitle(event.session)
+    // A copied chat has indexes of its own, so that it keeps its long files whatever becomes of the other one.
+    if (event.type === 'session-created') indexFiles(event.session)
     if (event.type === 'session-will-delete') {
       for (const id of event.ids) generationRuntime.abort(id, undefined, 'session-deleted')
     }
@@ -55,6 +60,9 @@ export function registerSessionUiEffects(application: RendererApplication): () =
   }
 }
 
+const indexFiles = (session: Session) =>
+  void refreshSessionAttachmentStatuses(session.id, getReachableSessionMessages(session))
+
 function cleanupDeletedSessionRuntimeState(sessionId: string): void {
   const { clearSessionWebBrowsing, removeSessionKnowledgeBase, clearSessionAgentMode } = uiStore.getState()
   clearSessionWebBrowsing(sessionId)
@@ -64,7 +72,11 @@ function cleanupDeletedSessionRuntimeState(sessionId: string): void {
   clearScrollPositionCache(sessionId)
   clearSessionActivity(sessionId)
   clearQueue(sessionId)
-  // What runs in its room ends, and what it has handed over goes.
-  for (const cleaned of [platform.sandboxReset({ sessionId }), platform.sandboxRemoveArtifacts(sessionId)])
+  // What runs in its room ends, and what it has handed over goes, as do the indexes of its long files.
+  for (const cleaned of [
+    platform.sandboxReset({ sessionId }),
+    platform.sandboxRemoveArtifacts(sessionId),
+    platform.getSessionAttachmentRagController().deleteSessionAttachments(sessionId),
+  ])
     cleaned.catch(error => log.warn('Something of a deleted chat stays on the disk:', error))
 }

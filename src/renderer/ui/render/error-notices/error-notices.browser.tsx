@@ -44,7 +44,8 @@ test.each([
   ['the ai_provider_error', 'Indexing failed. Continue'],
   ['missing token for rerank provider: parlane-ai', /upload a smaller attachment instead/],
   ['model_not_support_file_2', /^The current model API .* download Parlane Desktop App/],
-  ['anything else', /use a different file format/],
+  ['anything_else', /use a different file format/],
+  ['Incorrect API key provided', 'Incorrect API key provided'],
 ])('the dialog explains "%s"', async (errorCode, explanation) => {
   showOnPage(
     <NiceModal.Provider>

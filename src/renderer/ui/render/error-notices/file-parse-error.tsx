@@ -46,6 +46,9 @@ export const FileParseError = NiceModal.create(({ errorCode, fileName }: FilePar
 
 registerDialog('file-parse-error', FileParseError)
 
+/** What a service said, as that a key is wrong. Codes have no blanks. */
+const WORDS = /\s/
+
 function Explanation({ errorCode }: Pick<FileParseErrorProperties, 'errorCode'>) {
   const t = useTranslate()
   if (isSessionAttachmentRagAuthError(errorCode)) {
@@ -58,6 +61,8 @@ function Explanation({ errorCode }: Pick<FileParseErrorProperties, 'errorCode'>)
     explainAttachmentFailure(errorCode, t, 'continue') ??
     (text ? (
       <HostedErrorText text={text} model={t('current model')} trackingSource="file_parse_error" />
+    ) : WORDS.test(errorCode) ? (
+      errorCode
     ) : (
       t('Failed to parse file. Please try again or use a different file format.')
     ))

@@ -1,0 +1,49 @@
+// What a model reads of the long files that it searches.
+import { formatArrayOutput, numberField, stringField } from '../output/model-output'
+
+type Item = Record<string, unknown>
+
+export const formatAttachments = (output: unknown) =>
+  formatArrayOutput(output, (attachment, index) =>
+    joinLines([
+      `Attachment ${index + 1}`,
+      `Name: ${stringField(attachment, 'filename') || `Attachment ${index + 1}`}`,
+      labelled('ID', numberField(attachment, 'id')),
+      labelled('Status', stringField(attachment, 'status') || stringField(attachment, 'indexStatus')),
+      labelled('Chunks', numberField(attachment, 'chunkCount') ?? numberField(attachment, 'totalChunks')),
+    ]),
+  )
+
+export const formatSearchResults = (output: unknown) =>
+  formatArrayOutput(output, (hit, index) =>
+    joinLines([
+      `Result ${index + 1}`,
+      ...nameSource(hit),
+      labelled('Parent ID', numberField(hit, 'parentId')),
+      labelled('Score', numberField(hit, 'score')?.toFixed(3)),
+      ...quoteText(hit),
+    ]),
+  )
+
+export const formatParents = (output: unknown) =>
+  formatArrayOutput(output, (parent, index) => {
+    const [start, end] = [numberField(parent, 'pageStart'), numberField(parent, 'pageEnd')]
+    return joinLines([
+      `Parent block ${index + 1}`,
+      ...nameSource(parent),
+      start !== undefined && end !== undefined ? `Pages: ${start}-${end}` : undefined,
+      ...quoteText(parent),
+    ])
+  })
+
+const nameSource = (item: Item) => [
+  `Attachment: ${stringField(item, 'filename') || 'Unknown attachment'}`,
+  labelled('Section', stringField(item, 'sectionPath')),
+]
+
+const quoteText = (item: Item) => ['Text:', stringField(item, 'text') ?? '']
+
+const labelled = (label: string, value: string | number | undefined) =>
+  value === undefined || value === '' ? undefined : `${label}: ${value}`
+
+const joinLines = (lines: readonly (string | undefined)[]) => lines.filter(line => line !== undefined).join('\n')
