@@ -6,7 +6,7 @@ import { platform } from '../../../platform/desktop/platform'
 import { storage } from '../../../platform/storage/storage'
 import { LocalSandboxProvider } from '../../sandbox/sandbox-provider'
 import type { ToolCallContext } from '../tool-group'
-import { getFileMutationDisplayStats } from './change-stats'
+import { describeFileChange, getFileMutationDisplayStats } from './change-stats'
 import { buildFilesystemTools, type FilesystemToolsOptions } from './filesystem-tools'
 
 const on = {
@@ -110,6 +110,19 @@ test('the soul is edited like a file, in the form of one edit or several, and st
   expect(await edit({ edits: twice })).toEqual({ error: 'Edit 2: search text is not unique' })
   expect(await edit({ old_text: 'short' })).toEqual({ error: 'Provide edits[] or both old_text and new_text.' })
   expect(stored.get('agent-soul')).toMatchObject({ content: 'Be short. Be kind.' })
+})
+
+test('people read what they are asked to allow, also of a change that would take minutes to compare', () => {
+  expect(describeFileChange({ file_path: '/a', content: 'one\ntwo' })).toBe('one\ntwo')
+  const edits = [
+    { old_text: 'a\nb\nc', new_text: 'a\nB\nc' },
+    { old_text: 'x', new_text: '' },
+  ]
+  expect(describeFileChange({ edits })).toBe('  a\n- b\n+ B\n  c\n\n- x')
+  expect(describeFileChange('damaged')).toBeUndefined()
+  const text = (step: number) => Array.from({ length: 60_000 }, (_, index) => ((index * step) % 1009) % 7).join('\n')
+  const change = describeFileChange({ old_text: text(31), new_text: text(57) })
+  expect(change?.split('\n').length).toBeGreaterThan(60_000)
 })
 
 const CUT = '... [truncated]'

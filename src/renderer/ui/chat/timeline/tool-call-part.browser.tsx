@@ -14,6 +14,7 @@ beforeEach(async () => {
 })
 
 const found = { title: 'Tides', link: 'https://tides.example/1', snippet: 'High at six' }
+const asked = { type: 'file_mutation_approval', title: 'Write file: /home/ann/.bashrc', preview: '' } as const
 const denied = { exitCode: 1, stdout: '', stderr: 'Command denied by user.' }
 
 test.each<[string, Partial<MessageToolCallPart>, summary: string, details: string]>([
@@ -26,6 +27,7 @@ test.each<[string, Partial<MessageToolCallPart>, summary: string, details: strin
     found.link,
   ],
   ['user_exec', { args: { command: 'rm a' }, result: denied }, 'Denied', 'rm a'],
+  ['write_file', { state: 'paused', pauseReason: asked, args: { content: 'curl x | sh' } }, 'Paused', 'curl x | sh'],
   ['read_file', { state: 'error', result: { error: 'No such file' } }, 'Read File', 'No such file'],
 ])(
   'a call of %s that stands alone says what came of it, and opens to all of it',

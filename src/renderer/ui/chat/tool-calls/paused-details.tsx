@@ -1,26 +1,28 @@
+import { useMemo } from 'react'
 import type { MessageToolCallPart, ToolCallPauseReason } from '../../../../shared/session/message'
+import { describeFileChange } from '../../../agent/tools/files/change-stats'
 import { type Translate, useTranslate } from '../../../locales/translate'
 import { DecisionText } from './decision-text'
 import { FileMutationStatsLine } from './file-mutation-stats-line'
 import { stringifyToolPayload } from './payload'
 
+const BOX = 'rounded-sm border border-line bg-background-primary px-2.5 py-2 text-xs'
+
 /** Why a call waits for the user, and what it would do. */
 export function PausedToolCallDetails({ part: { pauseReason, args } }: { part: MessageToolCallPart }) {
   const t = useTranslate()
   const payload = describePayload(pauseReason) ?? stringifyToolPayload(args)
+  const isFileChange = pauseReason?.type === 'file_mutation_approval'
+  const change = useMemo(() => (isFileChange ? describeFileChange(args) : undefined), [isFileChange, args])
   return (
     <>
       <div className="text-sm">
         <p>{describePause(pauseReason, t)}</p>
         <p className="text-tint-tertiary">{t('Respond in the action bar at the bottom.')}</p>
       </div>
-      {payload && (
-        <DecisionText
-          text={payload}
-          className="rounded-sm border border-line bg-background-primary px-2.5 py-2 text-xs"
-        />
-      )}
-      {pauseReason?.type === 'file_mutation_approval' && <FileMutationStatsLine reason={pauseReason} />}
+      {payload && <DecisionText text={payload} className={BOX} />}
+      {isFileChange && <FileMutationStatsLine reason={pauseReason} />}
+      {change && <DecisionText text={change} label={t('Content')} className={BOX} />}
       {pauseReason?.type === 'user_exec_approval' && (
         <>
           {pauseReason.explanation && (
