@@ -31,6 +31,9 @@ const screens: [name: string, path: string, ready: string, then?: (page: Page) =
   ['the web search', '/about?settings=web-search', '[role=dialog] input'],
   ['the MCP servers', '/about?settings=mcp', '[role=dialog] h2'],
   ['a new MCP server', '/about?settings=mcp', '[role=dialog] h2', addServer],
+  ['the knowledge bases', '/about?settings=knowledge-base', '[role=dialog] h3'],
+  ['a new knowledge base', '/about?settings=knowledge-base', '[role=dialog] h3', addKnowledgeBase],
+  ['the document parser', '/about?settings=document-parser', '[role=dialog] input'],
   ['the archived chats', '/about?settings=archive', '[role=dialog] h2'],
   ['the skills', '/about?settings=skills', '[role=dialog] h4'],
   ['an open list', '/about?settings=general', '[role=dialog] input', page => page.getByRole('combobox').last().click()],
@@ -141,6 +144,11 @@ async function addServer(page: Page) {
   await page.getByRole('dialog').locator('button:has(.tabler-icon-plus)').click()
   await page.getByRole('option').first().click()
   await page.getByRole('dialog').last().getByRole('textbox').first().waitFor()
+}
+
+async function addKnowledgeBase(page: Page) {
+  await page.getByRole('dialog').locator('button:has(.tabler-icon-plus)').first().click()
+  await page.getByRole('dialog').last().locator('form').waitFor()
 }
 
 async function showSidebar(page: Page) {

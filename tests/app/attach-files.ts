@@ -4,9 +4,9 @@ import { TestId } from '../../src/renderer/ui/test-ids'
 
 export const WAYS = { drop, pick, paste }
 
-async function drop(page: Page, paths: string[]): Promise<void> {
-  const box = await page.locator('.input-card').boundingBox()
-  if (!box) throw new Error('There is no message box')
+async function drop(page: Page, paths: string[], target = page.locator('.input-card')): Promise<void> {
+  const box = await target.boundingBox()
+  if (!box) throw new Error('There is nothing to drop files on')
   const client = await page.context().newCDPSession(page)
   const place = { x: box.x + box.width / 2, y: box.y + box.height / 2 }
   const data = { items: [], files: paths, dragOperationsMask: 1 }

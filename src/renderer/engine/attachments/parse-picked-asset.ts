@@ -3,14 +3,18 @@ import {
   EMPTY_ATTACHMENT_CONTENT_ERROR,
   FilePreprocessFailure,
   LOCAL_PARSER_FAILED_ERROR,
-  THIRD_PARTY_PARSER_NOT_SUPPORTED_ERROR,
+  MINERU_API_TOKEN_REQUIRED_ERROR,
+  THIRD_PARTY_PARSER_FAILED_ERROR,
 } from '../../../shared/errors/file-preprocess-errors'
 import { isSupportedFile, isTextFilePath } from '../../../shared/files/file-kinds'
 import { rendererApplication } from '../../platform/application'
 import type { ParsedFile } from '../../platform/attachments/attachment-service'
 import { platform } from '../../platform/desktop/platform'
+import { getLogger } from '../../platform/logging/logger'
 import { getPlatformDefaultDocumentParser } from '../../platform/settings/current-settings'
 import { getFileUniqKey } from '../../platform/storage/storage-keys'
+
+const log = getLogger('attachments')
 
 export interface PrepareOptions {
   signal: AbortSignal
@@ -29,7 +33,7 @@ export async function parsePickedAsset(file: File, { signal, agentMode }: Prepar
   }
   if (isOff) throw new FilePreprocessFailure(DOCUMENT_PARSER_NOT_CONFIGURED_ERROR, 'parse')
   if (documentParser.type === 'mineru') {
-    throw new FilePreprocessFailure(THIRD_PARTY_PARSER_NOT_SUPPORTED_ERROR, 'parse')
+    return parseFileWithMineruService(file, documentParser.mineru?.apiToken ?? '', signal)
   }
   return parseFileWithLocalParser(file, signal)
 }
@@ -41,4 +45,15 @@ async function parseFileWithLocalParser(file: File, signal: AbortSignal): Promis
   }
   if (!/\S/.test(result.text)) throw new FilePreprocessFailure(EMPTY_ATTACHMENT_CONTENT_ERROR, 'local_parse')
   return { content: result.text, parserType: 'local', isStored: result.isStored }
+}
+
+async function parseFileWithMineruService(file: File, apiToken: string, signal: AbortSignal): Promise<ParsedFile> {
+  if (!apiToken.trim()) throw new FilePreprocessFailure(MINERU_API_TOKEN_REQUIRED_ERROR, 'parse')
+  const { success, content = '', error } = await platform.parseFileWithMineru(file, apiToken, signal)
+  if (!success) {
+    log.error(`MinerU parsing failed for "${file.name}":`, error)
+    throw new FilePreprocessFailure(THIRD_PARTY_PARSER_FAILED_ERROR, 'parse', error)
+  }
+  if (!/\S/.test(content)) throw new FilePreprocessFailure(EMPTY_ATTACHMENT_CONTENT_ERROR, 'parse')
+  return { content, parserType: 'mineru' }
 }

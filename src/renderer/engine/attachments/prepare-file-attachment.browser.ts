@@ -1,4 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest'
+import type { MineruParseResult } from '../../../shared/knowledge-base/requests'
 import type { DocumentParserConfig } from '../../../shared/settings/settings'
 import { createTestApplication } from '../../application/test-application'
 import { rendererApplication, setRendererApplication } from '../../platform/application'
@@ -21,6 +22,21 @@ beforeEach(async () => {
 
 const chooseParser = (documentParser: DocumentParserConfig) =>
   rendererApplication.settings.updateSettings(({ extension }) => ({ extension: { ...extension, documentParser } }))
+
+const answerOfMineru = (answer: MineruParseResult) => {
+  chooseParser({ type: 'mineru', mineru: { apiToken: 'key' } })
+  return vi.spyOn(platform, 'parseFileWithMineru').mockResolvedValue(answer)
+}
+
+test('the parser of the settings reads what is no plain text', async () => {
+  const parse = answerOfMineru({ success: true, content: '# Herons' })
+  const prepared = await prepareFileAttachment(report, { signal })
+  expect(prepared).toMatchObject({ content: '# Herons', parserType: 'mineru' })
+  expect(blobs.get(prepared.storageKey)).toBe('# Herons')
+  expect(parse).toHaveBeenCalledWith(report, 'key', signal)
+  const notes = new File(['# Notes'], 'notes.md', { lastModified: 1 })
+  expect(await prepareFileAttachment(notes, { signal })).toMatchObject({ parserType: 'local' })
+})
 
 test('nobody waits until a long text is counted', async () => {
   const text = 'The heron stood.\n'.repeat(40_000)
@@ -76,7 +92,10 @@ test.each<[string, () => unknown]>([
     () => vi.mocked(platform.setStoreBlob).mockRejectedValue(new Error('ENOSPC: no space left on device, write')),
   ],
   ['document_parser_not_configured', () => chooseParser({ type: 'none' })],
-  ['third_party_parser_not_supported_in_chat', () => chooseParser({ type: 'mineru', mineru: { apiToken: 'key' } })],
+  ['mineru_api_token_required', () => chooseParser({ type: 'mineru', mineru: { apiToken: ' ' } })],
+  // A token that was refused, and a picture without words.
+  ['third_party_parser_failed', () => answerOfMineru({ success: false, error: 'A0202' })],
+  ['empty_attachment_content', () => answerOfMineru({ success: true, content: '\n' })],
 ])('what went wrong is told: %s', async (error, breakIt) => {
   breakIt()
   expect(await prepareFileAttachment(report, { signal })).toEqual({ file: report, content: '', storageKey: '', error })

@@ -114,6 +114,15 @@ test('whoever stops reading a file hears of it, and so does the main process', a
   const { parseId } = JSON.parse(String(calls.at(-2)?.[1]))
   expect(calls.at(-1)).toEqual(['parser:cancel-local-parse', parseId])
   await expect(platform.parseFileLocally(new File(['x'], 'a.pdf'), { signal: stop.signal })).rejects.toThrow('aborted')
+
+  const stopMineru = new AbortController()
+  answers['parser:parse-file-with-mineru'] = () => {
+    stopMineru.abort()
+    return { success: false, cancelled: true }
+  }
+  const asked = platform.parseFileWithMineru(new File(['x'], 'a.pdf'), 'key', stopMineru.signal)
+  await expect(asked).rejects.toMatchObject({ name: 'AbortError' })
+  expect(calls.at(-1)).toEqual(['parser:cancel-mineru-parse', '/home/a.txt'])
 })
 
 test('a new blob is known as new, and an event carries the platform', async () => {

@@ -1,6 +1,7 @@
 import type { Bridge } from '../../../bridge/bridge'
 import { isTextFilePath } from '../../../shared/files/file-kinds'
 import type { LocalParseResult } from '../../../shared/files/local-parser'
+import type { MineruParseResult } from '../../../shared/knowledge-base/requests'
 import { createAbortError } from '../../../shared/requests/abort-error'
 import { getLogger } from '../logging/logger'
 import { rememberFileNativePath } from '../storage/file-paths'
@@ -17,18 +18,16 @@ interface ParseOptions {
 /** What the main process reads of files: their texts, and copies of them. */
 export function parsingPlatform(ipc: Bridge) {
   async function parsePath(filePath: string, { signal, storeAs }: ParseOptions = {}): Promise<LocalParseResult> {
-    if (signal?.aborted) throw createAbortError()
     const parseId = crypto.randomUUID()
-    if (storeAs) trackBlobWrite(storeAs)
-    const stop = () => void ipc.invoke('parser:cancel-local-parse', parseId).catch(() => {}) // it may have ended
-    signal?.addEventListener('abort', stop)
-    try {
-      const result = await ipc.invoke('parseFileLocally', JSON.stringify({ filePath, parseId, storeAs }))
-      if (signal?.aborted) throw createAbortError()
-      return JSON.parse(result)
-    } finally {
-      signal?.removeEventListener('abort', stop)
-    }
+    const result = await stoppable(
+      signal,
+      () => ipc.invoke('parser:cancel-local-parse', parseId),
+      () => {
+        if (storeAs) trackBlobWrite(storeAs)
+        return ipc.invoke('parseFileLocally', JSON.stringify({ filePath, parseId, storeAs }))
+      },
+    )
+    return JSON.parse(result)
   }
 
   const getPath = async (file: File) => rememberFileNativePath(file, await ipc.getPathForFile(file))
@@ -44,6 +43,17 @@ export function parsingPlatform(ipc: Bridge) {
       }
       return result
     },
+    /** The same by a service on the web. */
+    async parseFileWithMineru(file: File, apiToken: string, signal?: AbortSignal): Promise<MineruParseResult> {
+      const filePath = await getPath(file)
+      if (!filePath) return { success: false, error: 'File path is required for MinerU parsing' }
+      return stoppable(
+        signal,
+        () => ipc.invoke('parser:cancel-mineru-parse', filePath),
+        () =>
+          ipc.invoke('parser:parse-file-with-mineru', { filePath, filename: file.name, mimeType: file.type, apiToken }),
+      )
+    },
     /** Null when the file can't be read as text, or has none. */
     async readLocalFileContent(path: string): Promise<string | null> {
       const result = await parsePath(path)
@@ -57,6 +67,24 @@ export function parsingPlatform(ipc: Bridge) {
       await ipc.invoke('copyFileToBlob', key, path, file.type || 'application/octet-stream')
       return true
     },
+  }
+}
+
+/** Asks for the end of the work when the signal fires. What still comes of it counts for nothing. */
+async function stoppable<Result>(
+  signal: AbortSignal | undefined,
+  stop: () => Promise<unknown>,
+  work: () => Promise<Result>,
+): Promise<Result> {
+  if (signal?.aborted) throw createAbortError()
+  const end = () => void stop().catch(() => {}) // it may have ended
+  signal?.addEventListener('abort', end)
+  try {
+    const result = await work()
+    if (signal?.aborted) throw createAbortError()
+    return result
+  } finally {
+    signal?.removeEventListener('abort', end)
   }
 }
 

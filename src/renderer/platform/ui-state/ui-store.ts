@@ -153,6 +153,9 @@ interface Operations {
   setNewSessionState(next: NewSessionState | ((current: NewSessionState) => NewSessionState)): void
   addSessionKnowledgeBase(sessionId: string, knowledgeBase: ChosenKnowledgeBase): void
   removeSessionKnowledgeBase(sessionId: string): void
+  /** Everywhere it was chosen: takes the new name, or is no longer chosen once it is gone. */
+  renameKnowledgeBase(knowledgeBase: ChosenKnowledgeBase): void
+  forgetKnowledgeBase(id: number): void
   getSessionWebBrowsing(sessionId: string): boolean | undefined
   /** Also the choice for chats to come. */
   setSessionWebBrowsing(sessionId: string, on: boolean): void
@@ -236,6 +239,8 @@ export const uiStore = createStore<Fields & Operations>()(
           set(({ sessionKnowledgeBaseMap }) => ({
             sessionKnowledgeBaseMap: omit(sessionKnowledgeBaseMap, [sessionId]),
           })),
+        renameKnowledgeBase: renamed => set(replaceKnowledgeBase(renamed.id, renamed)),
+        forgetKnowledgeBase: id => set(replaceKnowledgeBase(id, undefined)),
         clearSessionAgentMode: sessionId =>
           set(({ sessionAgentModeMap }) => ({
             sessionAgentModeMap: sessionId === undefined ? {} : omit(sessionAgentModeMap, [sessionId]),
@@ -284,6 +289,20 @@ export function updateSessionWebBrowsingMap(
   const others = sessionId === NEW_SESSION ? map : omit(map, [NEW_SESSION])
   return { ...others, [sessionId]: value }
 }
+
+/** In all chats that have chosen it, and in the one to come. */
+const replaceKnowledgeBase =
+  (id: number, replacement: ChosenKnowledgeBase | undefined) =>
+  ({ sessionKnowledgeBaseMap, newSessionState }: Fields): Partial<Fields> => ({
+    sessionKnowledgeBaseMap: Object.fromEntries(
+      Object.entries(sessionKnowledgeBaseMap).flatMap(([sessionId, chosen]) => {
+        const next = chosen.id === id ? replacement : chosen
+        return next ? [[sessionId, next]] : []
+      }),
+    ),
+    newSessionState:
+      newSessionState.knowledgeBase?.id === id ? { ...newSessionState, knowledgeBase: replacement } : newSessionState,
+  })
 
 function isSmallScreenViewport(): boolean {
   return typeof window !== 'undefined' && window.matchMedia('(max-width: 599.95px)').matches

@@ -36,7 +36,7 @@ import { AttachMenu } from '../attachments/attach-menu'
 import { confirmUnindexedFiles, hasLongFiles } from '../attachments/confirm-unindexed'
 import { constructUserMessage } from '../attachments/construct-user-message'
 import { DraftAttachments } from '../attachments/draft-attachments'
-import { useFileDrop } from '../attachments/use-file-drop'
+import { useAttachmentDrop } from '../attachments/use-attachment-drop'
 import { CompactionStatusNotice } from '../compaction/compaction-status-notice'
 import type { ModelDisabledCheck } from '../model-picker/model-options'
 import { ModelPicker } from '../model-picker/model-picker'
@@ -227,7 +227,7 @@ function MessageBox(props: InputBoxProps) {
     focusMessageInput()
     setMessageInputCursorToEnd()
   }
-  const drop = useFileDrop(takeFiles, intake)
+  const drop = useAttachmentDrop(takeFiles, intake)
 
   // What a model asks for stands in place of the card.
   const isDeciding = sessionId !== NEW_SESSION && lockState.awaitingPauseDecision

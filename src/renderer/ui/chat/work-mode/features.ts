@@ -1,4 +1,5 @@
 import {
+  IconBooks,
   IconBrain,
   IconFolder,
   IconPlug,
@@ -9,6 +10,7 @@ import {
 } from '@tabler/icons-react'
 import type { ComponentType } from 'react'
 import type { PlainTextKey } from '../../../locales/text-keys'
+import { KnowledgeBasePage, KnowledgeBaseSummary } from './knowledge-base'
 import { McpPage, McpSummary } from './mcp-servers'
 import { MemoryPage, MemorySummary, MemoryTag } from './memory'
 import type { PanelChat } from './panel-chat'
@@ -74,6 +76,13 @@ export const EXTENSIONS: readonly Feature[] = [
     Page: SkillsPage,
   },
   { label: 'MCP', icon: IconPlug, settingsPath: '/mcp', needsWorkMode: true, Summary: McpSummary, Page: McpPage },
+  {
+    label: 'Knowledge Base',
+    icon: IconBooks,
+    settingsPath: '/knowledge-base',
+    Summary: KnowledgeBaseSummary,
+    Page: KnowledgeBasePage,
+  },
   {
     label: 'Working Directory',
     icon: IconFolder,

@@ -2,6 +2,7 @@ import NiceModal from '@ebay/nice-modal-react'
 import { QueryClientProvider } from '@tanstack/react-query'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
+import type { KnowledgeBase } from '../../../../shared/knowledge-base/requests'
 import { createMessage } from '../../../../shared/session/message'
 import type { SessionSettings } from '../../../../shared/settings/session-settings'
 import { addOrUpdateMyCopilot } from '../../../agent/copilots/my-copilots'
@@ -234,4 +235,31 @@ test('memories are looked after where the chat has them', async () => {
   await expect.element(row('Memory')).toHaveTextContent('1Copilot Memory')
   await memory.getByRole('button', { name: 'Manage memories' }).click()
   await expect.element(page.getByRole('dialog').getByRole('textbox', { name: 'Title' })).toHaveValue('Poet')
+})
+
+test('a chat searches one knowledge base, and the one that was chosen lets go when it is chosen again', async () => {
+  const list = vi.spyOn(platform.getKnowledgeBaseController(), 'list').mockResolvedValue([])
+  const openSettings = vi.fn()
+  registerSettingsNavigation(openSettings)
+  const chosen = () => uiStore.getState().newSessionState.knowledgeBase
+  show({ sessionId: NEW_SESSION })
+  await trigger.click()
+  await row('Knowledge Base').click()
+  await subPage('Knowledge Base').getByRole('button', { name: 'Create' }).click()
+  expect(openSettings).toHaveBeenCalledExactlyOnceWith('/knowledge-base')
+
+  const bases = ['Herons', 'Tides'].map((name, id) => ({ id, name }) as KnowledgeBase)
+  list.mockResolvedValue(bases)
+  const choose = async (name: string) => {
+    await trigger.click()
+    await row('Knowledge Base').click()
+    await subPage('Knowledge Base').getByRole('button', { name }).click()
+  }
+  await choose('Herons')
+  expect(chosen()).toEqual({ id: 0, name: 'Herons' })
+  await trigger.click()
+  await expect.element(row('Knowledge Base')).toHaveTextContent('Herons')
+  await userEvent.keyboard('{Escape}')
+  await choose('Herons')
+  expect(chosen()).toBeUndefined()
 })

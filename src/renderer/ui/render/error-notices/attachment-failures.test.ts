@@ -12,7 +12,7 @@ test.each<[error: string | undefined, label: string, explanation: string | undef
   ['AI_PROVIDER_ERROR: 500', 'Indexing failed', 'Indexing failed'],
   ['ai_provider_error', 'Indexing failed', 'Indexing failed. Continue', 'continue'],
   ['ai_provider_error', 'Indexing failed', 'Indexing failed. Retry', 'retry'],
-  // Links become plain words, and nobody is sent to settings that are not there.
+  // Links become plain words, and nobody is sent to a parser that is not there.
   ['mineru_api_token_required', 'Processing failed', expect.stringContaining('Please go to Settings and configure')],
   ['local_parser_failed', 'Processing failed', expect.stringContaining('use a different file format')],
 ])('"%s" is called "%s"', (error, label, explanation, action) => {

@@ -110,7 +110,7 @@ export function explainAttachmentFailure(
 
 /** The text of the hosted service's table, in English and with its tags. */
 export function getFileParseErrorI18nKey(error: string): string | undefined {
-  // Its own text sends people to settings of the parser, which the program does not have yet.
+  // Its own text sends people to the parser of the hosted service, which nobody can choose yet.
   const name = error === 'local_parser_failed' ? 'file_preprocess_failed' : error
   return isHostedServiceErrorName(name) ? ParlaneAIAPIError.codeNameMap[name].i18nKey : undefined
 }

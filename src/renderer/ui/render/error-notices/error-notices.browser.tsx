@@ -60,3 +60,18 @@ test.each([
   await dialog.getByRole('button', { name: 'Close' }).last().click()
   await closed
 })
+
+test('words of the dialog lead to the settings that they name, and the dialog closes', async () => {
+  const open = vi.fn()
+  registerSettingsNavigation(open)
+  showOnPage(
+    <NiceModal.Provider>
+      <main />
+    </NiceModal.Provider>,
+  )
+  await expect.element(page.getByRole('main')).toBeInTheDocument()
+  const closed = openDialog('file-parse-error', { errorCode: 'mineru_api_token_required' })
+  await page.getByRole('button', { name: 'Settings' }).click()
+  await closed
+  expect(open).toHaveBeenCalledExactlyOnceWith('/document-parser')
+})

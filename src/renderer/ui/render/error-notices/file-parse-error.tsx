@@ -35,7 +35,7 @@ export const FileParseError = NiceModal.create(({ errorCode, fileName }: FilePar
         </p>
       )}
       <Alert variant="light" color="parlane-warning" radius="md" icon={<IconAlertCircle />}>
-        <Explanation errorCode={errorCode} />
+        <Explanation errorCode={errorCode} onLeave={close} />
       </Alert>
       <AdaptiveModal.Actions>
         <AdaptiveModal.CloseButton onClick={close} data-autofocus />
@@ -49,7 +49,7 @@ registerDialog('file-parse-error', FileParseError)
 /** What a service said, as that a key is wrong. Codes have no blanks. */
 const WORDS = /\s/
 
-function Explanation({ errorCode }: Pick<FileParseErrorProperties, 'errorCode'>) {
+function Explanation({ errorCode, onLeave }: { errorCode: string; onLeave: () => void }) {
   const t = useTranslate()
   if (isSessionAttachmentRagAuthError(errorCode)) {
     return t(
@@ -60,7 +60,7 @@ function Explanation({ errorCode }: Pick<FileParseErrorProperties, 'errorCode'>)
   return (
     explainAttachmentFailure(errorCode, t, 'continue') ??
     (text ? (
-      <HostedErrorText text={text} model={t('current model')} trackingSource="file_parse_error" />
+      <HostedErrorText text={text} model={t('current model')} trackingSource="file_parse_error" onLeave={onLeave} />
     ) : WORDS.test(errorCode) ? (
       errorCode
     ) : (

@@ -15,12 +15,15 @@ interface HostedErrorTextProps {
   model: string
   /** Says on the maker's site which link led there. */
   trackingSource: string
-  /** For the words that lead to the settings. */
+  /** For the words that lead to the settings as such. */
   settingsLink?: ReactElement
+  /** Before people go to a page of the settings: a notice in a dialog closes. */
+  onLeave?: () => void
 }
 
 /** A text of the hosted service's error table with working links. */
-export function HostedErrorText({ text, model, trackingSource, settingsLink = <PlainWords /> }: HostedErrorTextProps) {
+export function HostedErrorText(props: HostedErrorTextProps) {
+  const { text, model, trackingSource, settingsLink = <PlainWords />, onLeave } = props
   return (
     <AnyRichText
       text={text}
@@ -31,9 +34,9 @@ export function HostedErrorText({ text, model, trackingSource, settingsLink = <P
       }}
       elements={{
         OpenSettingButton: settingsLink,
-        // These lead to pages that the program does not have yet.
-        OpenExtensionSettingButton: <PlainWords />,
-        OpenDocumentParserSettingButton: <PlainWords />,
+        OpenExtensionSettingButton: <SettingsLink path="/web-search" onLeave={onLeave} />,
+        OpenDocumentParserSettingButton: <SettingsLink path="/document-parser" onLeave={onLeave} />,
+        // This leads to a page that the program does not have yet.
         OpenMorePlanButton: <PlainWords />,
         LinkToHomePage: <OutwardLink page={addresses.siteOrigin} />,
         LinkToAdvancedFileProcessing: <OutwardLink page={getHelpPage('advanced_file_processing', trackingSource)} />,

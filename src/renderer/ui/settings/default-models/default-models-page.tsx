@@ -1,12 +1,10 @@
-import { Input } from '@mantine/core'
-import type { ProviderModelInfo } from '../../../../shared/providers/provider-records'
 import type { PlainTextKey } from '../../../locales/text-keys'
 import { useTranslate } from '../../../locales/translate'
 import type { ModelFilter } from '../../../models/lists/model-search'
 import { setSettings, useSettingsStore } from '../../../platform/settings/current-settings'
-import { ModelPicker } from '../../chat/model-picker/model-picker'
 import { TestId } from '../../test-ids'
-import { ModelSelectContent } from './model-select-content'
+import { ModelField } from '../models/model-field'
+import { hasVision, isOfType } from '../models/model-kinds'
 
 interface Choice {
   setting:
@@ -24,11 +22,6 @@ interface Choice {
   modelFilter?: ModelFilter
   testId?: string
 }
-
-const isOfType =
-  (type: ProviderModelInfo['type']): ModelFilter =>
-  model =>
-    model.type === type
 
 const CHOICES: readonly Choice[] = [
   {
@@ -54,7 +47,7 @@ const CHOICES: readonly Choice[] = [
     setting: 'ocrModel',
     label: 'OCR Model',
     hint: 'Parlane OCRs images with this model and sends the text to models without image support.',
-    modelFilter: ({ capabilities }) => capabilities?.includes('vision') ?? false,
+    modelFilter: hasVision,
   },
   {
     setting: 'defaultEmbeddingModel',
@@ -87,27 +80,15 @@ function DefaultModel({ setting, label, hint, auto, modelFilter, testId }: Choic
   const t = useTranslate()
   const chosen = useSettingsStore(settings => settings[setting])
   const hasHostedService = useSettingsStore(({ serviceKey }) => !!serviceKey)
-  const autoText = t(auto ?? (hasHostedService ? 'Auto (Use ParlaneAI)' : 'None'))
   return (
-    <Input.Wrapper
+    <ModelField
       label={t(label)}
-      labelElement="div"
-      description={t(hint)}
-      inputWrapperOrder={['label', 'input', 'description']}
-    >
-      <ModelPicker
-        showAuto
-        autoText={autoText}
-        position="bottom-start"
-        searchPosition="top"
-        modelFilter={modelFilter}
-        fromAllProviders={modelFilter !== undefined}
-        selectedProviderId={chosen?.provider}
-        selectedModelId={chosen?.model}
-        onSelect={(provider, model) => setSettings({ [setting]: provider ? { provider, model } : undefined })}
-      >
-        <ModelSelectContent label={t(label)} choice={chosen} autoText={autoText} testId={testId} />
-      </ModelPicker>
-    </Input.Wrapper>
+      hint={t(hint)}
+      choice={chosen}
+      onChoose={model => setSettings({ [setting]: model })}
+      autoText={t(auto ?? (hasHostedService ? 'Auto (Use ParlaneAI)' : 'None'))}
+      modelFilter={modelFilter}
+      testId={testId}
+    />
   )
 }

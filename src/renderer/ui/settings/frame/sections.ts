@@ -1,8 +1,10 @@
 import {
   IconAdjustmentsHorizontal,
   IconArchive,
+  IconBooks,
   IconBox,
   IconCpu,
+  IconFileText,
   IconPlugConnected,
   type IconProps,
   IconRobot,
@@ -16,7 +18,9 @@ import { TestId } from '../../test-ids'
 import { AgentSettingsPage } from '../agent/agent-settings-page'
 import { ArchivedChats } from '../archive/archived-chats'
 import { DefaultModelsPage } from '../default-models/default-models-page'
+import { DocumentParserSettings } from '../document-parser/document-parser-settings'
 import { GeneralSettings } from '../general/general-settings'
+import { KnowledgeBasePage } from '../knowledge-base/knowledge-base-page'
 import { McpSettings } from '../mcp/mcp-settings'
 import { ModelService } from '../model-service/model-service'
 import { ProviderPage } from '../provider/provider-page'
@@ -69,6 +73,12 @@ export const ITEMS: readonly SettingsSection[] = [
     isWide: true,
   },
   {
+    key: 'knowledge-base',
+    label: 'Knowledge Base',
+    icon: IconBooks,
+    page: KnowledgeBasePage,
+  },
+  {
     key: 'skills',
     label: 'Skills',
     noTranslate: true,
@@ -81,6 +91,12 @@ export const ITEMS: readonly SettingsSection[] = [
     label: 'Agent',
     icon: IconRobot,
     page: AgentSettingsPage,
+  },
+  {
+    key: 'document-parser',
+    label: 'Document Parser',
+    icon: IconFileText,
+    page: DocumentParserSettings,
   },
   {
     key: 'archive',

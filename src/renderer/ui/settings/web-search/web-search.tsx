@@ -3,8 +3,8 @@ import { PROVIDERS_WITH_PARSE_LINK } from '../../../agent/search/web-search'
 import { WEB_SEARCH_PROVIDERS } from '../../../core/settings/web-search-setup'
 import { useTranslate } from '../../../locales/translate'
 import { AdaptiveSelect } from '../../render/components/adaptive-select'
-import { CheckedField } from './checked-field'
 import { QueritOptions } from './querit-options'
+import { SearchService } from './search-service'
 import { changeWebSearch, useWebSearchSettings } from './web-search-settings'
 
 /** The hosted search is chosen in the message box. */
@@ -42,7 +42,7 @@ export function WebSearch() {
           )}
         </p>
       )}
-      {provider !== 'bing' && provider !== 'build-in' && <CheckedField key={provider} provider={provider} />}
+      {provider !== 'bing' && provider !== 'build-in' && <SearchService key={provider} provider={provider} />}
       {provider === 'querit' && <QueritOptions />}
     </div>
   )

@@ -1,0 +1,62 @@
+import { Button, Loader } from '@mantine/core'
+import { IconPlus } from '@tabler/icons-react'
+import { useTranslate } from '../../../locales/translate'
+import { trackEvent } from '../../../platform/analytics/usage-events'
+import { useKnowledgeBases } from '../../../platform/knowledge-base/knowledge-base-queries'
+import { Choice } from './choice'
+import { leaveForSettings, type PanelChat } from './panel-chat'
+import { useSessionKnowledgeBase } from './session-knowledge-base'
+
+export function KnowledgeBaseSummary({ chat }: { chat: PanelChat }) {
+  const { knowledgeBase } = useSessionKnowledgeBase(chat.sessionId)
+  const { data: bases } = useKnowledgeBases()
+  const name = bases?.find(({ id }) => id === knowledgeBase?.id)?.name
+  return (
+    <bdi className="truncate text-xs text-tint-tertiary" title={name}>
+      {name}
+    </bdi>
+  )
+}
+
+/** Chooses what the chat can search. The chosen one is let go the same way. */
+export function KnowledgeBasePage({ chat }: { chat: PanelChat }) {
+  const t = useTranslate()
+  const { knowledgeBase, setKnowledgeBase } = useSessionKnowledgeBase(chat.sessionId)
+  const { data: bases, isError, refetch } = useKnowledgeBases()
+  if (isError && !bases) {
+    return (
+      <Button fullWidth size="compact-sm" variant="light" onClick={() => refetch()}>
+        {t('Failed to load')}. {t('Retry')}
+      </Button>
+    )
+  }
+  if (!bases) return <Loader size={16} className="mx-auto my-4" />
+  if (bases.length === 0) {
+    return (
+      <Button
+        fullWidth
+        size="compact-sm"
+        variant="light"
+        leftSection={<IconPlus size={16} />}
+        onClick={() => leaveForSettings(chat, '/knowledge-base')}
+      >
+        {t('Create')}
+      </Button>
+    )
+  }
+  return bases.map(({ id, name }) => {
+    const isChosen = id === knowledgeBase?.id
+    return (
+      <Choice
+        key={id}
+        title={<bdi>{name}</bdi>}
+        isChosen={isChosen}
+        onClick={() => {
+          setKnowledgeBase(isChosen ? undefined : { id, name })
+          trackEvent(isChosen ? 'knowledge_base_disabled' : 'knowledge_base_enabled', {})
+          chat.close()
+        }}
+      />
+    )
+  })
+}

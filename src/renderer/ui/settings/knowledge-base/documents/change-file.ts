@@ -1,0 +1,24 @@
+import { getErrorMessage } from '../../../../../shared/errors/error-status'
+import { isExpectedKnowledgeBaseFileStateError } from '../../../../../shared/errors/knowledge-base-errors'
+import type { KnowledgeBaseFile, Outcome } from '../../../../../shared/knowledge-base/requests'
+import { translate } from '../../../../locales/translate'
+import { invalidateFiles } from '../../../../platform/knowledge-base/knowledge-base-queries'
+import { getLogger } from '../../../../platform/logging/logger'
+import { toastActions } from '../../../../platform/ui-state/toasts'
+
+const log = getLogger('knowledge-base')
+
+/** Pauses, deletes and the like. Whatever comes of it, people see the file as it is then. */
+export async function changeFile(file: KnowledgeBaseFile, change: (id: number) => Promise<Outcome>): Promise<void> {
+  try {
+    const { success, error } = await change(file.id)
+    if (!success) throw new Error(error)
+  } catch (error) {
+    log.warn(`The file ${file.id} can't be changed:`, error)
+    // The file had moved on before the click: nothing went wrong.
+    if (!isExpectedKnowledgeBaseFileStateError(error)) {
+      toastActions.add(`${file.filename}: ${translate.any(getErrorMessage(error))}`)
+    }
+  }
+  await invalidateFiles(file.kb_id)
+}

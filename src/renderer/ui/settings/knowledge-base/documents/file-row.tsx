@@ -1,0 +1,142 @@
+import { ActionIcon, Progress } from '@mantine/core'
+import {
+  IconCircleCheck,
+  IconLoader,
+  IconPlayerPause,
+  IconPlayerPlay,
+  type IconProps,
+  IconRefresh,
+  IconTrash,
+} from '@tabler/icons-react'
+import { type ComponentType, memo } from 'react'
+import { KNOWLEDGE_BASE_PARSED_CONTENT_TOO_LARGE_ERROR } from '../../../../../shared/errors/knowledge-base-errors'
+import type { KnowledgeBaseFile, KnowledgeBaseFileStatus } from '../../../../../shared/knowledge-base/requests'
+import { formatByteSize } from '../../../../core/format/numbers'
+import type { PlainTextKey } from '../../../../locales/text-keys'
+import { useTranslate } from '../../../../locales/translate'
+import { platform } from '../../../../platform/desktop/platform'
+import { useLanguage } from '../../../../platform/settings/current-settings'
+import { getProgressValue } from '../../../chat/attachments/attachment-labels'
+import { FileIcon } from '../../../chat/attachments/file-icon'
+import { AppTooltip } from '../../../render/components/app-tooltip'
+import { getParserName } from '../../document-parser/parser-options'
+import { changeFile } from './change-file'
+import { FailureBadge } from './failure-badge'
+import { formatFileDate } from './file-date'
+
+interface FileRowProps {
+  file: KnowledgeBaseFile
+  /** Of its base. */
+  parserType: string | undefined
+  onPreview: (file: KnowledgeBaseFile) => void
+}
+
+export const FileRow = memo(function FileRow({ file, parserType, onPreview }: FileRowProps) {
+  const t = useTranslate()
+  const language = useLanguage()
+  const { filename, file_size, createdAt, status, error } = file
+  const controller = platform.getKnowledgeBaseController()
+  const retryLabel = (parserType ?? 'local') === 'local' ? t('Retry locally') : t('Retry')
+  return (
+    <li className="flex items-center gap-2 border-b border-line py-2 pe-1 last:border-b-0">
+      <FileIcon filename={filename} className="size-6 shrink-0" />
+      <div className="min-w-0 flex-1">
+        <p className="truncate" title={filename}>
+          <bdi>{filename}</bdi>
+        </p>
+        <p className="flex flex-wrap items-center gap-x-2 text-xs text-tint-tertiary">
+          <span>{formatFileDate(createdAt, language)}</span>
+          <bdi>{formatByteSize(file_size)}</bdi>
+          {status === 'done' && <span>{getParserName(file.parser_type, t)}</span>}
+          <Chunks file={file} onPreview={onPreview} />
+        </p>
+      </div>
+      <Status file={file} />
+      {status === 'failed' && error !== KNOWLEDGE_BASE_PARSED_CONTENT_TOO_LARGE_ERROR && (
+        <Action label={retryLabel} icon={IconRefresh} onClick={() => changeFile(file, controller.retryFile)} />
+      )}
+      {status === 'processing' && (
+        <Action label={t('Pause')} icon={IconPlayerPause} onClick={() => changeFile(file, controller.pauseFile)} />
+      )}
+      {status === 'paused' && (
+        <Action label={t('Resume')} icon={IconPlayerPlay} onClick={() => changeFile(file, controller.resumeFile)} />
+      )}
+      <Action
+        label={t('Delete')}
+        icon={IconTrash}
+        disabled={status === 'processing'}
+        onClick={() => changeFile(file, controller.deleteFile)}
+      />
+    </li>
+  )
+})
+
+/** How much of the file can be found, and the way to look at it. */
+function Chunks({ file, onPreview }: Pick<FileRowProps, 'file' | 'onPreview'>) {
+  const t = useTranslate()
+  const { status, chunk_count, total_chunks } = file
+  const isUnderWay = (status === 'processing' || status === 'paused') && total_chunks > 0
+  if (status !== 'done' && !isUnderWay) return null
+  const percent = getProgressValue(chunk_count, total_chunks) ?? 0
+  return (
+    <>
+      <button
+        type="button"
+        className="underline underline-offset-2 hover:text-tint-primary"
+        onClick={() => onPreview(file)}
+      >
+        {isUnderWay ? `${chunk_count}/${total_chunks} ${t('chunks')} (${percent}%)` : `${chunk_count} ${t('chunks')}`}
+      </button>
+      {isUnderWay && (
+        <Progress
+          value={percent}
+          size="xs"
+          className="w-full"
+          color={status === 'paused' ? 'parlane-warning' : 'parlane-brand'}
+          aria-label={t('Indexing')}
+        />
+      )}
+    </>
+  )
+}
+
+interface StatusLook {
+  label: PlainTextKey
+  icon: ComponentType<IconProps>
+  className: string
+}
+
+const LOOKS: Record<Exclude<KnowledgeBaseFileStatus, 'failed'>, StatusLook> = {
+  done: { label: 'Indexed', icon: IconCircleCheck, className: 'text-tint-success' },
+  processing: { label: 'Indexing', icon: IconLoader, className: 'animate-spin text-tint-warning' },
+  pending: { label: 'Queued', icon: IconLoader, className: 'text-tint-tertiary' },
+  paused: { label: 'Paused', icon: IconPlayerPause, className: 'text-tint-warning' },
+}
+
+function Status({ file }: { file: KnowledgeBaseFile }) {
+  const t = useTranslate()
+  if (file.status === 'failed') return <FailureBadge file={file} />
+  const { label, icon: Icon, className } = LOOKS[file.status]
+  return (
+    <AppTooltip label={t(label)}>
+      <span className="flex shrink-0">
+        <Icon size={18} className={className} role="img" aria-label={t(label)} />
+      </span>
+    </AppTooltip>
+  )
+}
+
+interface ActionProps {
+  label: string
+  icon: ComponentType<IconProps>
+  disabled?: boolean
+  onClick: () => void
+}
+
+const Action = ({ label, icon: Icon, disabled, onClick }: ActionProps) => (
+  <AppTooltip label={label}>
+    <ActionIcon aria-label={label} disabled={disabled} onClick={onClick}>
+      <Icon size={18} />
+    </ActionIcon>
+  </AppTooltip>
+)

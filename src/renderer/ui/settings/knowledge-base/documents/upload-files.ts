@@ -1,0 +1,62 @@
+import { partition } from 'es-toolkit'
+import { getErrorMessage } from '../../../../../shared/errors/error-status'
+import {
+  KNOWLEDGE_BASE_MAX_FILE_SIZE,
+  KNOWLEDGE_BASE_MAX_FILE_SIZE_LABEL,
+} from '../../../../../shared/errors/knowledge-base-errors'
+import { translate } from '../../../../locales/translate'
+import { bucketPlausibleCount, trackEvent } from '../../../../platform/analytics/usage-events'
+import { platform } from '../../../../platform/desktop/platform'
+import { invalidateFiles } from '../../../../platform/knowledge-base/knowledge-base-queries'
+import { toastActions } from '../../../../platform/ui-state/toasts'
+import { getMediaType } from './document-formats'
+
+/** Tells what went wrong and what did not. Gives the files that are too large, and how many are in the base now. */
+export async function uploadFiles(baseId: number, files: readonly File[]) {
+  const [welcome, oversized] = partition(files, ({ size }) => size <= KNOWLEDGE_BASE_MAX_FILE_SIZE)
+  if (oversized.length > 0) {
+    const values = { count: oversized.length, limit: KNOWLEDGE_BASE_MAX_FILE_SIZE_LABEL }
+    toastActions.add(translate('{{count}} file(s) exceed the {{limit}} knowledge base upload limit.', values))
+  }
+  const outcomes = await Promise.all(welcome.map(file => uploadFile(baseId, file)))
+  const count = outcomes.filter(Boolean).length
+  if (count > 0) {
+    tellSuccess(count, files.length)
+    trackEvent('knowledge_base_document_added', {
+      file_count: bucketPlausibleCount(count),
+      attempted_file_count: bucketPlausibleCount(files.length),
+      failed_file_count: bucketPlausibleCount(files.length - count),
+      file_type_count: bucketPlausibleCount(new Set(welcome.map(getMediaType)).size),
+    })
+    await invalidateFiles(baseId)
+  }
+  return { oversized, count }
+}
+
+/** Only notes the file. It is read later, from where it lies. */
+async function uploadFile(baseId: number, file: File): Promise<boolean> {
+  try {
+    const path = await platform.getLocalFilePath(file)
+    await platform
+      .getKnowledgeBaseController()
+      .uploadFile(baseId, { name: file.name, path, type: getMediaType(file), size: file.size })
+    return true
+  } catch (error) {
+    const values = { filename: file.name, error: translate.any(getErrorMessage(error)) }
+    toastActions.add(translate('Failed to upload {{filename}}: {{error}}', values))
+    return false
+  }
+}
+
+function tellSuccess(success: number, total: number): void {
+  const failed = total - success
+  toastActions.add(
+    failed === 0
+      ? translate('Successfully uploaded {{count}} file(s)', { count: success })
+      : translate('Successfully uploaded {{success}} of {{total}} file(s). {{failed}} file(s) failed.', {
+          success,
+          total,
+          failed,
+        }),
+  )
+}

@@ -1,0 +1,123 @@
+import { type FormEvent, useState } from 'react'
+import { getErrorMessage } from '../../../../shared/errors/error-status'
+import { parseKnowledgeBaseModelString, toRagModelString } from '../../../../shared/knowledge-base/model-strings'
+import type { KnowledgeBase } from '../../../../shared/knowledge-base/requests'
+import type { ModelSelection } from '../../../../shared/settings/settings'
+import { useTranslate } from '../../../locales/translate'
+import { platform } from '../../../platform/desktop/platform'
+import { invalidateKnowledgeBases } from '../../../platform/knowledge-base/knowledge-base-queries'
+import { toastActions } from '../../../platform/ui-state/toasts'
+import { uiStore } from '../../../platform/ui-state/ui-store'
+import { AdaptiveModal } from '../../render/components/adaptive-modal'
+import { openDialog } from '../../render/components/dialogs/dialogs'
+import { DocumentParserDisplay, KnowledgeBaseFormActions, KnowledgeBaseNameInput } from './form-parts'
+import { KnowledgeBaseModelSelectors, type KnowledgeBaseModels } from './model-selectors'
+
+interface EditKnowledgeBaseProps {
+  base: KnowledgeBase
+  opened: boolean
+  onClose: () => void
+}
+
+export function EditKnowledgeBase({ base, opened, onClose }: EditKnowledgeBaseProps) {
+  const t = useTranslate()
+  const [isEdited, setEdited] = useState(false)
+  const close = () => {
+    setEdited(false)
+    onClose()
+  }
+  return (
+    <AdaptiveModal opened={opened} onClose={close} onlyButtonsClose={isEdited} title={t('Edit Knowledge Base')}>
+      <EditForm base={base} onClose={close} onEdit={() => setEdited(true)} />
+    </AdaptiveModal>
+  )
+}
+
+interface EditFormProps extends Omit<EditKnowledgeBaseProps, 'opened'> {
+  onEdit: () => void
+}
+
+/** Gone with the dialog, so the next one begins with what is stored. */
+function EditForm({ base, onClose, onEdit }: EditFormProps) {
+  const t = useTranslate()
+  const [name, setName] = useState(base.name)
+  const [models, setModels] = useState<KnowledgeBaseModels>(() => ({
+    embedding: readModel(base.embeddingModel),
+    rerank: readModel(base.rerankModel),
+    vision: readModel(base.visionModel),
+  }))
+  const [isBusy, setBusy] = useState(false)
+  const controller = platform.getKnowledgeBaseController()
+
+  /** Closes the dialog, unless it fails: then people learn why and can try again. */
+  const store = async (change: () => Promise<void>, describeFailure: (error: string) => string) => {
+    if (isBusy) return
+    setBusy(true)
+    try {
+      await change()
+      await invalidateKnowledgeBases()
+      onClose()
+    } catch (error) {
+      toastActions.add(describeFailure(t.any(getErrorMessage(error))))
+      setBusy(false)
+    }
+  }
+  const save = (event: FormEvent) => {
+    event.preventDefault()
+    const change = async () => {
+      await controller.update({
+        id: base.id,
+        name,
+        rerankModel: toRagModelString(models.rerank) ?? '',
+        visionModel: toRagModelString(models.vision) ?? '',
+      })
+      uiStore.getState().renameKnowledgeBase({ id: base.id, name: name.trim() })
+    }
+    void store(change, error => t('Failed to update knowledge base, Error: {{error}}', { error }))
+  }
+  const remove = async () => {
+    const isWanted = await openDialog('confirm', {
+      title: t('Delete Knowledge Base'),
+      message: [
+        `${t('Are you sure you want to delete the knowledge base')} "${base.name}"?`,
+        t('This action cannot be undone. All documents and their embeddings will be permanently deleted.'),
+      ].join('\n\n'),
+      confirmText: t('Delete'),
+      danger: true,
+    })
+    if (!isWanted) return
+    const change = async () => {
+      await controller.delete(base.id)
+      uiStore.getState().forgetKnowledgeBase(base.id)
+    }
+    void store(change, error => t('Failed to delete knowledge base, Error: {{error}}', { error }))
+  }
+  return (
+    <form className="flex flex-col gap-4" onSubmit={save}>
+      <KnowledgeBaseNameInput
+        label={t('Name')}
+        value={name}
+        onChange={changed => {
+          setName(changed)
+          onEdit()
+        }}
+        autoFocus
+      />
+      <DocumentParserDisplay parserType={base.documentParser?.type} />
+      <KnowledgeBaseModelSelectors
+        isEmbeddingDisabled
+        models={models}
+        onChange={changed => {
+          setModels(current => ({ ...current, ...changed }))
+          onEdit()
+        }}
+      />
+      <KnowledgeBaseFormActions onCancel={onClose} confirmText={t('Save')} isBusy={isBusy} onDelete={remove} />
+    </form>
+  )
+}
+
+function readModel(text: string | null): ModelSelection | undefined {
+  const parsed = text ? parseKnowledgeBaseModelString(text) : null
+  return parsed ? { provider: parsed.providerId, model: parsed.modelId } : undefined
+}

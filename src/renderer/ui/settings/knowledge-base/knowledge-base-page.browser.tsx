@@ -1,0 +1,266 @@
+import NiceModal from '@ebay/nice-modal-react'
+import { QueryClientProvider } from '@tanstack/react-query'
+import { beforeEach, expect, test, vi } from 'vitest'
+import { page, userEvent } from 'vitest/browser'
+import type {
+  KnowledgeBase,
+  KnowledgeBaseChunkReference,
+  KnowledgeBaseFile,
+} from '../../../../shared/knowledge-base/requests'
+import { createTestApplication } from '../../../application/test-application'
+import { rendererApplication, setRendererApplication } from '../../../platform/application'
+import type { KnowledgeBaseController } from '../../../platform/desktop/knowledge-base-platform'
+import { platform } from '../../../platform/desktop/platform'
+import { uiStore } from '../../../platform/ui-state/ui-store'
+import { registerSharedDialogs } from '../../render/components/dialogs/register-shared-dialogs'
+import { findAccessibilityFaults, showOnPage } from '../../render/theme/test-page'
+import { KnowledgeBasePage } from './knowledge-base-page'
+
+registerSharedDialogs()
+
+const base: KnowledgeBase = {
+  id: 7,
+  name: 'Herons',
+  embeddingModel: 'openai:text-embedding-3-small',
+  rerankModel: 'gone:rank-1',
+  visionModel: null,
+  documentParser: { type: 'local' },
+  createdAt: '2026-01-31 17:05:00',
+}
+const file: KnowledgeBaseFile = {
+  id: 1,
+  kb_id: base.id,
+  filename: 'birds.pdf',
+  filepath: '/home/me/birds.pdf',
+  mime_type: 'application/pdf',
+  file_size: 2048,
+  chunk_count: 0,
+  total_chunks: 0,
+  status: 'pending',
+  error: null,
+  createdAt: Date.UTC(2026, 0, 31, 17, 5),
+  parsed_remotely: 0,
+  parser_type: 'local',
+}
+
+/** What the main process holds. */
+let bases: KnowledgeBase[]
+let files: KnowledgeBaseFile[]
+let controller: KnowledgeBaseController
+
+const toasts = () => uiStore.getState().toasts.map(({ content }) => content)
+const change = (id: number, changed: Partial<KnowledgeBaseFile>) => {
+  files = files.map(known => (known.id === id ? { ...known, ...changed } : known))
+  return { success: true }
+}
+
+beforeEach(async () => {
+  await page.viewport(1000, 900)
+  localStorage.clear()
+  uiStore.setState(uiStore.getInitialState(), true)
+  bases = [base]
+  files = []
+  controller = {
+    list: vi.fn(async () => bases),
+    create: vi.fn(async ({ name, embeddingModel }) => {
+      bases = [...bases, { ...base, id: bases.length + 1, name, embeddingModel, rerankModel: null }]
+    }),
+    update: vi.fn(async ({ id, name = '' }) => {
+      bases = bases.map(known => (known.id === id ? { ...known, name } : known))
+    }),
+    delete: vi.fn(async id => {
+      bases = bases.filter(known => known.id !== id)
+    }),
+    countFiles: vi.fn(async () => files.length),
+    listFilesPaginated: vi.fn(async (_, offset = 0, limit = 20) => files.slice(offset, offset + limit)),
+    uploadFile: vi.fn(async (_, { name, size, type }) => {
+      const id = files.length + 1
+      files = [{ ...file, id, filename: name, file_size: size, mime_type: type }, ...files]
+      return { id }
+    }),
+    deleteFile: vi.fn(async id => {
+      files = files.filter(known => known.id !== id)
+      return { success: true }
+    }),
+    retryFile: vi.fn(async id => change(id, { status: 'pending', error: null })),
+    pauseFile: vi.fn(async id => change(id, { status: 'paused' })),
+    resumeFile: vi.fn(async id => change(id, { status: 'pending' })),
+    readFileChunks: vi.fn(async (_: number, chunks: readonly KnowledgeBaseChunkReference[]) =>
+      chunks.map(chunk => ({ ...chunk, filename: 'birds.pdf', text: `Heron ${chunk.chunkIndex}. ${'x'.repeat(400)}` })),
+    ),
+    search: vi.fn(async () => []),
+    getFilesMeta: vi.fn(async () => []),
+    testMineruConnection: vi.fn(async token => ({ success: token === 'right', error: 'The token is invalid' })),
+  }
+  vi.spyOn(platform, 'getKnowledgeBaseController').mockReturnValue(controller)
+  vi.spyOn(platform, 'getPlatform').mockResolvedValue('linux')
+  vi.spyOn(platform, 'getArch').mockResolvedValue('x64')
+  vi.spyOn(platform, 'getLocalFilePath').mockImplementation(async ({ name }) => `/home/me/${name}`)
+  vi.stubGlobal('fetch', async () => new Response('', { status: 503 }))
+  setRendererApplication(createTestApplication({ settings: { __version: 6, providers: { openai: { apiKey: 'k' } } } }))
+  await rendererApplication.bootstrap()
+})
+
+const show = () =>
+  showOnPage(
+    <QueryClientProvider client={rendererApplication.queryClient}>
+      <NiceModal.Provider>
+        <KnowledgeBasePage />
+      </NiceModal.Provider>
+    </QueryClientProvider>,
+  )
+
+const dialog = (name: string) => page.getByRole('dialog', { name })
+const card = (name: string) => page.getByRole('region', { name })
+
+test('a base is made with a model of any provider, also after a first attempt that failed', async () => {
+  bases = []
+  show()
+  await page.getByRole('button', { name: 'Create First Knowledge Base' }).click()
+  const form = dialog('Create Knowledge Base')
+  const create = form.getByRole('button', { name: 'Create' })
+  await userEvent.keyboard('Herons') // The field has the focus.
+  await expect.element(create).toBeDisabled()
+  await form.getByRole('button', { name: /^Embedding Model/ }).click()
+  await page.getByText('text-embedding-3-small', { exact: true }).click()
+  await form.getByRole('combobox', { name: 'Document Parser' }).click()
+  await page.getByRole('option', { name: 'MinerU' }).click()
+  await form.getByPlaceholder('Enter your MinerU API token').fill('wrong')
+  await form.getByRole('button', { name: 'Test Connection' }).click()
+  await expect.element(form.getByRole('status')).toHaveTextContent('The token is invalid')
+  await form.getByPlaceholder('Enter your MinerU API token').fill('right')
+  await expect.element(form.getByRole('status')).toBeEmptyDOMElement()
+  expect(await findAccessibilityFaults()).toEqual([])
+
+  vi.mocked(controller.create).mockRejectedValueOnce(new Error('The disk is full'))
+  await create.click()
+  await expect.poll(toasts).toEqual(['Failed to create knowledge base, Error: The disk is full'])
+  await create.click()
+  await expect.element(card('Herons')).toBeVisible()
+  expect(controller.create).toHaveBeenLastCalledWith(
+    expect.objectContaining({
+      name: 'Herons',
+      embeddingModel: 'openai:text-embedding-3-small',
+      documentParser: { type: 'mineru', mineru: { apiToken: 'right' } },
+      providerMode: 'custom',
+    }),
+  )
+})
+
+test('chats that have chosen a base hear of its new name and of its end, but not of one that failed', async () => {
+  const { addSessionKnowledgeBase, setNewSessionState } = uiStore.getState()
+  addSessionKnowledgeBase('chat', base)
+  addSessionKnowledgeBase('other', { id: 8, name: 'Tides' })
+  setNewSessionState({ knowledgeBase: base })
+  const chosen = () => {
+    const { sessionKnowledgeBaseMap, newSessionState } = uiStore.getState()
+    return [
+      sessionKnowledgeBaseMap.chat?.name,
+      sessionKnowledgeBaseMap.other?.name,
+      newSessionState.knowledgeBase?.name,
+    ]
+  }
+  show()
+  await card('Herons').getByRole('button', { name: 'Edit' }).click()
+  const form = dialog('Edit Knowledge Base')
+  await form.getByLabelText('Name').fill(' Egrets ')
+  expect(await findAccessibilityFaults()).toEqual([])
+  await userEvent.keyboard('{Enter}')
+  await expect.poll(chosen).toEqual(['Egrets', 'Tides', 'Egrets'])
+
+  vi.mocked(controller.delete).mockRejectedValueOnce(new Error('database is locked'))
+  await page.getByRole('button', { name: 'Edit' }).click()
+  const remove = async () => {
+    await form.getByRole('button', { name: 'Delete' }).click()
+    await dialog('Delete Knowledge Base').getByRole('button', { name: 'Delete' }).click()
+  }
+  await remove()
+  await expect.poll(toasts).toEqual(['Failed to delete knowledge base, Error: database is locked'])
+  expect(chosen()).toEqual(['Egrets', 'Tides', 'Egrets'])
+  await remove()
+  await expect.element(page.getByText('No Knowledge Base Yet')).toBeVisible()
+  expect(chosen()).toEqual([undefined, 'Tides', undefined])
+})
+
+test('what is dropped on a base goes in, and whatever does not is named', async () => {
+  show()
+  await card('Herons').getByRole('button', { name: 'Add File' }).click()
+  const zone = page.getByRole('button', { name: /^Drag and drop files here/ })
+  const large = new File([], 'large.txt', { type: 'text/plain' })
+  Object.defineProperty(large, 'size', { value: 50 * 1024 * 1024 + 1 })
+  const dropped = [new File(['%PDF'], 'birds.PDF'), new File(['x'], 'old.doc'), new File(['x'], 'heron.png'), large]
+  vi.mocked(controller.uploadFile).mockRejectedValueOnce(new Error('Invalid file metadata'))
+  const drop = (files: readonly File[]) => {
+    const dataTransfer = new DataTransfer()
+    const event = new DragEvent('drop', { bubbles: true, cancelable: true, dataTransfer })
+    // A real transfer copies its files, and the large one would be small again.
+    Object.defineProperty(event, 'dataTransfer', { value: { types: ['Files'], files } })
+    zone.element().dispatchEvent(event)
+  }
+  drop([new File(['x'], 'refused.txt'), ...dropped])
+  await expect.element(page.getByText('birds.PDF')).toBeVisible()
+  expect(toasts()).toEqual([
+    expect.stringMatching(/^2 file\(s\) not supported: old\.doc, heron\.png\. Supported formats: \.pdf, /),
+    '1 file(s) exceed the 50 MB knowledge base upload limit.',
+    'Failed to upload refused.txt: Invalid file metadata',
+    'Successfully uploaded 1 of 3 file(s). 2 file(s) failed.',
+  ])
+  await expect.element(page.getByRole('alert')).toHaveTextContent('large.txt')
+  expect(controller.uploadFile).toHaveBeenLastCalledWith(base.id, {
+    name: 'birds.PDF',
+    path: '/home/me/birds.PDF',
+    type: 'application/pdf',
+    size: 4,
+  })
+})
+
+test('people see how far each file is without asking, and can look at what has become of it', async () => {
+  files = [
+    { ...file, status: 'processing', chunk_count: 1, total_chunks: 3 },
+    { ...file, id: 2, filename: 'notes.txt', status: 'failed', error: 'local_parser_pdf_password_protected' },
+    { ...file, id: 3, filename: 'long.txt', status: 'failed', error: 'knowledge_base_parsed_content_too_large' },
+  ]
+  show()
+  await page.getByRole('button', { name: /^Documents/ }).click()
+  await expect.element(page.getByText('1/3 chunks (33%)')).toBeVisible()
+  expect(await findAccessibilityFaults()).toEqual([])
+  await page.getByRole('button', { name: 'Pause' }).click()
+  await page.getByRole('button', { name: 'Resume' }).click()
+  await expect.element(page.getByRole('img', { name: 'Queued' })).toBeVisible()
+
+  // The second one would fail again.
+  expect(page.getByRole('button', { name: 'Retry locally' }).elements()).toHaveLength(1)
+  await page.getByText('Local parse failed').hover()
+  await expect.element(page.getByRole('tooltip')).toHaveTextContent(/Remove the password/)
+
+  change(file.id, { status: 'done', chunk_count: 3, total_chunks: 3 })
+  await page.getByRole('button', { name: '3 chunks' }).click()
+  const preview = dialog('File Chunks Preview')
+  await expect.element(preview.getByText(/^Heron 2\. x+\.\.\.$/)).toBeVisible()
+  expect(await findAccessibilityFaults()).toEqual([])
+})
+
+test('a long list goes on where it ends, and a file that moves from page to page is there once', async () => {
+  files = Array.from({ length: 25 }, (_, index) => ({
+    ...file,
+    id: 100 - index,
+    filename: `${100 - index}.txt`,
+    status: 'done',
+  }))
+  show()
+  await page.getByRole('button', { name: /^Documents/ }).click()
+  await expect.element(page.getByText('100.txt')).toBeVisible()
+  files = [{ ...file, id: 101, filename: '101.txt', status: 'done' }, ...files]
+  const last = page.getByText('81.txt')
+  last.element().scrollIntoView()
+  await expect.element(page.getByText('76.txt')).toBeInTheDocument()
+  expect(last.elements()).toHaveLength(1)
+})
+
+test('where the database does not run people read that, and nothing is asked of it', async () => {
+  vi.mocked(platform.getPlatform).mockResolvedValue('win32')
+  vi.mocked(platform.getArch).mockResolvedValue('arm64')
+  show()
+  await expect.element(page.getByText('Platform Not Supported')).toBeVisible()
+  await expect.element(page.getByRole('button', { name: 'Add' })).toBeDisabled()
+})

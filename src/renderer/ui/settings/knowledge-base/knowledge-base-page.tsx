@@ -1,0 +1,81 @@
+import { Alert, Button, Loader } from '@mantine/core'
+import { IconAlertTriangle, IconInfoCircle, IconPlus } from '@tabler/icons-react'
+import { useQuery } from '@tanstack/react-query'
+import { useState } from 'react'
+import { getErrorMessage } from '../../../../shared/errors/error-status'
+import { useTranslate } from '../../../locales/translate'
+import { platform } from '../../../platform/desktop/platform'
+import { useKnowledgeBases } from '../../../platform/knowledge-base/knowledge-base-queries'
+import { CreateKnowledgeBase } from './create-knowledge-base'
+import { KnowledgeBaseCard } from './knowledge-base-card'
+
+/** The collections of files that chats can search: people make them, fill them and delete them here. */
+export function KnowledgeBasePage() {
+  const t = useTranslate()
+  const isUnsupported = useIsUnsupported()
+  const { data: bases, error, refetch } = useKnowledgeBases(!isUnsupported)
+  const [isCreating, setCreating] = useState(false)
+  const create = () => setCreating(true)
+  return (
+    <div className="@container flex flex-col gap-5">
+      <div className="flex flex-wrap items-center justify-between gap-2">
+        <h2 className="text-xl font-semibold">{t('Knowledge Base')}</h2>
+        <Button variant="default" leftSection={<IconPlus size={16} />} disabled={isUnsupported} onClick={create}>
+          {t('Add')}
+        </Button>
+      </div>
+      {isUnsupported ? (
+        <Alert color="parlane-warning" icon={<IconAlertTriangle />} title={t('Platform Not Supported')}>
+          {t(
+            'Knowledge Base functionality is not available on Windows ARM64 due to library compatibility issues. This feature is supported on Windows x64, macOS, and Linux.',
+          )}
+        </Alert>
+      ) : (
+        <>
+          {error && (
+            <p role="alert" className="flex flex-wrap items-center justify-center gap-3 wrap-anywhere">
+              {t('Failed to fetch knowledge base list, Error: {{error}}', { error: t.any(getErrorMessage(error)) })}
+              <Button variant="default" onClick={() => refetch()}>
+                {t('Retry')}
+              </Button>
+            </p>
+          )}
+          {!bases && !error && <Loader className="self-center" />}
+          {bases?.length === 0 && <Invitation onCreate={create} />}
+          {bases?.map(base => (
+            <KnowledgeBaseCard key={base.id} base={base} />
+          ))}
+        </>
+      )}
+      <CreateKnowledgeBase opened={isCreating} onClose={() => setCreating(false)} />
+    </div>
+  )
+}
+
+function Invitation({ onCreate }: { onCreate: () => void }) {
+  const t = useTranslate()
+  return (
+    <section className="flex flex-col items-center gap-3 rounded-lg border border-line px-4 py-8 text-center">
+      <IconInfoCircle size={32} className="text-tint-tertiary" aria-hidden />
+      <h3 className="font-semibold">{t('No Knowledge Base Yet')}</h3>
+      <p className="max-w-md text-tint-secondary">
+        {t(
+          'Create your first knowledge base to start adding documents and enhance your AI conversations with contextual information.',
+        )}
+      </p>
+      <Button variant="default" leftSection={<IconPlus size={16} />} onClick={onCreate}>
+        {t('Create First Knowledge Base')}
+      </Button>
+    </section>
+  )
+}
+
+/** The database that holds the vectors does not run on Windows with an ARM processor. */
+function useIsUnsupported(): boolean {
+  const { data = false } = useQuery({
+    queryKey: ['knowledge-base-unsupported'],
+    queryFn: async () => (await platform.getPlatform()) === 'win32' && (await platform.getArch()) === 'arm64',
+    staleTime: Number.POSITIVE_INFINITY,
+  })
+  return data
+}
