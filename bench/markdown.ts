@@ -1,14 +1,9 @@
 // Whether a reply that comes in leaves the page its frames, however long it is.
-import { createServer } from 'node:http'
-import type { AddressInfo } from 'node:net'
-import { resolve } from 'node:path'
-import tailwindcss from '@tailwindcss/vite'
-import react from '@vitejs/plugin-react'
 import { type Browser, chromium, type Page } from 'playwright'
-import { build, type Rolldown } from 'vite'
 import { findChromium } from '../scripts/chromium.mjs'
 import type { MarkdownBenchmark } from './markdown.page'
 import type { Ratio } from './ratio'
+import { servePage } from './serve-page'
 
 declare const benchmark: MarkdownBenchmark
 
@@ -16,7 +11,7 @@ declare const benchmark: MarkdownBenchmark
 const LONG_FRAME = 50
 
 export default async function bench(): Promise<Ratio[]> {
-  const server = await servePage()
+  const server = await servePage('bench/markdown.page.tsx')
   const browser = await chromium.launch({ executablePath: findChromium() })
   try {
     const page = await browser.newPage()
@@ -90,37 +85,4 @@ async function measureTasks(browser: Browser, page: Page, run: () => Promise<voi
   )
   if (!tasks.length) throw new Error('The trace shows no task of the page')
   return tasks.map(task => (task.tdur ?? 0) / 1000)
-}
-
-async function servePage() {
-  const { output } = (await build({
-    configFile: false,
-    logLevel: 'error',
-    plugins: [react(), tailwindcss()],
-    json: { namedExports: false },
-    worker: { format: 'es' },
-    build: {
-      write: false,
-      target: 'chrome120',
-      modulePreload: false,
-      cssCodeSplit: false,
-      rolldownOptions: {
-        input: resolve('bench/markdown.page.tsx'),
-        output: { entryFileNames: 'entry.js', assetFileNames: '[name][extname]' },
-      },
-    },
-  })) as Rolldown.RolldownOutput
-  const files = new Map(output.map(file => [`/${file.fileName}`, file.type === 'chunk' ? file.code : file.source]))
-  const page = '<!doctype html><link rel="stylesheet" href="/style.css"><script type="module" src="/entry.js"></script>'
-  const server = createServer((request, response) => {
-    const path = request.url ?? '/'
-    const file = path === '/' ? page : files.get(path)
-    const type = path === '/' ? 'text/html' : path.endsWith('.css') ? 'text/css' : 'text/javascript'
-    response.writeHead(file === undefined ? 404 : 200, { 'content-type': type }).end(file)
-  })
-  await new Promise<void>(listening => server.listen(0, '127.0.0.1', listening))
-  return {
-    address: `http://localhost:${(server.address() as AddressInfo).port}/`,
-    close: () => void server.close(),
-  }
 }

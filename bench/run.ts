@@ -6,7 +6,7 @@ const folder = new URL('.', import.meta.url)
 const wanted = process.argv.slice(2)
 const names = readdirSync(folder)
   .map(file => file.replace(/\.ts$/, ''))
-  .filter(name => !['run', 'ratio', 'build-page'].includes(name) && !name.includes('.'))
+  .filter(name => !['run', 'ratio', 'build-page', 'serve-page'].includes(name) && !name.includes('.'))
   .filter(name => !wanted.length || wanted.includes(name))
 
 let above = 0

@@ -45,7 +45,7 @@ export async function formatChatAsInteractiveHtml(
 
 /** The page stays usable while a long chat is written. */
 async function renderInTurn(message: Message): Promise<string> {
-  await new Promise(resolve => setTimeout(resolve))
+  await scheduler.postTask(() => {})
   return renderMessageHtml(message)
 }
 
