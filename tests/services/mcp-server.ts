@@ -84,6 +84,7 @@ export async function startMcpService(gate: Gate = () => undefined): Promise<Mcp
 /** Lets in only who has signed in. Whoever opens the page for that is signed in at once. */
 export function signInGate({ accepted = 'Bearer token' } = {}): Gate {
   return async request => {
+    if (request.method === 'OPTIONS') return new Response(null, { status: 204 }) // A browser asks before it asks.
     const { origin, pathname, searchParams } = new URL(request.url)
     switch (pathname) {
       case '/.well-known/oauth-protected-resource/mcp':

@@ -14,6 +14,7 @@ import { flattenToolCallPartsToText } from '../../core/session/tool-calls-as-tex
 import { refreshSessionAttachmentStatuses } from '../../engine/attachments/searched-files'
 import { getContextThreshold } from '../../engine/context/context-pressure'
 import type { PreparationRequest, PreparedGeneration } from '../../engine/generation/generation-dependencies'
+import { unlessAborted } from '../../engine/generation/waiting'
 import { resolveContextSandbox } from '../../models/messages/context-sandbox'
 import { convertToModelMessages } from '../../models/messages/model-messages'
 import type { SessionTools } from '../catalogue/build-tools'
@@ -22,6 +23,7 @@ import { informModel } from '../context/inform-model'
 import { insertTimeGapReminders } from '../context/time-gap-reminders'
 import { getPausedCallMemoryScope } from '../copilots/copilot-memory'
 import { buildMemoriesSection } from '../instructions/persona'
+import { mcpController } from '../mcp/mcp-controller'
 import { buildWorkspaceInstructions } from '../memory/workspace-instructions'
 import { getOCRModel, hasUnreadPicture, ocrImagesInMessages } from '../ocr/read-pictures'
 import { createSandboxProvider, type SandboxProvider } from '../sandbox/sandbox-provider'
@@ -163,6 +165,7 @@ async function buildTools(
   reply = createMessage('assistant'),
 ): Promise<SessionTools> {
   const { snapshot } = situation
+  if (situation.isAgent) await unlessAborted(request.signal, () => mcpController.waitForNewServers())
   const { buildToolsForSession } = await import('../catalogue/build-tools') // brings packages that the start does without
   return buildToolsForSession({
     ...situation,

@@ -4,7 +4,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, afterEach, expect, onTestFinished, test } from 'vitest'
 import { joinMainProcess } from '../../../../tests/services/main-process'
-import { startMcpService } from '../../../../tests/services/mcp-server'
+import { mcpProgram, startMcpService } from '../../../../tests/services/mcp-server'
 import type { ModelObject } from '../../../shared/models/providers/model-object'
 import type { MCPServerConfig } from '../../../shared/settings/settings'
 
@@ -93,6 +93,20 @@ test('switched on, off and on again without waiting, one server runs, and none b
   expect(count()).toBe(0)
   expect(states).toEqual([{ state: 'starting' }, { state: 'starting' }, { state: 'idle' }])
 })
+
+test('a message waits for a server that is just starting, but not for one that takes its time', async () => {
+  const { command, args } = mcpProgram()
+  const late = { type: 'stdio' as const, command: 'bash', args: ['-c', `sleep 1; "${command}" ${args.join(' ')}`] }
+  void mcpController.startServer(server('a', { transport: late }))
+  await mcpController.waitForNewServers()
+  expect(listOwners()).toEqual(['server_a'])
+
+  const silent = { type: 'stdio' as const, command: 'sleep', args: ['4008'] }
+  void mcpController.startServer(server('b', { transport: silent }))
+  await mcpController.waitForNewServers()
+  await mcpController.waitForNewServers()
+  expect(mcpController.getServer('b')?.status.state).toBe('starting')
+}, 30_000)
 
 test('a tool that fails tells the model why', async () => {
   await mcpController.startServer(server('a'))

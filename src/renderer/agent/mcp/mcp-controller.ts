@@ -2,11 +2,15 @@ import type { ToolSet } from 'ai'
 import { isEqual } from 'es-toolkit'
 import { getErrorMessage } from '../../../shared/errors/error-status'
 import type { MCPServerConfig } from '../../../shared/settings/settings'
+import { settledWithin } from '../../engine/generation/waiting'
 import type { ConnectOptions } from './create-client'
 import { MCPServer, type McpServerStatus } from './mcp-server'
 import { normalizeToolName, withEnding } from './tool-name'
 
 type StatusListener = (status: McpServerStatus) => void
+
+/** How long the next message waits for a server that is just starting, in milliseconds. A first start may take minutes. */
+const TIME_WORTH_WAITING = 10_000
 
 /** What belongs to one id of the settings, however often its server is started. */
 interface Place {
@@ -20,6 +24,8 @@ interface Place {
 class McpController {
   /** In the order of the settings, which a new start doesn't change: nor may the order of the tools in a request. */
   private readonly places = new Map<string, Place>()
+  /** Starts that are under way, for as long as messages wait for them. */
+  private readonly awaited = new Set<Promise<unknown>>()
 
   /** At the program's start nobody waits for a sign-in, so none begins. */
   async bootstrap(configs: readonly MCPServerConfig[]): Promise<void> {
@@ -30,6 +36,23 @@ class McpController {
   /** In the place of the one that ran under this id. */
   async startServer(config: MCPServerConfig, options?: ConnectOptions): Promise<void> {
     if (!config.enabled) return
+    const started = this.start(config, options)
+    this.letMessagesWait(started)
+    await started
+  }
+
+  letMessagesWait(start: Promise<unknown>): void {
+    const awaited = settledWithin(TIME_WORTH_WAITING, start)
+    this.awaited.add(awaited)
+    void awaited.then(() => this.awaited.delete(awaited))
+  }
+
+  /** So that what people have just added or switched on, or begun the program with, is there in their next message. */
+  async waitForNewServers(): Promise<void> {
+    await Promise.all(this.awaited)
+  }
+
+  private async start(config: MCPServerConfig, options?: ConnectOptions): Promise<void> {
     const place = this.getPlace(config.id)
     const server = new MCPServer(config)
     server.subscribe(status => {

@@ -108,9 +108,10 @@ const listWaitingFiles = () => [
 
 /** Not waited for, as some take minutes, and not before the page has time: the first screen comes first. */
 function startMcpServers({ settings }: RendererApplication) {
-  requestIdleCallback(() => void mcpController.bootstrap(listServersOfSettings(settings.getSettings())), {
-    timeout: 2000,
-  })
+  const listServers = () => listServersOfSettings(settings.getSettings())
+  const isIdle = new Promise(resolve => requestIdleCallback(resolve, { timeout: 2000 }))
+  const started = isIdle.then(() => mcpController.bootstrap(listServers()))
+  if (listServers().some(({ enabled }) => enabled)) mcpController.letMessagesWait(started)
 }
 
 /** The main process may have a copy of them, and then opens the window anew. */
