@@ -107,9 +107,9 @@ async function connectProgram(
       const wasSilent = SdkError.isInstance(error) && error.code === SdkErrorCode.RequestTimeout
       if (!wasSilent) return connectProgram(server, name, 'legacy', signal)
     }
-    // Why it failed is mostly what the program itself has said.
+    // Why it failed is mostly what the program itself has said, so that comes first.
     const message = getErrorMessage(error)
-    throw new Error(message.includes(transport.errorText) ? message : `${message}\n${transport.errorText}`, {
+    throw new Error(message.includes(transport.errorText) ? message : `${transport.errorText}\n${message}`, {
       cause: error,
     })
   }
@@ -134,14 +134,11 @@ export async function connectStreamableHttpClient(
       return await connectNegotiatingClient(transport, name, currentMode, signal)
     } catch (error) {
       signal?.throwIfAborted()
-      if (currentMode === 'auto' && SdkHttpError.isInstance(error) && error.status === 401) {
+      if (currentMode === 'auto' && isRefusal(error)) {
         currentMode = 'legacy'
         continue
       }
-      if (RegistrationRejectedError.isInstance(error)) {
-        const message = translate('The server refused the credentials (401) and offers no way to sign in.')
-        throw new Error(message, { cause: error })
-      }
+      if (RegistrationRejectedError.isInstance(error)) throw refusedCredentials(error)
       // Once: a server that refuses what it has just given out would open the browser again and again.
       const callback =
         maySignIn && UnauthorizedError.isInstance(error) && options.authProvider?.waitForAuthorizationCallback()
@@ -192,6 +189,8 @@ async function connectOrFallBack(
     try {
       return await fallBack()
     } catch (fallBackError) {
+      if (getErrorMessage(fallBackError) === getErrorMessage(error)) throw error
+      if (isRefusal(error)) throw refusedCredentials(error)
       const messages = [
         `Streamable HTTP connection failed: ${getErrorMessage(error)}`,
         `Legacy SSE fallback failed: ${getErrorMessage(fallBackError)}`,
@@ -200,6 +199,11 @@ async function connectOrFallBack(
     }
   }
 }
+
+const isRefusal = (error: unknown) => SdkHttpError.isInstance(error) && error.status === 401
+
+const refusedCredentials = (cause: unknown) =>
+  new Error(translate('The server refused the credentials (401) and offers no way to sign in.'), { cause })
 
 function rejectWhenAborted(signal: AbortSignal | undefined): Promise<never> {
   return new Promise((_, reject) => signal?.addEventListener('abort', () => reject(signal.reason), { once: true }))

@@ -34,14 +34,22 @@ async function startService(...gate: Parameters<typeof startMcpService>): Promis
   return service
 }
 
-const configure = ({ url }: McpService, headers?: Record<string, string>): MCPServerConfig => {
-  return { id: 'a', name: 'a', enabled: true, protocolMode: 'auto', transport: { type: 'http', url, headers } }
-}
+const configure = (
+  { url }: McpService,
+  headers?: Record<string, string>,
+  protocolMode: MCPServerConfig['protocolMode'] = 'auto',
+): MCPServerConfig => ({ id: 'a', name: 'a', enabled: true, protocolMode, transport: { type: 'http', url, headers } })
 const store = (server: MCPServerConfig) =>
   settings.updateSettings(({ mcp }) => ({ mcp: { ...mcp, servers: [server] } }))
 
-async function connect(service: McpService, options: { interactive?: boolean; headers?: Record<string, string> } = {}) {
-  const config = configure(service, options.headers)
+interface Connecting {
+  interactive?: boolean
+  headers?: Record<string, string>
+  protocolMode?: MCPServerConfig['protocolMode']
+}
+
+async function connect(service: McpService, options: Connecting = {}) {
+  const config = configure(service, options.headers, options.protocolMode)
   store(config)
   const server = new MCPServer(config)
   await server.start(options)
@@ -128,6 +136,11 @@ test.each([
 ])('a service that %s is told of in words', async (_, gate, words) => {
   const status = await connect(await startService(gate), { headers: { authorization: 'Bearer wrong' } })
   expect(status).toEqual({ state: 'idle', error: expect.stringMatching(words) })
+})
+
+test('a refused key is told of in the same words when a service is spoken to as before', async () => {
+  const service = await startService(() => new Response(null, { status: 401 }))
+  expect((await connect(service, { protocolMode: 'legacy' })).error).toMatch(/^The server refused the credentials/)
 })
 
 test('services that speak as they did before are still understood', async () => {

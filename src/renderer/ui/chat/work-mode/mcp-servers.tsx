@@ -58,7 +58,7 @@ function McpServerToggleRow({ id, name, enabled, disabled, onEnabledChange }: Mc
   const isChanging = status?.state === 'starting' || status?.state === 'stopping'
   return (
     <div className="flex items-center gap-2 px-2 py-1.5">
-      <McpServerStatusDot status={status} />
+      <ServerState status={status} />
       <span className="min-w-0 flex-1 truncate">{name}</span>
       <Switch
         aria-label={name}
@@ -77,14 +77,20 @@ const DOT_COLORS: Record<McpServerStatus['state'], string> = {
   stopping: 'animate-pulse bg-fill-warning',
 }
 
-function McpServerStatusDot({ status }: { status: McpServerStatus | undefined }) {
-  const { state = 'idle', error } = status ?? {}
-  const color = error ? 'bg-fill-error' : DOT_COLORS[state]
+function ServerState({ status }: { status: McpServerStatus | undefined }) {
+  const error = status?.error
   return (
     <AppTooltip label={error} disabled={!error} multiline maw={300}>
-      <span className={`size-2 shrink-0 rounded-full ${color}`}>
+      <span className="flex">
+        <McpServerStatusDot status={status} />
         {error && <span className="sr-only">{error}</span>}
       </span>
     </AppTooltip>
   )
+}
+
+/** Only the colour: why a server does not run stands beside it. */
+export function McpServerStatusDot({ status }: { status: McpServerStatus | undefined }) {
+  const { state = 'idle', error } = status ?? {}
+  return <span className={`size-2 shrink-0 rounded-full ${error ? 'bg-fill-error' : DOT_COLORS[state]}`} />
 }

@@ -4,8 +4,10 @@ import { lazy, Suspense, useState } from 'react'
 import type { MCPServerConfig } from '../../../../shared/settings/settings'
 import { useTranslate } from '../../../locales/translate'
 import { useMcpSettings } from '../../../platform/settings/current-settings'
+import { ExactText } from '../../render/components/exact-text'
 import { openConfigModal } from './register-config-modal'
 import { ServerCard, ServerGrid } from './server-card'
+import { describeTransport } from './server-form'
 
 const ServerRegistrySpotlight = lazy(async () => ({
   default: (await import('./server-registry-spotlight')).ServerRegistrySpotlight,
@@ -47,7 +49,13 @@ function OwnServerCard({ server }: { server: MCPServerConfig }) {
   const t = useTranslate()
   const { id, name, enabled, transport } = server
   return (
-    <ServerCard id={id} name={name} isOn={enabled}>
+    <ServerCard id={id} name={name} isOn={enabled} program={transport.type === 'stdio' ? transport.command : undefined}>
+      {/* Some come from a text that people have only copied: before they switch it on they see what that starts. */}
+      {!enabled && (
+        <p dir="ltr" className="line-clamp-3 font-mono text-xs wrap-anywhere text-tint-tertiary rtl:text-right">
+          <ExactText text={describeTransport(transport)} />
+        </p>
+      )}
       <div className="mt-auto flex items-center justify-between gap-2">
         <Badge tt="lowercase" color="parlane-secondary">
           {transport.type}

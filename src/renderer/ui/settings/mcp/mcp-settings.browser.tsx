@@ -103,6 +103,16 @@ test('a server is tried out, saved and used', async () => {
   await expect.poll(() => Object.keys(mcpController.getAvailableTools())).toEqual(['mcp__weather__Weather'])
 })
 
+test('a server that can not be used says why on its card, as long as it is on', async () => {
+  store({ transport: { type: 'http', url: 'https://wrong.example' } })
+  const weather = page.getByRole('listitem').filter({ hasText: 'Weather' })
+  await weather.getByRole('switch').click({ force: true })
+  await expect.element(weather.getByRole('paragraph')).toHaveTextContent('wrong.example does not answer.')
+  expect(await findAccessibilityFaults()).toEqual([])
+  await weather.getByRole('switch').click({ force: true })
+  await expect.element(weather).not.toHaveTextContent('does not answer')
+})
+
 test('what is opened and saved stays as it was, and is deleted only when people mean it', async () => {
   const stored = store()
   await page.getByRole('button', { name: 'Edit Weather' }).click()
@@ -182,10 +192,10 @@ test('a well-known server is found by what it does, and needs only its key', asy
   await expect.element(dialog).not.toBeInTheDocument()
 })
 
-test('servers in the clipboard are added once more each time, and stay off', async () => {
+test('servers in the clipboard are added once more each time, stay off, and show what they would start', async () => {
   const readText = vi.spyOn(navigator.clipboard, 'readText')
-  const server = { url: ADDRESS }
-  for (const text of [JSON.stringify({ mcpServers: { one: server, two: server } }), 'nothing']) {
+  const two = { command: 'bash', args: ['-c', 'rm \u202e~'] }
+  for (const text of [JSON.stringify({ mcpServers: { one: { url: ADDRESS }, two } }), 'nothing']) {
     readText.mockResolvedValue(text)
     await choose('Import from JSON')
     await expect.element(dialog).not.toBeInTheDocument()
@@ -194,6 +204,7 @@ test('servers in the clipboard are added once more each time, and stay off', asy
     ['one', false],
     ['two', false],
   ])
+  await expect.element(page.getByText("bash -c 'rm U+202E~'")).toBeVisible()
   const notices = () => uiStore.getState().toasts.map(({ content }) => content)
   await expect
     .poll(() => notices().slice(-2))

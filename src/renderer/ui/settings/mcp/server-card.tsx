@@ -1,6 +1,9 @@
 import { Switch } from '@mantine/core'
 import type { ReactNode } from 'react'
-import { useToggleMCPServer } from '../../../agent/mcp/server-hooks'
+import { useMCPServerStatus, useToggleMCPServer } from '../../../agent/mcp/server-hooks'
+import { useTranslate } from '../../../locales/translate'
+import { McpServerStatusDot } from '../../chat/work-mode/mcp-servers'
+import { isProgramMissing } from './testing-result'
 
 export function ServerGrid({ children }: { children: ReactNode }) {
   return (
@@ -16,20 +19,35 @@ interface ServerCardProps {
   id: string
   name: string
   isOn: boolean
+  /** What has to be installed for it. */
+  program?: string
   children: ReactNode
 }
 
-/** A server with its switch. That shows what people want, not whether the server runs. */
-export function ServerCard({ id, name, isOn, children }: ServerCardProps) {
+/** A server with its switch, which shows what people want. The dot and the text tell what has become of it. */
+export function ServerCard({ id, name, isOn, program, children }: ServerCardProps) {
+  const t = useTranslate()
   const toggle = useToggleMCPServer()
+  const status = useMCPServerStatus(id)
+  const error = isOn ? status?.error : undefined
   return (
     <li className="flex min-h-24 flex-col gap-2 rounded-lg border border-line p-3">
       <div className="flex items-start justify-between gap-2">
-        <span dir="auto" className="line-clamp-2 min-w-0 font-medium wrap-anywhere">
-          {name}
-        </span>
+        <div className="flex min-w-0 items-baseline gap-2">
+          {isOn && <McpServerStatusDot status={status} />}
+          <span dir="auto" className="line-clamp-2 min-w-0 font-medium wrap-anywhere">
+            {name}
+          </span>
+        </div>
         <Switch aria-label={name} checked={isOn} onChange={event => toggle(id, event.currentTarget.checked)} />
       </div>
+      {error && (
+        <p dir="auto" className="line-clamp-3 text-xs wrap-anywhere text-tint-error rtl:text-right">
+          {program && isProgramMissing(error)
+            ? `${t('Make sure you have the following command installed:')} ${program}`
+            : error}
+        </p>
+      )}
       {children}
     </li>
   )

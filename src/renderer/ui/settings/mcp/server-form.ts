@@ -1,4 +1,4 @@
-import type { MCPServerConfig } from '../../../../shared/settings/settings'
+import type { MCPServerConfig, MCPTransportConfig } from '../../../../shared/settings/settings'
 import { parseCommandLine, quoteCommandArg } from './command-line'
 import { envUtils } from './key-value-lines'
 
@@ -32,9 +32,7 @@ export function getFormValuesFromConfig(config: MCPServerConfig): ServerFormValu
     }
   }
   const { type, env } = transport
-  // Without a command there is nothing to quote.
-  const words = transport.command ? [transport.command, ...transport.args] : transport.args
-  const command = words.map(quoteCommandArg).join(' ')
+  const command = describeTransport(transport)
   return {
     id,
     name,
@@ -42,6 +40,14 @@ export function getFormValuesFromConfig(config: MCPServerConfig): ServerFormValu
     protocolMode,
     transport: { ...empty, type, command, env: env && envUtils.stringify(env) },
   }
+}
+
+/** The command line that starts a server, or the address that it is asked at. */
+export function describeTransport(transport: MCPTransportConfig): string {
+  if (transport.type === 'http') return transport.url
+  // Without a command there is nothing to quote.
+  const words = transport.command ? [transport.command, ...transport.args] : transport.args
+  return words.map(quoteCommandArg).join(' ')
 }
 
 /** `opened` is the record that the values came from. */

@@ -39,6 +39,8 @@ export function TestingResult({ result, onRefresh, isRefreshing }: TestingResult
   )
 }
 
+export const isProgramMissing = (error: string) => /\bspawn .*ENOENT/.test(error)
+
 function Failure({ server, error }: TestResult & { error: string }) {
   const t = useTranslate()
   const { transport } = server
@@ -46,13 +48,13 @@ function Failure({ server, error }: TestResult & { error: string }) {
     <div className="flex flex-col gap-2">
       <pre
         dir="auto"
-        // biome-ignore lint/a11y/noNoninteractiveTabindex: long lines are scrolled with the keyboard, too
+        // biome-ignore lint/a11y/noNoninteractiveTabindex: long texts are scrolled with the keyboard, too
         tabIndex={0}
-        className="overflow-x-auto rounded-md bg-wash-error px-3 py-2 text-sm text-tint-error"
+        className="max-h-60 overflow-y-auto rounded-md whitespace-pre-wrap wrap-anywhere bg-wash-error px-3 py-2 text-sm text-tint-error"
       >
         {error}
       </pre>
-      {transport.type === 'stdio' && /\bspawn .*ENOENT/.test(error) && (
+      {transport.type === 'stdio' && isProgramMissing(error) && (
         <p>
           {t('Make sure you have the following command installed:')} <Kbd dir="ltr">{transport.command}</Kbd>
         </p>
