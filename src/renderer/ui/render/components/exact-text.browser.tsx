@@ -21,6 +21,21 @@ function readAsSeen(box: HTMLElement): string {
     .join('')
 }
 
+test('a text of many strange letters stops no page', async () => {
+  for (const [letters, seen] of [
+    ['a\u0430', 'a<U+0430>'],
+    ['\u200b\u200c', '<U+200B><U+200C>'],
+  ] as const) {
+    const { draw } = showOnPage(
+      <p id="many">
+        <ExactText text={letters.repeat(100_000)} />
+      </p>,
+    )
+    await expect.poll(() => document.getElementById('many')?.textContent?.startsWith(seen + seen)).toBe(true)
+    draw(null)
+  }
+})
+
 test.each([
   ['a text that turns around', 'rm \u202egpj.x\u202c a', 'rm U+202Egpj.xU+202C a'],
   ['letters that take no room', 'ls\u200b\u200b a\u00adb\ufe0f', 'lsU+200B×2 aU+00ADbU+FE0F'],

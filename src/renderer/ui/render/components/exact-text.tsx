@@ -1,4 +1,5 @@
-import { Fragment, type ReactNode } from 'react'
+import { memoize } from 'es-toolkit'
+import { Fragment, memo, type ReactNode } from 'react'
 import { useTranslate } from '../../../locales/translate'
 import { findLookAlikes } from './look-alikes'
 
@@ -7,15 +8,22 @@ import { findLookAlikes } from './look-alikes'
  * seen, that turn others around, or that pass for the signs of a command stand there as their codes. Letters that look
  * like those of another alphabet name their own. Words that run from right to left keep their place.
  */
-export function ExactText({ text }: { text: string }): ReactNode {
-  return splitExactText(text).map(({ kind, text }, index) => {
+export const ExactText = memo(({ text }: { text: string }): ReactNode => {
+  const pieces = splitExactText(text)
+  const count = pieces.reduce((sum, { kind, text }) => sum + (kind === 'plain' ? findLookAlikes(text).length : 1), 0)
+  if (count > MOST_PIECES) return text.replace(/[^\n\t -~]/gu, character => `<${nameCharacters(character)}>`)
+  return pieces.map(({ kind, text }, index) => {
     // biome-ignore-start lint/suspicious/noArrayIndexKey: a piece is known by its place
     if (kind === 'plain') return <Words key={index} text={text} />
     if (kind === 'rightToLeft') return <bdi key={index}>{text}</bdi>
     return <Mark key={index}>{nameCharacters(text)}</Mark>
     // biome-ignore-end lint/suspicious/noArrayIndexKey: see above
   })
-}
+})
+ExactText.displayName = 'ExactText'
+
+/** Nobody writes a command with more. It was made to stop the page, which then shows all strange letters as codes. */
+const MOST_PIECES = 20_000
 
 function Words({ text }: { text: string }): ReactNode {
   useTranslate() // The names of alphabets follow the language.
@@ -75,6 +83,6 @@ function nameCharacters(text: string): string {
   return others.length > 0 ? `${code}×${others.length + 1}` : code
 }
 
-function nameAlphabet(code: string): string {
-  return new Intl.DisplayNames(document.documentElement.lang || 'en', { type: 'script' }).of(code) ?? code
-}
+const nameAlphabet = (code: string) => getAlphabetNames(document.documentElement.lang || 'en').of(code) ?? code
+
+const getAlphabetNames = memoize((language: string) => new Intl.DisplayNames(language, { type: 'script' }))

@@ -35,7 +35,7 @@ export function findLookAlikes(text: string): WordPiece[] {
     const marked = splitWord(word, isAlone(text, index, word.length))
     if (!marked) continue
     if (index > end) pieces.push({ text: text.slice(end, index) })
-    pieces.push(...marked)
+    for (const piece of marked) pieces.push(piece) // a word can have more than fit into one call
     end = index + word.length
   }
   if (end < text.length) pieces.push({ text: text.slice(end) })
