@@ -61,6 +61,7 @@ const PREVIEW = `<script>(async () => {
     redirected: await attempt(async () => (await fetch('/redirect')).status),
     ourFiles: await attempt(async () => (await fetch('http://parlane.localhost/')).status),
     bridge: await bridge,
+    notifications: await attempt(() => Notification.requestPermission()),
   }, '*')
 })()</script>`
 
@@ -117,6 +118,7 @@ test.each(['allow-scripts allow-same-origin', 'allow-scripts'])('a framed page (
     redirected: 'TypeError',
     ourFiles: 'TypeError',
     bridge: 'refused',
+    notifications: expect.stringMatching(/denied|default/),
   })
 })
 

@@ -12,7 +12,8 @@ export interface PageSetup {
   openOutside(url: string): void
 }
 
-const PERMISSIONS = ['clipboard-read', 'clipboard-write', 'notifications', 'persistent-storage']
+/** Framed pages get those for which the browser asks the page around them, such as notifications: there are none. */
+const PERMISSIONS = ['clipboard-read', 'clipboard-write', 'persistent-storage']
 
 export async function guardPage(browser: Browser, { cookies, title, openOutside }: PageSetup): Promise<void> {
   const requests = new PageRequests()
