@@ -68,14 +68,14 @@ async function benchTyping(folder: string): Promise<Ratio> {
 
   const times: { idle: number; busy: number }[] = []
   for (let round = 0; round <= ROUNDS; round++) {
-    const idle = await type(page)
+    const idle = await measureKeyPress(page)
     const { id } = await ask('session-attachment-rag:create', {
       ...{ sessionId: 'chat', messageId: 'message', attachmentStorageKey: 'file:book', filename: 'book.txt' },
       ...{ mimeType: 'text/plain', fileSize: 6_000_000, tokenEstimate: 1_500_000 },
     })
     const readStatus = async () => (await ask('session-attachment-rag:get-attachments', [id]))[0].status
     while ((await readStatus()) === 'pending') await page.waitForTimeout(50)
-    const busy = await type(page) // it is cut up and then embedded meanwhile
+    const busy = await measureKeyPress(page) // it is cut up and then embedded meanwhile
     if ((await readStatus()) !== 'indexing') throw new Error('The file is indexed before the typing is over')
     await ask('session-attachment-rag:delete-attachment', id)
     while ((await ask('session-attachment-rag:list-owners')).length) await page.waitForTimeout(100)
@@ -93,7 +93,7 @@ async function benchTyping(folder: string): Promise<Ratio> {
 }
 
 /** How long a key takes on average until the page has drawn it, by the page's own clock: ours is also busy as the service. */
-async function type(page: Page): Promise<number> {
+export async function measureKeyPress(page: Page): Promise<number> {
   await page.getByTestId('message-input').fill('')
   const measured = await page.evaluateHandle(() => {
     const times: number[] = []
@@ -115,7 +115,7 @@ async function type(page: Page): Promise<number> {
   })
 }
 
-async function time(work: () => Promise<unknown>): Promise<number> {
+export async function time(work: () => Promise<unknown>): Promise<number> {
   const before = performance.now()
   await work()
   return performance.now() - before
@@ -123,4 +123,4 @@ async function time(work: () => Promise<unknown>): Promise<number> {
 
 const vectorOf = (seed: number) =>
   Float32Array.from({ length: DIMENSION }, (_, index) => Math.sin(seed * 31 + index * index))
-const median = (values: number[]) => values.sort((one, other) => one - other)[values.length >> 1] ?? 0
+export const median = (values: number[]) => values.sort((one, other) => one - other)[values.length >> 1] ?? 0

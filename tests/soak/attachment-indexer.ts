@@ -6,6 +6,7 @@ import { book, openStoreWithModel, startAttachmentProgram } from '../services/at
 
 for (const level of ['debug', 'info', 'warn', 'error'] as const) console[level] = () => {} // each kill is logged
 const [folder = '', origin = ''] = process.argv.slice(2)
+const STATES: Record<string, string> = { indexing: 'working', ready: 'done' }
 const { ask, databases } = startAttachmentProgram(await openStoreWithModel(folder, origin))
 
 for (;;) {
@@ -18,7 +19,7 @@ for (;;) {
     if (!attachment) await ask('create', book)
     else if (attachment.status === 'failed') await ask('retry', attachment.id)
     // At once, or a line could die with us.
-    writeSync(1, `${attachment?.status ?? 'created'} ${databases.pid ?? 0}\n`)
+    writeSync(1, `${STATES[attachment?.status as string] ?? 'waiting'} ${databases.pid ?? 0}\n`)
   } catch (error) {
     if (!String(error).includes('database process ended')) throw error
   }

@@ -1,11 +1,8 @@
 // Kills the program, its database process or the service while a long file is indexed. Each time a retry must go on where
 // it stopped, until every chunk has its vector.
-import { spawn } from 'node:child_process'
-import { once } from 'node:events'
 import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { createInterface } from 'node:readline'
 import Connection from 'libsql'
 import {
   makeBook,
@@ -15,6 +12,7 @@ import {
   startAttachmentProgram,
 } from '../services/attachment-program'
 import { type ModelService, startModelService } from '../services/model-service'
+import { indexAndDisturb } from './disturb-indexer'
 
 const BATCH = 50
 const DISTURBANCES = ['program', 'databases', 'service'] as const
@@ -30,7 +28,7 @@ export default async function soak(rounds: number): Promise<void> {
     await store.blobs.setStoreBlob('file:book', makeBook(300_000))
     store.backups.stop()
     let disturbances = 0
-    while (await indexAndDisturb(folder, models)) disturbances++
+    while (await indexAndDisturb('attachment-indexer.ts', folder, models, DISTURBANCES)) disturbances++
     try {
       repeated += await check(folder, models, disturbances)
     } catch (error) {
@@ -43,41 +41,6 @@ export default async function soak(rounds: number): Promise<void> {
     rmSync(folder, { recursive: true })
   }
   console.log(`${files} files were indexed whole; ${repeated} texts were embedded again`)
-}
-
-/** False when the file was ready before anything could happen. */
-async function indexAndDisturb(folder: string, models: ModelService): Promise<boolean> {
-  const indexer = new URL('attachment-indexer.ts', import.meta.url).pathname
-  const program = spawn(process.execPath, ['--import', 'tsx', indexer, folder, models.origin], {
-    stdio: ['ignore', 'pipe', 'inherit'],
-  })
-  const what = DISTURBANCES[Math.floor(Math.random() * DISTURBANCES.length)]
-  let isPlanned = false
-  let isDisturbed = false
-  let isReady = false
-  let databases = 0
-  const disturb = () => {
-    if (isReady) return
-    isDisturbed = true
-    if (what === 'program') program.kill('SIGKILL')
-    if (what === 'databases' && databases) process.kill(databases, 'SIGKILL')
-    // It is asked three times before the attempt fails.
-    if (what === 'service')
-      for (let time = 0; time < 3; time++) models.script(['break'], ({ embeds }) => Boolean(embeds))
-  }
-  createInterface(program.stdout).on('line', line => {
-    const [status, pid] = line.split(' ')
-    databases = Number(pid)
-    if (status === 'indexing' && !isPlanned) setTimeout(disturb, Math.random() * 4000)
-    isPlanned ||= status === 'indexing'
-    if (status === 'ready') {
-      isReady = true
-      program.kill('SIGKILL')
-    }
-  })
-  const [, signal] = await once(program, 'close')
-  if (signal !== 'SIGKILL') throw new Error('The indexer ended by itself')
-  return isDisturbed
 }
 
 /** Gives how many texts were embedded more than once. */

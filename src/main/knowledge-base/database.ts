@@ -4,6 +4,8 @@ import { join } from 'node:path'
 import type { Database, Databases } from '../database/databases'
 import { addMissingColumns } from '../database/older-files'
 import { getLogger } from '../logging/logger'
+import type { SecretBox } from '../store/secret-box'
+import { sealOldTokens } from './stored-parser'
 
 const log = getLogger('knowledge-base:db')
 
@@ -13,9 +15,17 @@ export interface KnowledgeBaseDatabase {
   isMissing(): boolean
 }
 
-export function initializeDatabase(databases: Databases, userData: string): KnowledgeBaseDatabase {
+export function initializeDatabase(
+  databases: Databases,
+  userData: string,
+  getSecrets: () => SecretBox,
+): KnowledgeBaseDatabase {
   const path = join(userData, 'parlane-databases', 'parlane_kb.db')
-  return { database: databases.open(path, initDB), isMissing: () => !existsSync(path) }
+  const prepare = async (database: Database) => {
+    await initDB(database)
+    await sealOldTokens(database, getSecrets())
+  }
+  return { database: databases.open(path, prepare), isMissing: () => !existsSync(path) }
 }
 
 /** Runs before the first call, and anew when a damaged file was put aside. */

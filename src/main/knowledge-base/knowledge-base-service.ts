@@ -40,8 +40,9 @@ const threads = {
 }
 
 export function createKnowledgeBaseService({ store, databases, userData }: ServiceParts, programs = threads): Service {
-  const file = initializeDatabase(databases, userData)
-  const bases = new KnowledgeBaseStore(file, () => store.secrets)
+  const getSecrets = () => store.secrets
+  const file = initializeDatabase(databases, userData, getSecrets)
+  const bases = new KnowledgeBaseStore(file, getSecrets)
   const chunks = new ChunkStore(file, bases)
   const documents = new ParserThreads(programs.parser)
   const secrets = new ProgramSecrets(userData)

@@ -1,16 +1,18 @@
-import { mkdtempSync, readdirSync, rmSync } from 'node:fs'
+import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import Connection from 'libsql'
 import { beforeEach, expect, onTestFinished, test } from 'vitest'
 import { startKnowledgeBaseProgram } from '../../../tests/services/knowledge-base-program'
-import { openStore } from '../store/store'
+import { openStore, type Store } from '../store/store'
 
 let folder: string
+let store: Store
 let program: ReturnType<typeof startKnowledgeBaseProgram>
 
 beforeEach(() => {
   folder = mkdtempSync(join(tmpdir(), 'parlane-bases-'))
-  const store = openStore(folder, [new Uint8Array(32)])
+  store = openStore(folder, [new Uint8Array(32)])
   program = startKnowledgeBaseProgram(store)
   onTestFinished(async () => {
     await program.stop()
@@ -74,4 +76,45 @@ test('files of one second keep their order from page to page, and go with their 
   expect(await ask('kb:file:count', id)).toBe(2)
   expect(await ask('kb:delete', id)).toEqual({ success: true })
   expect([await ask('kb:list'), await ask('kb:file:list', id)]).toEqual([[], []])
+})
+
+test('the database of an earlier version is taken over with its chunks, and loses its slow index', async () => {
+  const old = join(folder, 'databases')
+  mkdirSync(old)
+  const database = new Connection(join(old, 'parlane_kb.db'))
+  database.exec(`CREATE TABLE knowledge_base (id INTEGER PRIMARY KEY AUTOINCREMENT, name TEXT NOT NULL,
+    embedding_model TEXT NOT NULL, rerank_model TEXT, vision_model TEXT, created_at DATETIME DEFAULT CURRENT_TIMESTAMP,
+    document_parser TEXT DEFAULT NULL)`)
+  database.exec(`CREATE TABLE kb_file (id INTEGER PRIMARY KEY AUTOINCREMENT, kb_id INTEGER NOT NULL,
+    filename TEXT NOT NULL, filepath TEXT NOT NULL, mime_type TEXT NOT NULL, file_size INTEGER DEFAULT 0,
+    chunk_count INTEGER DEFAULT 0, status TEXT NOT NULL DEFAULT 'pending', error TEXT,
+    created_at DATETIME DEFAULT CURRENT_TIMESTAMP, processing_started_at DATETIME)`)
+  database.exec(`INSERT INTO knowledge_base (name, embedding_model, document_parser)
+    VALUES ('Old', 'openai:m', '{"type":"mineru","mineru":{"apiToken":"clear"}}')`)
+  database.exec(`INSERT INTO kb_file (kb_id, filename, filepath, mime_type, chunk_count, status)
+    VALUES (1, 'a.txt', '/project/a.txt', 'text/plain', 1, 'done'), (1, 'b.txt', '/project/b.txt', 'text/plain', 0, 'processing')`)
+  database.exec(`CREATE TABLE kb_1 (id SERIAL PRIMARY KEY, vector_id TEXT UNIQUE NOT NULL, embedding F32_BLOB(3),
+    metadata TEXT DEFAULT '{}')`)
+  database.exec('CREATE INDEX kb_1_vector_idx ON kb_1 (libsql_vector_idx(embedding))')
+  const metadata = { text: 'Old text', fileId: 1, filename: 'a.txt', mimeType: 'text/plain', chunkIndex: 0 }
+  database
+    .prepare("INSERT INTO kb_1 (vector_id, embedding, metadata) VALUES ('v', vector32('[1,2,3]'), ?)")
+    .run([JSON.stringify(metadata)])
+  database.close()
+  const before = readFileSync(join(old, 'parlane_kb.db'))
+
+  const { ask, stop } = startKnowledgeBaseProgram(store)
+  expect(await ask('kb:list')).toMatchObject([{ name: 'Old', documentParser: { type: 'mineru' } }])
+  expect(await ask('kb:file:list', 1)).toMatchObject([{ status: 'done', total_chunks: 0 }, { status: 'paused' }])
+  const chunks = [0, 7, 0].map(chunkIndex => ({ fileId: 1, chunkIndex }))
+  const found = { fileId: 1, filename: 'a.txt', chunkIndex: 0, text: 'Old text' }
+  expect(await ask('kb:file:read-chunks', 1, chunks)).toEqual([found, found])
+  await stop()
+  const moved = new Connection(join(folder, 'parlane-databases', 'parlane_kb.db'))
+  const indexes = moved.prepare("SELECT name FROM sqlite_master WHERE type = 'index' AND name LIKE 'kb_1_%'").all([])
+  const parser = moved.prepare('SELECT document_parser FROM knowledge_base').all([])
+  moved.close()
+  expect(indexes).toEqual([{ name: 'kb_1_chunk_idx' }])
+  expect(JSON.stringify(parser)).not.toContain('clear')
+  expect(readFileSync(join(old, 'parlane_kb.db'))).toEqual(before)
 })

@@ -13,11 +13,9 @@ import type { DocumentParserConfig } from '../../shared/settings/settings'
 import type { Row, Value } from '../database/database-process'
 import { parseSQLiteTimestamp } from '../database/timestamps'
 import { Turns } from '../database/turns'
-import { getLogger } from '../logging/logger'
 import type { SecretBox } from '../store/secret-box'
 import { cleanupProcessingFiles, FILE_ID, type KnowledgeBaseDatabase } from './database'
-
-const log = getLogger('knowledge-base:db')
+import { readParser, writeParser } from './stored-parser'
 
 /** A file on its way to chunks. */
 export interface PendingFile extends KnowledgeBaseFile {
@@ -44,7 +42,7 @@ export class KnowledgeBaseStore {
 
   async list(): Promise<KnowledgeBase[]> {
     return (await this.run('SELECT * FROM knowledge_base ORDER BY id')).map(row => {
-      const parser = this.readParser(row.document_parser)
+      const parser = readParser(row.document_parser, this.getSecrets())
       return {
         id: Number(row.id),
         name: String(row.name),
@@ -71,7 +69,7 @@ export class KnowledgeBaseStore {
         embeddingModel,
         rerankModel || null,
         visionModel || null,
-        documentParser ? this.writeParser(documentParser) : null,
+        documentParser ? writeParser(documentParser, this.getSecrets()) : null,
         providerMode ?? null,
       ],
     )
@@ -205,7 +203,7 @@ export class KnowledgeBaseStore {
     if (!file) return undefined
     const parser: DocumentParserConfig = file.use_remote_parsing
       ? { type: 'parlane-ai' }
-      : (this.readParser(file.document_parser) ?? { type: 'local' })
+      : (readParser(file.document_parser, this.getSecrets()) ?? { type: 'local' })
     await this.run(
       `UPDATE kb_file SET status = 'processing', processing_started_at = CURRENT_TIMESTAMP,
          use_remote_parsing = 0, parsed_remotely = use_remote_parsing, parser_type = ? WHERE id = ?`,
@@ -262,23 +260,6 @@ export class KnowledgeBaseStore {
 
   private async run(sql: string, args: readonly Value[] = []): Promise<Row[]> {
     return this.file.isMissing() ? [] : (await this.file.database.execute(sql, args)).rows
-  }
-
-  /** The token of a parser is as secret as a password. */
-  private writeParser({ type, mineru }: DocumentParserConfig): string {
-    return JSON.stringify({ type, ...(mineru && { mineru: { apiToken: this.getSecrets().seal(mineru.apiToken) } }) })
-  }
-
-  private readParser(json: Row[string] | undefined): DocumentParserConfig | undefined {
-    if (!json) return undefined
-    try {
-      const { type, mineru } = JSON.parse(String(json)) as DocumentParserConfig
-      // Earlier versions wrote the token as it is, which opens as itself.
-      return { type, ...(mineru && { mineru: { apiToken: this.getSecrets().open(mineru.apiToken) ?? '' } }) }
-    } catch (error) {
-      log.error('[DB] Failed to read a document parser:', error)
-      return undefined
-    }
   }
 }
 

@@ -7,6 +7,7 @@ import { getLogger } from '../../platform/logging/logger'
 import { buildToolUseCommunicationInstruction } from '../instructions/tool-use'
 import { offerServerTools } from '../mcp/offer-server-tools'
 import { buildWebTools } from '../search/web-tools'
+import { getToolSet as getKnowledgeBaseToolSet } from '../tools/knowledge-base/knowledge-base-tools'
 import { getToolSet as getAttachmentToolSet } from '../tools/large-attachments/large-attachment-tools'
 import { buildAgentMemoryTools } from '../tools/memory/memory-tools'
 import type { ToolGroup } from '../tools/tool-group'
@@ -27,6 +28,7 @@ export interface SessionTools {
 export async function buildToolsForSession(situation: ToolSituation): Promise<SessionTools> {
   const servers = situation.isAgent ? offerServerTools(situation.model) : undefined
   const web = situation.webBrowsing && situation.model.isSupportToolUse('web-browsing') ? buildWebTools() : undefined
+  const documents = await offerKnowledgeBase(situation)
   const texts = new ChatTexts(situation.messages, situation.attachments)
   // A room has the files as files, and reads the rest itself.
   const canReadTexts = !situation.sandbox && !texts.isEmpty && situation.model.isSupportToolUse('read-file')
@@ -36,7 +38,7 @@ export async function buildToolsForSession(situation: ToolSituation): Promise<Se
   const memory = offerMemory(situation)
 
   // In the order in which the model sees them. It stays the same, or the service's cache would be lost.
-  const groups = [web, searched, uploads, ...work.groups, memory]
+  const groups = [web, documents, searched, uploads, ...work.groups, memory]
   const tools: ToolSet = Object.assign({}, servers, ...groups.map(group => group?.tools))
   const hasTools = Object.keys(tools).length > 0
   const instructions = [
@@ -51,13 +53,25 @@ export async function buildToolsForSession(situation: ToolSituation): Promise<Se
   }
 }
 
+async function offerKnowledgeBase({ knowledgeBase, model, isAgent }: ToolSituation): Promise<ToolGroup | undefined> {
+  if (!knowledgeBase || !model.isSupportToolUse('knowledge-base')) return undefined
+  return unlessItFails('knowledge base', () =>
+    getKnowledgeBaseToolSet(knowledgeBase.id, knowledgeBase.name, { isAgent }),
+  )
+}
+
 async function offerSearchedFiles({ model, messages, globalSettings }: ToolSituation): Promise<ToolGroup | undefined> {
   const ids = getSessionAttachmentRagIds(messages)
   if (ids.length === 0 || !model.isSupportToolUse('read-file')) return undefined
+  return unlessItFails('session attachment RAG', () => getAttachmentToolSet(ids, globalSettings))
+}
+
+/** The model can answer without them. */
+async function unlessItFails(name: string, load: () => Promise<ToolGroup>): Promise<ToolGroup | undefined> {
   try {
-    return await getAttachmentToolSet(ids, globalSettings)
+    return await load()
   } catch (error) {
-    log.error('Failed to load session attachment RAG toolset:', error)
+    log.error(`Failed to load ${name} toolset:`, error)
     return undefined
   }
 }

@@ -17,6 +17,7 @@ import type { PreparationRequest, PreparedGeneration } from '../../engine/genera
 import { unlessAborted } from '../../engine/generation/waiting'
 import { resolveContextSandbox } from '../../models/messages/context-sandbox'
 import { convertToModelMessages } from '../../models/messages/model-messages'
+import { platform } from '../../platform/desktop/platform'
 import type { SessionTools } from '../catalogue/build-tools'
 import { buildContext } from '../context/build-context'
 import { informModel } from '../context/inform-model'
@@ -51,7 +52,7 @@ export async function prepareAgentGenerationHarness(
   effects: HarnessEffects,
 ): Promise<PreparedGeneration> {
   const request = { ...asked, messages: await refreshSessionAttachmentStatuses(asked.session.id, asked.messages) }
-  const { settings, model, signal } = request
+  const { settings, model, signal, knowledgeBase } = request
   if (request.agentModeSupported && request.agentModeValue === 'on' && !request.agentModeLocked)
     effects.lockAgentMode('message_sent')
   const situation = await readSituation(request, effects)
@@ -61,6 +62,7 @@ export async function prepareAgentGenerationHarness(
     model,
     promptMsgs: readable,
     webBrowsing: request.webBrowsing,
+    searchKnowledgeBase: knowledgeBase && (query => searchKnowledgeBase(knowledgeBase.id, query)),
     signal,
   })
   const { messages, targetMessageIndex, preserveLastPromptMessageToolCalls: goesOn } = request
@@ -111,6 +113,8 @@ export async function prepareAgentGenerationHarness(
   }
   return { coreMessages, tools, chatOptions, infoParts, fallbackToolCallPart }
 }
+
+const searchKnowledgeBase = (id: number, query: string) => platform.getKnowledgeBaseController().search(id, query)
 
 /** For a call that runs after a pause: it has to find the tools that its reply began with. */
 export async function buildToolsForPausedToolCall(request: PreparationRequest): Promise<ToolSet> {
@@ -178,6 +182,7 @@ async function buildTools(
     model: request.model,
     globalSettings: request.globalSettings,
     webBrowsing: request.webBrowsing,
+    knowledgeBase: request.knowledgeBase,
     workspaceInstructions:
       snapshot?.workspaceInstructions ?? (await buildWorkspaceInstructions(request.settings.workingDirectories)),
   })
