@@ -8,6 +8,7 @@ import { createDefaultSettings } from '../../src/shared/settings/default-setting
 import { makeBook, QUESTION, SENTENCE } from '../services/attachment-program'
 import { makePdf } from '../services/make-pdf'
 import { type ModelService, startModelService } from '../services/model-service'
+import type { AskedFor } from '../services/wire-formats/wire-format'
 import { ChatPage } from './chat-page'
 import { until } from './desktop'
 import { type Program, startProgram } from './program'
@@ -63,6 +64,7 @@ test('a file that was cut off when the program was killed is finished later, and
   models.script(['stall'], ({ embeds }) => embeds !== undefined && ++batches === 2)
   const book = await add('book.txt', makeBook(140_000), 'text/plain')
   await see(book, 'processing', 50)
+  await until(async () => batches === 2)
   await program.kill()
 
   program = await start()
@@ -78,9 +80,9 @@ test('a file that was cut off when the program was killed is finished later, and
     localStorage.setItem('ui-store', JSON.stringify(stored))
   }, BASE)
   await storeChats(program.page, [
-    { name: 'Plain' },
-    { name: 'Work', settings: WORK_MODE },
-    { name: 'Toolless', settings: { provider: 'openai', modelId: PLAIN.modelId } },
+    { name: 'Keeper', settings: { provider: 'orvenna', modelId: 'gpt-6-luna' } },
+    { name: 'Wright', settings: WORK_MODE },
+    { name: 'Mute', settings: { provider: 'openai', modelId: PLAIN.modelId } },
   ])
 })
 
@@ -92,7 +94,7 @@ test.each([
 ])('%s searches the documents', async (_, number, tools, result) => {
   const chat = new ChatPage(program.page)
   await program.page
-    .getByText(['Plain', 'Work'][number] ?? '')
+    .getByText(['Keeper', 'Wright'][number] ?? '')
     .first()
     .click()
   const before = questions().length
@@ -112,8 +114,10 @@ test.each([
 
 test('a model without tools gets what the program has found', async () => {
   const chat = new ChatPage(program.page)
-  await program.page.getByText('Toolless').first().click()
-  models.script(`{"action": "search", "query": "${QUESTION}"}`)
+  await program.page.getByText('Mute').first().click()
+  const decides = ({ messages }: AskedFor) =>
+    messages.some(({ text }) => text.includes('MUST answer with a JSON object'))
+  models.script(`{"action": "search", "query": "${QUESTION}"}`, decides)
   models.script('Under the almond tree.')
   await chat.send(QUESTION)
   await chat.see(messages => messages.at(-1)?.text.includes('almond') ?? false)
