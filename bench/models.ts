@@ -3,6 +3,7 @@ import { createOpenAICompatible } from '@ai-sdk/openai-compatible'
 import { streamText } from 'ai'
 import { openConnection } from '../src/shared/models/connection'
 import { getModel } from '../src/shared/models/get-model'
+import { createAfetch } from '../src/shared/models/hosted-service'
 import { ORVENNA_PROVIDER_SETTINGS } from '../src/shared/providers/orvenna'
 import { createTestDependencies } from '../tests/services/model-dependencies'
 import { startModelService } from '../tests/services/model-service'
@@ -16,7 +17,7 @@ const question = [{ role: 'user' as const, content: 'Go on.' }]
 const settings = { provider: 'orvenna', modelId: 'gpt-6-luna' }
 
 export default async function bench(): Promise<Ratio[]> {
-  return [await streamOverSdk(), await stopInTime()]
+  return [await streamOverSdk(), await streamFromHostedService(), await stopInTime()]
 }
 
 async function streamOverSdk(): Promise<Ratio> {
@@ -42,6 +43,27 @@ async function streamOverSdk(): Promise<Ratio> {
     ratio: median(times.map(([layer, floor]) => layer / floor)),
     limit: 1.5,
     detail: `${ours.toFixed(0)} ms, ${theirs.toFixed(0)} ms`,
+  }
+}
+
+/** The hosted service has requests of its own, and its answers pass two more hands. */
+async function streamFromHostedService(): Promise<Ratio> {
+  const { dependencies } = createTestDependencies()
+  dependencies.request.apiRequest = ({ url, signal }) => openConnection({ url, signal }, async () => reply())
+  const platform = { type: 'desktop', platform: 'linux', os: 'Linux', version: '1.0.0' }
+  dependencies.request.fetchWithOptions = createAfetch(platform, async () => reply())
+  const choice = { provider: 'parlane-ai', modelId: settings.modelId }
+  const hosted = getModel(choice, { serviceKey: 'bench' }, { uuid: 'bench' }, dependencies)
+  const orvenna = getModel(settings, {}, { uuid: 'bench' }, dependencies)
+  const times: [number, number][] = []
+  for (let round = 0; round < ROUNDS; round++) {
+    times.push([await time(() => hosted.chatStream(question, {})), await time(() => orvenna.chatStream(question, {}))])
+  }
+  return {
+    name: `a reply of ${CHUNKS} chunks of the hosted service, against Orvenna's`,
+    ratio: median(times.map(([ours, floor]) => ours / floor)),
+    limit: 1.1,
+    detail: `${median(times.map(([ours]) => ours)).toFixed(0)} ms, ${median(times.map(([, floor]) => floor)).toFixed(0)} ms`,
   }
 }
 

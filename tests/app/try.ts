@@ -6,6 +6,7 @@ import { join } from 'node:path'
 import { mapValues } from 'es-toolkit'
 import { chromium } from 'playwright'
 import { createEmbeddingSettings } from '../services/embedding-settings'
+import { LOGIN_CODE, startHostedService } from '../services/hosted-service'
 import { startModelService } from '../services/model-service'
 import { startSearchService } from '../services/search-service'
 import { startSkillsService } from '../services/skills-service'
@@ -24,6 +25,7 @@ const services = {
   PARLANE_ORVENNA_ORIGIN: await startModelService(),
   PARLANE_BING_ORIGIN: await startSearchService(),
 }
+const hosted = await startHostedService()
 const skills = await startSkillsService({ 'parlane/samples': SAMPLE_SKILLS })
 skills.marketplace = [
   { name: 'tides', description: 'Tells when the water is high.', source: 'parlane/samples', installs: 1200 },
@@ -40,6 +42,10 @@ console.log(
 // Long files are indexed from the start, so that a model can search them.
 const settings = createEmbeddingSettings(services.PARLANE_ORVENNA_ORIGIN.origin)
 writeFileSync(join(userData, 'config.json'), JSON.stringify({ settings }))
+// The built-in skills live at the same address.
+hosted.interfere = async path =>
+  path.startsWith('/api/builtin_skills') ? { body: await (await fetch(skills.origin + path)).json() } : undefined
+console.log(`Every e-mail address can sign in to ParlaneAI: the code is ${LOGIN_CODE}.`)
 const port = await freePort()
 const program = launch({
   userData,
@@ -47,6 +53,7 @@ const program = launch({
   env: {
     ...mapValues(services, ({ origin }) => origin),
     ...skills.env,
+    ...hosted.env,
     PARLANE_BROWSER: browserWithPort(userData, port),
   },
 })
@@ -60,6 +67,6 @@ if (page) await storeChats(page, [{ name: 'Work mode', settings: WORK_MODE }])
 await browser.close() // Only leaves it.
 
 await program.ended
-for (const service of [...Object.values(services), skills]) await service.close()
+for (const service of [...Object.values(services), hosted, skills]) await service.close()
 rmSync(userData, { recursive: true, force: true, maxRetries: 5 })
 process.exit(program.process.exitCode ?? 1)

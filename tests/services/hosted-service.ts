@@ -54,7 +54,9 @@ export async function startHostedService(options: Omit<ModelServiceOptions, 'oth
   const refreshTokens = new Map<string, string>()
 
   const signIn = (email: string) => {
-    const [accessToken, refreshToken] = [`access-${crypto.randomUUID()}`, `refresh-${crypto.randomUUID()}`]
+    // Its middle names the account, as in tokens of this kind.
+    const accessToken = `access.${btoa(JSON.stringify({ email }))}.${crypto.randomUUID()}`
+    const refreshToken = `refresh-${crypto.randomUUID()}`
     sessions.set(accessToken, { email, refreshToken })
     refreshTokens.set(refreshToken, email)
     service.tokens.push(accessToken, refreshToken)

@@ -129,6 +129,17 @@ export const TestId = {
     actionBarView: 'tool-call-action-bar-view',
     actionBarProgress: 'tool-call-action-bar-progress',
   },
+  /** The account at the hosted service. */
+  account: {
+    login: 'account-login',
+    email: 'account-email',
+    sendCode: 'account-send-code',
+    code: 'account-code',
+    verify: 'account-verify',
+    address: 'account-address',
+    logout: 'account-logout',
+    serviceKey: 'account-service-key',
+  },
   /** The settings screens and the session settings. */
   settings: {
     pauseOnToolCallLimitSwitch: 'settings-pause-on-tool-call-limit',

@@ -8,6 +8,8 @@ export const FILE_PREPROCESS_FAILED_ERROR = 'file_preprocess_failed'
 /** There is no text in the file. */
 export const EMPTY_ATTACHMENT_CONTENT_ERROR = 'empty_attachment_content'
 export const LOCAL_PARSER_FAILED_ERROR = 'local_parser_failed'
+export const PARLANE_AI_PARSER_FAILED_ERROR = 'parlane_ai_parser_failed'
+export const PARSER_SIGN_IN_REQUIRED_ERROR = 'parser_sign_in_required'
 export const DOCUMENT_PARSER_NOT_CONFIGURED_ERROR = 'document_parser_not_configured'
 export const MINERU_API_TOKEN_REQUIRED_ERROR = 'mineru_api_token_required'
 /** MinerU, that is: it refused the token or the file, or could not be reached. */
@@ -16,6 +18,8 @@ export const THIRD_PARTY_PARSER_FAILED_ERROR = 'third_party_parser_failed'
 /** People can do something about these, so that nobody else need hear of them. */
 export const EXPECTED_FILE_PREPROCESS_ERROR_CODES: ReadonlySet<string> = new Set([
   ...KNOWN_LOCAL_PARSER_ERROR_CODES,
+  PARLANE_AI_PARSER_FAILED_ERROR,
+  PARSER_SIGN_IN_REQUIRED_ERROR,
   DOCUMENT_PARSER_NOT_CONFIGURED_ERROR,
   MINERU_API_TOKEN_REQUIRED_ERROR,
   THIRD_PARTY_PARSER_FAILED_ERROR,

@@ -8,5 +8,8 @@ export const LocalParseRequestSchema = jsonText(
     parseId: z.string().optional(),
     /** The blob that is to hold the text: a long one would stop the page if it had to send it back. */
     storeAs: z.string().optional(),
+    /** Lets the hosted service read the file, which it gets for that; it wants to know the type. */
+    hosted: z.object({ mimeType: z.string() }).optional(),
   }),
 )
+export type LocalParseRequest = z.output<typeof LocalParseRequestSchema>

@@ -1,13 +1,16 @@
 import { randomUUID } from 'node:crypto'
 import { z } from 'zod'
 import { KNOWN_LOCAL_PARSER_ERROR_CODES, type LocalParseResult } from '../../../shared/files/local-parser'
-import { LocalParseRequestSchema } from '../../../shared/files/requests'
+import { type LocalParseRequest, LocalParseRequestSchema } from '../../../shared/files/requests'
 import type { ShellWindow } from '../../shell/shell'
 import { checked } from '../../startup/door'
 import type { Service, ServiceParts } from '../../startup/services'
 import { ProgramSecrets } from '../program-secrets'
 import { log } from './log'
 import { ParserThreads } from './parser-threads'
+
+/** Few files take this way. */
+const loadHostedParser = () => import('./parse-with-hosted-service')
 
 export function createParsingService({ store, userData }: ServiceParts): Service {
   const threads = new ParserThreads()
@@ -18,17 +21,25 @@ export function createParsingService({ store, userData }: ServiceParts): Service
     for (const stop of running.values()) stop.abort()
   }
 
-  async function parse({ pageGone }: ShellWindow, filePath: string, parseId: string): Promise<LocalParseResult> {
+  async function parse(
+    { pageGone }: ShellWindow,
+    { filePath, hosted }: LocalParseRequest,
+    parseId: string,
+  ): Promise<LocalParseResult> {
     const stop = new AbortController()
     running.set(parseId, stop)
     pageGone.addEventListener('abort', endAll)
     try {
       await secrets.resolve(filePath) // A model may name any file.
-      return { text: await threads.parse(filePath, stop.signal), isSupported: true }
+      const text = hosted
+        ? await (await loadHostedParser()).parseWithHostedService(filePath, hosted.mimeType, stop.signal)
+        : await threads.parse(filePath, stop.signal)
+      return { text, isSupported: true }
     } catch (error) {
       log.error(`parseFileLocally failed: "${filePath}"`, error)
       const code = error instanceof Error ? error.message : ''
-      return { isSupported: false, errorCode: KNOWN_LOCAL_PARSER_ERROR_CODES.has(code) ? code : undefined }
+      const isKnown = hosted || KNOWN_LOCAL_PARSER_ERROR_CODES.has(code)
+      return { isSupported: false, errorCode: isKnown ? code : undefined }
     } finally {
       running.delete(parseId)
     }
@@ -38,8 +49,8 @@ export function createParsingService({ store, userData }: ServiceParts): Service
     name: 'File parsing',
     answers: {
       parseFileLocally: checked(LocalParseRequestSchema, async (window, request) => {
-        const { filePath, parseId = randomUUID(), storeAs } = request
-        const result = await parse(window, filePath, parseId)
+        const { parseId = randomUUID(), storeAs } = request
+        const result = await parse(window, request, parseId)
         if (!storeAs || !result.isSupported || !result.text.trim()) return JSON.stringify(result)
         await store.blobs.setStoreBlob(storeAs, result.text)
         return JSON.stringify({ ...result, isStored: true })

@@ -18,14 +18,18 @@ export interface OCRModel {
   providerName: string
 }
 
-/** The one that people have chosen for it, if they have. */
+/** The one that people have chosen for it, else that of the hosted service for those who have its key. */
 export async function getOCRModel(
-  { ocrModel }: Pick<Settings, 'ocrModel'>,
+  { ocrModel, serviceKey }: Pick<Settings, 'ocrModel' | 'serviceKey'>,
   dependencies: ModelDependencies,
 ): Promise<OCRModel | undefined> {
-  if (!ocrModel?.provider || !ocrModel.model) return undefined
-  const model = await createModel({ provider: ocrModel.provider, modelId: ocrModel.model }, dependencies)
-  return { model, providerName: ocrModel.provider }
+  if (ocrModel?.provider && ocrModel.model) {
+    const model = await createModel({ provider: ocrModel.provider, modelId: ocrModel.model }, dependencies)
+    return { model, providerName: ocrModel.provider }
+  }
+  if (!serviceKey) return undefined
+  const model = await createModel({ provider: 'parlane-ai', modelId: 'parlane-ocr-1' }, dependencies)
+  return { model, providerName: 'ParlaneAI' }
 }
 
 export const hasUnreadPicture = ({ contentParts }: Message): boolean => contentParts.some(isUnread)

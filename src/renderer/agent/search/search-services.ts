@@ -4,6 +4,7 @@ import { addresses } from '../../../shared/addresses'
 import { ParlaneAIAPIError } from '../../../shared/errors/hosted-service-errors'
 import { lenient } from '../../../shared/lenient'
 import type { SearchResultItem } from '../../../shared/session/model-call-result'
+import { parseUserLinkPro, searchWithParlaneAI } from '../../models/hosted/web'
 import { getLogger } from '../../platform/logging/logger'
 import { requestJson } from './search-request'
 
@@ -14,6 +15,19 @@ const text = z.string().catch('')
 const listOf = <Entry extends z.ZodType>(entry: Entry) => lenient(z.array(entry))
 
 const bearer = (key: string) => ({ Authorization: `Bearer ${key}` })
+
+// The hosted service
+
+export async function searchParlaneAI(key: string, query: string, signal?: AbortSignal): Promise<SearchResultItem[]> {
+  const links = await searchWithParlaneAI(key, query, signal)
+  return links.map(({ title, url, content }) => ({ title, link: url, snippet: content }))
+}
+
+export async function readPageWithParlaneAI(key: string, url: string, signal?: AbortSignal): Promise<WebPage> {
+  const { title, content } = await parseUserLinkPro({ serviceKey: key, url, signal })
+  if (content) return { url, title, content }
+  throw ParlaneAIAPIError.fromCodeName(`parse_link returned no text for URL ${url}`, 'parse_link_failed')
+}
 
 // Tavily
 

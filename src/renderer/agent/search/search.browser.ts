@@ -1,4 +1,4 @@
-import { beforeEach, expect, test, vi } from 'vitest'
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import type { ModelObject } from '../../../shared/models/providers/model-object'
 import { createMessage } from '../../../shared/session/message'
 import { createDefaultSettings } from '../../../shared/settings/default-settings'
@@ -104,6 +104,23 @@ test.each([
   const [asked] = service.asked
   expect(asked).toMatchObject({ method: 'POST', headers: { Authorization: 'Bearer k' } })
   expect(JSON.parse(asked?.body ?? '')).toMatchObject(body)
+})
+
+test('the hosted service searches and reads pages for those who have its key', async () => {
+  const asked: { url: string; key: string | null }[] = []
+  vi.stubGlobal('fetch', async (url: string, init: RequestInit) => {
+    asked.push({ url, key: new Headers(init.headers).get('authorization') })
+    const links = [{ title: 'T', url: 'https://a.example', content: 'S' }]
+    return Response.json({ data: url.endsWith('web-search') ? { links } : { title: 'T', content: 'The tide' } })
+  })
+  onTestFinished(() => void vi.unstubAllGlobals())
+  choose({ provider: 'build-in' }, () => '')
+  settings = { ...settings, serviceKey: 'k' }
+  expect(await search()).toEqual(found)
+  const { parse_link: tool } = buildWebTools().tools
+  const output = await tool?.execute?.({ url: 'https://a.example/b' }, { toolCallId: '1', messages: [] })
+  expect(output).toMatchObject({ url: 'https://a.example/b', title: 'T', content: 'The tide' })
+  expect(asked.map(({ key }) => key)).toEqual(['k', 'k'])
 })
 
 test('BoCha’s second address is asked when the first one fails, and tells why it failed', async () => {

@@ -8,8 +8,10 @@ import { rendererApplication } from '../../platform/application'
 import { getLogger } from '../../platform/logging/logger'
 import { searchBing, searchBingNews } from './bing'
 import {
+  readPageWithParlaneAI,
   readPageWithTavily,
   searchBocha,
+  searchParlaneAI,
   searchQuerit,
   searchSearxng,
   searchTavily,
@@ -53,9 +55,17 @@ export function getSearchProviders(settings: Settings = rendererApplication.sett
   const { language, extension } = settings
   const { webSearch } = extension
   switch (webSearch.provider) {
-    case 'build-in':
-      // Nobody can sign in to the hosted service yet.
-      throw lacking('search_sign_in_required')
+    case 'build-in': {
+      const { serviceKey } = settings
+      if (!serviceKey) throw lacking('search_sign_in_required')
+      return [
+        {
+          name: 'ParlaneAI',
+          search: (query, signal) => searchParlaneAI(serviceKey, query, signal),
+          parseLink: (url, signal) => readPageWithParlaneAI(serviceKey, url, signal),
+        },
+      ]
+    }
     case 'bing': {
       const pages = {
         name: 'Bing',

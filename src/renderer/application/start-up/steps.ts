@@ -4,6 +4,8 @@ import { mcpController } from '../../agent/mcp/mcp-controller'
 import { initSessionAttachmentRagMaintenance } from '../../engine/attachments/maintenance'
 import { listQueuedMessages } from '../../engine/queue/message-queue'
 import { translate } from '../../locales/translate'
+import { fetchRemoteConfig } from '../../models/hosted/remote-config'
+import { completeSignIn } from '../../models/hosted/sign-in'
 import type { RendererApplication } from '../../platform/application'
 import { platform } from '../../platform/desktop/platform'
 import { getLogger } from '../../platform/logging/logger'
@@ -12,7 +14,7 @@ import { getPreConstructedMessages } from '../../platform/ui-state/drafts'
 import { hasInitialTheme, readInitialTheme, writeInitialTheme } from '../../platform/ui-state/initial-theme'
 import { initOnboardingStore } from '../../platform/ui-state/onboarding'
 import { initRecentDirectoriesStore } from '../../platform/ui-state/recent-directories'
-import { loadRemoteConfig } from '../../platform/ui-state/remote-config'
+import { loadRemoteConfig, updateRemoteConfig } from '../../platform/ui-state/remote-config'
 import { switchTheme } from '../../platform/ui-state/switch-theme'
 import { toastActions } from '../../platform/ui-state/toasts'
 import { uiStore } from '../../platform/ui-state/ui-store'
@@ -41,6 +43,8 @@ export const startUpSteps: readonly StartUpStep[] = [
     name: 'speak the chosen language',
     run: ({ settings }) => switchInterfaceLanguage(settings.getSettings().language),
   },
+  { name: 'see who is signed in', run: () => void completeSignIn() },
+  { name: 'hear whether the hosted service recommends itself', run: fetchRecommendation },
   { name: 'start the MCP servers', run: startMcpServers },
   {
     name: 'look after the indexes of long files',
@@ -112,6 +116,24 @@ function startMcpServers({ settings }: RendererApplication) {
   const isIdle = new Promise(resolve => requestIdleCallback(resolve, { timeout: 2000 }))
   const started = isIdle.then(() => mcpController.bootstrap(listServers()))
   if (listServers().some(({ enabled }) => enabled)) mcpController.letMessagesWait(started)
+  // The servers of the hosted service ask for its key.
+  settings.subscribe((current, previous) => {
+    if (current.serviceKey === previous.serviceKey) return
+    const builtin = listServersOfSettings({ ...current, mcp: { ...current.mcp, servers: [] } })
+    for (const server of builtin) void mcpController.updateServer(server)
+  })
+}
+
+/** Not waited for: until there is an answer, the last one counts. */
+function fetchRecommendation() {
+  requestIdleCallback(async () => {
+    try {
+      const news = await fetchRemoteConfig('setting_parlaneai_first')
+      if (news.setting_parlaneai_first !== undefined) await updateRemoteConfig(news)
+    } catch (error) {
+      logger.warn('The hosted service does not answer:', error)
+    }
+  })
 }
 
 /** The main process may have a copy of them, and then opens the window anew. */

@@ -4,6 +4,7 @@ import {
   FilePreprocessFailure,
   LOCAL_PARSER_FAILED_ERROR,
   MINERU_API_TOKEN_REQUIRED_ERROR,
+  PARLANE_AI_PARSER_FAILED_ERROR,
   THIRD_PARTY_PARSER_FAILED_ERROR,
 } from '../../../shared/errors/file-preprocess-errors'
 import { isSupportedFile, isTextFilePath } from '../../../shared/files/file-kinds'
@@ -24,8 +25,10 @@ export interface PrepareOptions {
 
 /** The text of a file, by the parser of the settings. */
 export async function parsePickedAsset(file: File, { signal, agentMode }: PrepareOptions): Promise<ParsedFile> {
-  if (isTextFilePath(file.name)) return parseFileWithLocalParser(file, signal)
   const { documentParser = getPlatformDefaultDocumentParser() } = rendererApplication.settings.getSettings().extension
+  // No file leaves this machine unless people have chosen the service's parser.
+  const parse = documentParser.type === 'parlane-ai' ? parseFileWithHostedFallback : parseFileWithLocalParser
+  if (isTextFilePath(file.name)) return parse(file, signal)
   const isOff = documentParser.type === 'none'
   if (agentMode && (isOff || !isSupportedFile(file.name))) {
     const content = `[File: ${file.name} (${(file.size / 1024).toFixed(1)} KB)]`
@@ -35,7 +38,27 @@ export async function parsePickedAsset(file: File, { signal, agentMode }: Prepar
   if (documentParser.type === 'mineru') {
     return parseFileWithMineruService(file, documentParser.mineru?.apiToken ?? '', signal)
   }
-  return parseFileWithLocalParser(file, signal)
+  return parse(file, signal)
+}
+
+/** What can be read here needs no service. */
+async function parseFileWithHostedFallback(file: File, signal: AbortSignal): Promise<ParsedFile> {
+  try {
+    return await parseFileWithLocalParser(file, signal)
+  } catch (error) {
+    const code = error instanceof FilePreprocessFailure ? error.code : undefined
+    if (code !== LOCAL_PARSER_FAILED_ERROR && code !== EMPTY_ATTACHMENT_CONTENT_ERROR) throw error
+    log.warn(`Falling back to ParlaneAI parser for "${file.name}": ${code}`)
+    return parseFileWithParlaneAI(file, signal)
+  }
+}
+
+async function parseFileWithParlaneAI(file: File, signal: AbortSignal): Promise<ParsedFile> {
+  const options = { signal, storeAs: getFileUniqKey(file), hosted: { mimeType: file.type } }
+  const result = await platform.parseFileLocally(file, options)
+  if (!result.isSupported) throw new FilePreprocessFailure(result.errorCode ?? PARLANE_AI_PARSER_FAILED_ERROR, 'parse')
+  if (!/\S/.test(result.text)) throw new FilePreprocessFailure(EMPTY_ATTACHMENT_CONTENT_ERROR, 'parse')
+  return { content: result.text, parserType: 'parlane-ai', isStored: result.isStored }
 }
 
 async function parseFileWithLocalParser(file: File, signal: AbortSignal): Promise<ParsedFile> {

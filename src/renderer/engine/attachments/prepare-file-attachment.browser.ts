@@ -105,3 +105,22 @@ test('in work mode a file that nobody can read is attached as it is', async () =
   const prepared = await prepareFileAttachment(new File(['x'.repeat(2048)], 'a.zip'), { signal, agentMode: true })
   expect(prepared).toMatchObject({ content: '[File: a.zip (2.0 KB)]', parserType: 'sandbox-raw', ragMode: 'inline' })
 })
+
+test("what this machine can't read goes to the hosted service, if people have chosen its parser", async () => {
+  const parse = vi
+    .mocked(platform.parseFileLocally)
+    .mockClear()
+    .mockImplementation(async (_, options) =>
+      options?.hosted ? { isSupported: true, text: 'The heron stood.' } : { isSupported: false },
+    )
+  expect(await prepareFileAttachment(report, { signal })).toMatchObject({ error: 'local_parser_failed' })
+  expect(parse).toHaveBeenCalledOnce()
+  chooseParser({ type: 'parlane-ai' })
+  expect(await prepareFileAttachment(report, { signal })).toMatchObject({
+    content: 'The heron stood.',
+    parserType: 'parlane-ai',
+  })
+  parse.mockResolvedValue({ isSupported: false, errorCode: 'parser_sign_in_required' })
+  const other = new File(['%PDF'], 'other.pdf')
+  expect(await prepareFileAttachment(other, { signal })).toMatchObject({ error: 'parser_sign_in_required' })
+})

@@ -31,9 +31,10 @@ const ProfileSchema = z.object({
 })
 export type UserProfile = z.infer<typeof ProfileSchema>
 
-export async function getUserProfile(): Promise<UserProfile> {
+export async function getUserProfile(signal?: AbortSignal): Promise<UserProfile> {
   const url = atSite('/api/user/profile')
-  return (await askHostedService(url, dataOf(ProfileSchema), { method: 'GET', isAuthenticated: true })).data
+  const request = { method: 'GET', isAuthenticated: true, signal } as const
+  return (await askHostedService(url, dataOf(ProfileSchema), request)).data
 }
 
 /** With it a link opens the web site signed in, once. */

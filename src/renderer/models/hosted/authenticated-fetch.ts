@@ -11,7 +11,7 @@ export interface AuthenticatedAfetchOptions {
   /** Exchanges a refresh token for new tokens, and keeps them. */
   refreshTokens(refreshToken: string): Promise<AuthTokens>
   clearTokens(): Promise<void>
-  fetch?: typeof globalThis.fetch
+  fetch: typeof globalThis.fetch
 }
 
 const logger = getLogger('remote-api')
@@ -24,7 +24,7 @@ export function createAuthenticatedAfetch({
   getTokens,
   refreshTokens,
   clearTokens,
-  fetch = globalThis.fetch,
+  fetch,
 }: AuthenticatedAfetchOptions): HostedServiceFetch {
   let refreshing: Promise<AuthTokens> | undefined
 

@@ -34,6 +34,7 @@ async function initAuthenticatedAfetch(): Promise<HostedServiceFetch> {
   const { getTokens, clearTokens, replaceTokens } = authInfoStore.getState()
   return createAuthenticatedAfetch({
     platformInfo,
+    fetch: fetchForHostedService,
     getTokens,
     clearTokens,
     async refreshTokens(refreshToken) {

@@ -16,7 +16,6 @@ const RemoteModelInfoSchema = z.looseObject({
   contextWindow: z.number().optional(),
   capabilities: z.array(z.enum(['vision', 'tool_use', 'reasoning'])).optional(),
 })
-export type RemoteModelInfo = z.infer<typeof RemoteModelInfoSchema>
 
 /** One bad entry costs only itself. */
 const RemoteModelListSchema = z
@@ -58,6 +57,9 @@ interface ModelListRequest {
   language: string
 }
 
+/** Somebody waits for the list, and can do without. */
+const TIME_LIMIT_MS = 15_000
+
 /** The models that the service names for a provider, itself included. */
 export function getModelManifest(request: ModelListRequest & { aiProvider: string }): Promise<ModelManifest> {
   return fetchList('getModelManifest', '/api/model_manifest', ModelManifestSchema, request)
@@ -70,7 +72,12 @@ export function getParlaneAIModelList(request: ModelListRequest): Promise<Parlan
 
 async function fetchList<List>(name: string, path: string, list: z.ZodType<List>, body: object): Promise<List> {
   try {
-    return (await askHostedService(`${addresses.apiOrigin}${path}`, z.object({ data: list }), { body })).data
+    return (
+      await askHostedService(`${addresses.apiOrigin}${path}`, z.object({ data: list }), {
+        body,
+        signal: AbortSignal.timeout(TIME_LIMIT_MS),
+      })
+    ).data
   } catch (error) {
     if (error instanceof z.ZodError) logger.error(`${name} error:`, error)
     throw error

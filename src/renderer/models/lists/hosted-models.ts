@@ -3,11 +3,15 @@ import type { ProviderModelInfo } from '../../../shared/providers/provider-recor
 import type { ModelSelection } from '../../../shared/settings/settings'
 import { type ModelQuery, matchesSearch } from './model-search'
 
-export interface HostedModel extends Pick<ProviderModelInfo, 'labels' | 'capabilities' | 'type' | 'apiStyle'> {
+/** What the service tells of every model, whoever answers for it. */
+export interface RemoteModelInfo extends Pick<ProviderModelInfo, 'labels' | 'capabilities' | 'type' | 'apiStyle'> {
   modelId: string
   modelName: string
   /** Tokens; 0 means unknown. */
   contextWindow?: number
+}
+
+export interface HostedModel extends RemoteModelInfo {
   /** "high", "medium" or anything else for a cheap one. */
   costLevel: string
   description: string
@@ -58,7 +62,7 @@ export function modelListToProviderModels(list: HostedModelList | undefined): Pr
   )
 }
 
-export function toProviderModelInfo(model: HostedModel): ProviderModelInfo {
+export function toProviderModelInfo(model: RemoteModelInfo): ProviderModelInfo {
   const { modelId, modelName, labels, capabilities, type, apiStyle, contextWindow } = model
   return {
     modelId,

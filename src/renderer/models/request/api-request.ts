@@ -50,7 +50,8 @@ const LARGEST_OWN_BODY = 256 * 1024
 export const fetchForHostedService: typeof fetch = (input, init = {}) => {
   const body = typeof init.body === 'string' ? mendText(init.body) : init.body
   if (!platform.isDesktopLike || typeof body !== 'string' || body.length <= LARGEST_OWN_BODY) {
-    return fetch(input, { ...init, body })
+    // The browser would keep profiles and keys on disk.
+    return fetch(input, { ...init, body, cache: 'no-store' })
   }
   return desktopDirectRequest(platform.ipc, {
     url: input instanceof Request ? input.url : String(input),

@@ -1,5 +1,7 @@
 import { rendererApplication } from '../../platform/application'
 import { createModelDependencies } from '../dependencies/page-model-dependencies'
+import { getModelManifest } from '../hosted/model-lists'
+import { toProviderModelInfo } from '../lists/hosted-models'
 import { modelRegistry } from '../registry/current-registry'
 import type { ModelSources } from './base-config'
 
@@ -7,6 +9,9 @@ export const pageSources: ModelSources = {
   getProviders: () => rendererApplication.settings.getSettings().providers ?? {},
   createModelDependencies: () => createModelDependencies(),
   loadRegistry: () => modelRegistry.forceRefreshRegistry(),
-  // Stands in for the hosted service, which the page doesn't ask yet.
-  getModelManifest: async () => ({}),
+  async getModelManifest(aiProvider) {
+    const { serviceKey, language } = rendererApplication.settings.getSettings()
+    const { models } = await getModelManifest({ aiProvider, serviceKey, language })
+    return { models: models.map(toProviderModelInfo) }
+  },
 }

@@ -13,18 +13,23 @@ interface ParseOptions {
   signal?: AbortSignal
   /** The blob that is to hold the text. */
   storeAs?: string
+  /** The file goes to the hosted service, which reads more kinds. */
+  hosted?: { mimeType: string }
 }
 
 /** What the main process reads of files: their texts, and copies of them. */
 export function parsingPlatform(ipc: Bridge) {
-  async function parsePath(filePath: string, { signal, storeAs }: ParseOptions = {}): Promise<LocalParseResult> {
+  async function parsePath(
+    filePath: string,
+    { signal, storeAs, hosted }: ParseOptions = {},
+  ): Promise<LocalParseResult> {
     const parseId = crypto.randomUUID()
     const result = await stoppable(
       signal,
       () => ipc.invoke('parser:cancel-local-parse', parseId),
       () => {
         if (storeAs) trackBlobWrite(storeAs)
-        return ipc.invoke('parseFileLocally', JSON.stringify({ filePath, parseId, storeAs }))
+        return ipc.invoke('parseFileLocally', JSON.stringify({ filePath, parseId, storeAs, hosted }))
       },
     )
     return JSON.parse(result)

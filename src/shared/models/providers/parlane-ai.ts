@@ -33,6 +33,7 @@ import { addAnthropicCacheControl } from '../wire/anthropic-cache'
 import { maybeWrapOpenAIChatCompletionSseResponse } from '../wire/chat-completions-stream'
 import { buildGeminiImageConfig, maybeWrapGeminiErrorResponse } from '../wire/gemini'
 import { withThinkExtraction } from '../wire/think-extraction'
+import { pickSampling } from './anthropic-format-model'
 
 export interface ParlaneAIOptions extends ModelOptions {
   serviceKey: string
@@ -120,6 +121,7 @@ export class ParlaneAI extends AbstractAISDKModel<ParlaneAIOptions> {
   }
 
   private readonly parlaneAIFetch: typeof globalThis.fetch = async (url, init) => {
+    if (!this.options.serviceKey) throw new ApiError('Please log in to ParlaneAI first')
     const options = { parseParlaneRemoteError: true }
     const response = await this.dependencies.request.fetchWithOptions(url, init, options)
     return maybeWrapOpenAIChatCompletionSseResponse(url, init, maybeWrapGeminiErrorResponse(url, response))
@@ -146,15 +148,14 @@ export class ParlaneAI extends AbstractAISDKModel<ParlaneAIOptions> {
   }
 
   private getAnthropicSettings({ claude }: ProviderOptions): CallSettings {
-    const { temperature, topP, maxOutputTokens, model } = this.options
+    const { maxOutputTokens, model } = this.options
     const isDeepSeek = isDeepSeekReasoningModel(this.modelId)
     const thinks = isDeepSeek && claude?.thinking?.type !== 'disabled'
     const effort = thinks ? normalizeDeepSeekReasoningEffort(this.modelId, claude?.effort) : undefined
     const ofDeepSeek = claude?.thinking && { thinking: claude.thinking, ...(effort && { effort }) }
     const anthropic = isDeepSeek ? ofDeepSeek : normalizeClaudeReasoningOptions(this.modelId, claude)
     return {
-      // The service takes one of the two.
-      ...(!thinks && (temperature === undefined ? { topP } : { temperature })),
+      ...(!thinks && pickSampling(this.options)),
       maxOutputTokens: maxOutputTokens ?? getDefaultAnthropicMaxOutputTokens(model),
       providerOptions: anthropic && { anthropic },
     }

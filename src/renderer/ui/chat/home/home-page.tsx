@@ -22,6 +22,7 @@ import { HomeIllustration } from './home-illustration'
 import { applyCopilot, beginChat, type NewChat } from './new-chat'
 import { ParlaneWelcomeCard } from './parlane-welcome-card'
 import { readRouteCopilot } from './route-copilot'
+import { useFirstChatModel } from './use-first-chat-model'
 
 /**
  * Where a chat begins. Nothing is stored before the first message. The page stays until the chat that people turn to is
@@ -77,12 +78,15 @@ function useNewChat() {
   const [chosenModel, setChosenModel] = useState<ChosenModel>()
   const [edited, setEdited] = useState<NewChat>()
 
+  const firstModel = useFirstChatModel()
+  const isPlain = copilotId === undefined && copilotText === undefined
   const model = useMemo<ChosenModel | undefined>(() => {
     const { provider, modelId } = empty.settings ?? {}
     if (chosenModel) return chosenModel
+    if (firstModel && isPlain) return firstModel
     if (provider && modelId) return { provider, modelId }
     return defaultModel && { provider: defaultModel.provider, modelId: defaultModel.model }
-  }, [empty, chosenModel, defaultModel])
+  }, [empty, chosenModel, firstModel, isPlain, defaultModel])
 
   const chat = useMemo<NewChat>(() => {
     const named = readRouteCopilot(copilotText)

@@ -33,7 +33,11 @@ export function WebSearchSkippedNotice({ sessionId }: { sessionId: string }) {
       icon={<IconAlertTriangle size={16} className="text-tint-warning" />}
       actions={
         <>
-          <Button size="compact-sm" variant="default" onClick={() => settingsNavigation.navigateToSettings()}>
+          <Button
+            size="compact-sm"
+            variant="default"
+            onClick={() => settingsNavigation.navigateToSettings('/parlane-ai')}
+          >
             {isSmall ? t('Sign in') : t('Sign in to ParlaneAI')}
           </Button>
           {!isSmall && (

@@ -80,7 +80,8 @@ function HostedProviderSection({
     <Section provider={provider} count={count} isHosted>
       {groups.map(({ id, options }) => (
         <div key={id}>
-          {tab === 'all' && (
+          {/* Without the service's own groups there is one that has no name. */}
+          {tab === 'all' && id && (
             <button
               type="button"
               className="w-full px-3 py-1 text-start text-xs text-tint-tertiary"

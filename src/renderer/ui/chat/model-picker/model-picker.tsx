@@ -14,6 +14,7 @@ import {
 import { useTranslate } from '../../../locales/translate'
 import type { ModelFilter } from '../../../models/lists/model-search'
 import { getOfferedProviders, getUsableProviders } from '../../../models/lists/offered-providers'
+import { useHostedModelList } from '../../../models/lists/use-parlane-ai-models'
 import { useProviders } from '../../../models/lists/use-providers'
 import { BottomSheet } from '../../render/components/bottom-sheet'
 import { type ModelTab, SearchBox } from '../../render/components/search-box'
@@ -25,7 +26,6 @@ import { ModelList, type SelectedModel } from './model-list'
 import type { ModelDisabledCheck, ModelOption } from './model-options'
 import type { RowActions } from './model-picker-row'
 import { SetUpLinks } from './set-up-links'
-import { useHostedModelList } from './stand-in-hosted-models'
 import { useModelSections } from './use-model-sections'
 
 interface ModelPickerProps extends SelectedModel, Pick<PopoverProps, 'position' | 'transitionProps'> {

@@ -12,10 +12,17 @@ import { ToolUnavailableCard } from './tool-unavailable-card'
 beforeEach(() => setRendererApplication(createTestApplication()))
 
 test.each([
-  ['web_search', 20024, 'Web Search was not run: sign in to use ParlaneAI Search', 'Sign in to ParlaneAI', undefined],
-  ['web_search', 20023, 'Web Search could not run', undefined, /No search results found/],
-  ['parse_link', 20024, 'Web Search could not run', undefined, 'Please log in to ParlaneAI first'],
-])('%s that fails with %i says "%s"', async (toolName, errorCode, title, button, explanation) => {
+  [
+    'web_search',
+    20024,
+    'Web Search was not run: sign in to use ParlaneAI Search',
+    'Sign in to ParlaneAI',
+    undefined,
+    2,
+  ],
+  ['web_search', 20023, 'Web Search could not run', undefined, /No search results found/, 1],
+  ['parse_link', 20024, 'Web Search could not run', undefined, 'Please log in to ParlaneAI first', 0],
+])('%s that fails with %i says "%s"', async (toolName, errorCode, title, button, explanation, buttons) => {
   await page.viewport(320, 600)
   const open = vi.fn()
   registerSettingsNavigation(open)
@@ -27,7 +34,7 @@ test.each([
     await card.getByRole('button', { name: button }).click()
     expect(open).toHaveBeenCalledOnce()
   }
-  expect(card.getByRole('button').elements()).toHaveLength(button ? 2 : 0)
+  expect(card.getByRole('button').elements()).toHaveLength(buttons)
   expect(await findAccessibilityFaults()).toEqual([])
 })
 

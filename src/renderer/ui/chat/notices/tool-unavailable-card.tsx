@@ -44,7 +44,7 @@ export function ToolUnavailableCard({ toolLabel, toolName, errorCode }: ToolUnav
           <div className="mt-3 flex gap-2 max-sm:flex-col">
             <Button
               rightSection={<IconArrowUpRight size={16} />}
-              onClick={() => settingsNavigation.navigateToSettings()}
+              onClick={() => settingsNavigation.navigateToSettings('/parlane-ai')}
             >
               {t('Sign in to ParlaneAI')}
             </Button>

@@ -89,7 +89,7 @@ export function WebSearchNotice({ chat }: { chat: PanelChat }) {
 }
 
 const leaveForSetup = (chat: PanelChat, issue: WebSearchSetupIssue) =>
-  leaveForSettings(chat, issue === 'parlane-ai-sign-in' ? undefined : '/web-search')
+  leaveForSettings(chat, issue === 'parlane-ai-sign-in' ? '/parlane-ai' : '/web-search')
 
 /** Chooses what searches. One that still lacks something leads to where people can enter it. */
 export function WebSearchPage({ chat }: { chat: PanelChat }) {

@@ -12,7 +12,7 @@ import { ParlaneAIErrorMessage } from './hosted-error-text'
 
 beforeEach(() => setRendererApplication(createTestApplication()))
 
-test("the words of a hosted service's error lead where the program can go, and the others stay words", async () => {
+test("the words of a hosted service's error lead where people can do something about it", async () => {
   const open = vi.fn()
   registerSettingsNavigation(open)
   showOnPage(
@@ -29,9 +29,8 @@ test("the words of a hosted service's error lead where the program can go, and t
     </main>,
   )
   await page.getByRole('button', { name: 'Settings' }).click()
-  expect(open).toHaveBeenCalledOnce()
-  await expect.element(page.getByText(/Supported models: ParlaneAI models, gemini/)).toBeVisible()
-  expect(page.getByRole('button').elements()).toHaveLength(1)
+  await page.getByRole('button', { name: 'ParlaneAI models' }).click()
+  expect(open.mock.calls).toEqual([[undefined], ['/parlane-ai']])
   const browse = vi.spyOn(platform, 'openLink').mockResolvedValue()
   await page.getByRole('link', { name: 'ParlaneAI Service' }).click()
   expect(browse.mock.lastCall?.[0]).toMatch(

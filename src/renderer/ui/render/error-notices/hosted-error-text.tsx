@@ -36,8 +36,7 @@ export function HostedErrorText(props: HostedErrorTextProps) {
         OpenSettingButton: settingsLink,
         OpenExtensionSettingButton: <SettingsLink path="/web-search" onLeave={onLeave} />,
         OpenDocumentParserSettingButton: <SettingsLink path="/document-parser" onLeave={onLeave} />,
-        // This leads to a page that the program does not have yet.
-        OpenMorePlanButton: <PlainWords />,
+        OpenMorePlanButton: <SettingsLink path="/parlane-ai" onLeave={onLeave} />,
         LinkToHomePage: <OutwardLink page={addresses.siteOrigin} />,
         LinkToAdvancedFileProcessing: <OutwardLink page={getHelpPage('advanced_file_processing', trackingSource)} />,
         LinkToAdvancedUrlProcessing: <OutwardLink page={getHelpPage('advanced_url_processing', trackingSource)} />,

@@ -15,6 +15,7 @@ import { Outlet } from '@tanstack/react-router'
 import type { ComponentType, FunctionComponent } from 'react'
 import type { PlainTextKey } from '../../../locales/text-keys'
 import { TestId } from '../../test-ids'
+import { ParlaneAIAccountPage } from '../account/parlane-ai-account-page'
 import { AgentSettingsPage } from '../agent/agent-settings-page'
 import { ArchivedChats } from '../archive/archived-chats'
 import { DefaultModelsPage } from '../default-models/default-models-page'
@@ -49,8 +50,7 @@ export const ITEMS: readonly SettingsSection[] = [
     label: 'Model Provider',
     icon: IconBox,
     page: Outlet,
-    // The hosted service has no page of its own yet.
-    nested: { '/': ModelService, 'parlane-ai/': ModelService, $providerId: ProviderPage },
+    nested: { '/': ModelService, 'parlane-ai/': ParlaneAIAccountPage, $providerId: ProviderPage },
   },
   {
     key: 'default-models',

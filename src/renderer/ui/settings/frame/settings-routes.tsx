@@ -1,5 +1,6 @@
 import { type AnyRoute, createRoute, Navigate } from '@tanstack/react-router'
 import { useIsSmallScreen } from '../../render/theme/screen-size'
+import { ParlaneAIAccountPage } from '../account/parlane-ai-account-page'
 import { ITEMS } from './sections'
 
 /**
@@ -15,7 +16,12 @@ export function createSettingsRoutes(parent: AnyRoute, prefix = ''): AnyRoute[] 
     )
     return pages.length ? section.addChildren(pages) : section
   })
-  return [createRoute({ getParentRoute, path: `${prefix}/`, component: SettingsIndex }), ...sections]
+  return [
+    createRoute({ getParentRoute, path: `${prefix}/`, component: SettingsIndex }),
+    // No section of the list: notices lead there.
+    createRoute({ getParentRoute, path: `${prefix}/parlane-ai`, component: ParlaneAIAccountPage }),
+    ...sections,
+  ]
 }
 
 /** On a small screen the list of sections is a page of its own; beside it there is always a section. */

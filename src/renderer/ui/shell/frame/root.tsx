@@ -17,6 +17,7 @@ import { ExitFullscreenButton } from './exit-fullscreen-button'
 import './frame.css'
 import { Page } from '../../render/frame/page'
 import { PictureViewer } from '../../render/picture-viewer/picture-viewer'
+import { RemoteDialogWindow } from './remote-dialog-window'
 import { SettingsModalErrorFallback } from './settings-modal-error-fallback'
 import { Toasts } from './toasts'
 import { useOpening } from './use-opening'
@@ -46,6 +47,7 @@ export function Root() {
         </main>
       </div>
       <PictureViewer />
+      <RemoteDialogWindow />
       <Toasts />
       <ErrorBoundary name="settings-modal" fallback={SettingsModalErrorFallback}>
         <SettingsModal />

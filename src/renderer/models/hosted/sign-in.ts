@@ -1,0 +1,68 @@
+// What signing in and out means for the rest of the program.
+import { queryOptions } from '@tanstack/react-query'
+import { rendererApplication } from '../../platform/application'
+import { getLogger } from '../../platform/logging/logger'
+import { hostedModelsQuery } from '../lists/use-parlane-ai-models'
+import { getUserProfile } from './account'
+import { type AuthTokens, authInfoStore } from './auth-info'
+
+const logger = getLogger('account')
+
+const DAY = 24 * 3_600_000
+
+/** Who is signed in. Where there is no key yet, it brings the one that hosted models, search and parsing ask for. */
+export const userProfileQuery = queryOptions({
+  queryKey: ['userProfile'],
+  async queryFn({ signal }) {
+    const profile = await getUserProfile(signal)
+    signal.throwIfAborted() // for somebody who has signed out by now
+    const { settings } = rendererApplication
+    if (profile.service_key && !settings.getSettings().serviceKey) {
+      settings.updateSettings({ serviceKey: profile.service_key })
+    }
+    return profile
+  },
+  staleTime: 0,
+  gcTime: DAY,
+  retry: false,
+})
+
+/** Fails when the tokens can't be stored; the key follows on its own, whatever page is open. */
+export async function signIn(tokens: AuthTokens): Promise<void> {
+  await authInfoStore.getState().setTokens(tokens)
+  // An earlier key may belong to somebody else.
+  rendererApplication.settings.updateSettings({ serviceKey: undefined })
+  void fetchServiceKey()
+}
+
+/** For a start, too: the last run may have ended before the key was there. */
+export async function completeSignIn(): Promise<void> {
+  await authInfoStore.hydrate()
+  const isSignedIn = authInfoStore.getState().getTokens() !== undefined
+  if (isSignedIn && !rendererApplication.settings.getSettings().serviceKey) void fetchServiceKey()
+}
+
+/** And the models that it opens, so that a picker has them at once. */
+async function fetchServiceKey(): Promise<void> {
+  const { queryClient, settings } = rendererApplication
+  try {
+    await queryClient.fetchQuery(userProfileQuery)
+    const { language, serviceKey } = settings.getSettings()
+    if (serviceKey) await queryClient.fetchQuery(hostedModelsQuery(language, serviceKey))
+  } catch (error) {
+    logger.warn('The profile or the models could not be fetched:', error)
+  }
+}
+
+/** With the key goes what was published for this account. */
+export async function signOut(): Promise<void> {
+  const { settings, queryClient } = rendererApplication
+  settings.updateSettings({
+    serviceKey: undefined,
+    loftwellPublishKey: undefined,
+    loftwellSlugs: undefined,
+    loftwellSessionPublications: undefined,
+  })
+  await authInfoStore.getState().clearTokens()
+  queryClient.removeQueries({ queryKey: userProfileQuery.queryKey })
+}
