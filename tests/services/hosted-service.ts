@@ -52,6 +52,7 @@ export async function startHostedService(options: Omit<ModelServiceOptions, 'oth
   const serviceKey = options.key ?? `hosted-${crypto.randomUUID()}`
   const sessions = new Map<string, { email: string; refreshToken: string }>()
   const refreshTokens = new Map<string, string>()
+  let pages = 0
 
   const signIn = (email: string) => {
     // Its middle names the account, as in tokens of this kind.
@@ -102,6 +103,15 @@ export async function startHostedService(options: Omit<ModelServiceOptions, 'oth
         models: Object.fromEntries(HOSTED_MODELS.map(model => [model.modelId, model])),
         imageModels: IMAGE_MODELS,
       }),
+    '/api/loftwell/issue-key': ({ headers }) =>
+      sessions.has(String(headers['x-parlane-access-token']))
+        ? { body: { lw_key: `page-${crypto.randomUUID()}` } }
+        : refuse(401, 'invalid_token'),
+    /** The service that publishes pages; it shows them to nobody. */
+    '/v1/sites/inline'({ body }) {
+      const slug = String(body.slug ?? `page-${++pages}`)
+      return { body: { site: { slug, url: `https://${slug}.loftwell.example/`, visibility: body.visibility } } }
+    },
     '/api/dialog_config': () => data(service.announcement),
     '/api/session_rag/config': () => data({ capabilities: {}, models: {} }),
     '/api/tool/web-search': ({ body, headers }) =>
@@ -130,7 +140,7 @@ export async function startHostedService(options: Omit<ModelServiceOptions, 'oth
   const service: HostedService = {
     ...models,
     env: mapValues(
-      { PARLANE_API_ORIGIN: 0, PARLANE_SITE_ORIGIN: 0, PARLANE_LINK_FETCH_ORIGIN: 0 },
+      { PARLANE_API_ORIGIN: 0, PARLANE_SITE_ORIGIN: 0, PARLANE_LINK_FETCH_ORIGIN: 0, PARLANE_LOFTWELL_API_ORIGIN: 0 },
       () => models.origin,
     ),
     serviceKey,

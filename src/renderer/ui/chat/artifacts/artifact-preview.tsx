@@ -1,21 +1,47 @@
 import NiceModal, { useModal } from '@ebay/nice-modal-react'
 import { Button } from '@mantine/core'
-import { IconArrowsMaximize, IconArrowsMinimize, IconExternalLink, IconRefresh } from '@tabler/icons-react'
+import {
+  IconArrowsMaximize,
+  IconArrowsMinimize,
+  IconExternalLink,
+  IconRefresh,
+  IconWorldUpload,
+} from '@tabler/icons-react'
 import { useState } from 'react'
 import { useTranslate } from '../../../locales/translate'
 import { platform } from '../../../platform/desktop/platform'
+import { getLogger } from '../../../platform/logging/logger'
+import { toastActions } from '../../../platform/ui-state/toasts'
 import { AdaptiveModal } from '../../render/components/adaptive-modal'
+import { openDialog } from '../../render/components/dialogs/dialogs'
 import { useIsSmallScreen } from '../../render/theme/screen-size'
 import { Artifact } from './artifact'
+import { readSandboxHtml } from './read-sandbox-html'
 import type { ArtifactPreviewProperties } from './register-artifact-preview'
 
+const log = getLogger('artifacts')
+
 /** A page that a model has written, in large. */
-export const ArtifactPreview = NiceModal.create(({ htmlCode, previewUrl }: ArtifactPreviewProperties) => {
+export const ArtifactPreview = NiceModal.create((properties: ArtifactPreviewProperties) => {
+  const { htmlCode, previewUrl, sandboxPath, uniqueId, sessionId } = properties
   const t = useTranslate()
   const modal = useModal()
   const isSmall = useIsSmallScreen()
   const [reloadSign, setReloadSign] = useState(0)
   const [isFullScreen, setFullScreen] = useState(false)
+  const [isReading, setReading] = useState(false)
+  const publish = async () => {
+    setReading(true)
+    try {
+      const html = htmlCode.trim() || !sandboxPath ? htmlCode : await readSandboxHtml(sandboxPath)
+      void openDialog('loftwell-publish', { html, uniqueId, sessionId })
+    } catch (error) {
+      log.error('The page could not be read:', error)
+      toastActions.add(t('File no longer available'))
+    } finally {
+      setReading(false)
+    }
+  }
   const close = () => {
     modal.resolve()
     void modal.hide()
@@ -59,6 +85,16 @@ export const ArtifactPreview = NiceModal.create(({ htmlCode, previewUrl }: Artif
             onClick={() => void platform.openLink(previewUrl)}
           >
             {t('Open in Browser')}
+          </Button>
+        )}
+        {(htmlCode.trim() || sandboxPath) && (
+          <Button
+            variant="default"
+            leftSection={<IconWorldUpload size={16} />}
+            loading={isReading}
+            onClick={() => void publish()}
+          >
+            {t('Publish Webpage')}
           </Button>
         )}
         <AdaptiveModal.CloseButton onClick={close} />

@@ -10,6 +10,7 @@ import { uiStore } from '../../../platform/ui-state/ui-store'
 import { openDialog } from '../../render/components/dialogs/dialogs'
 import '../../render/components/dialogs/content-viewer'
 import '../artifacts/register-artifact-preview'
+import '../artifacts/register-publish-dialog'
 import { FileIcon } from '../attachments/file-icon'
 import { FileName } from '../attachments/file-name'
 import { getArtifactPath, getLocalFileName, getPreviewKind, isDownloadArtifact } from './artifact-files'
@@ -64,7 +65,12 @@ export function CreateDownloadUI({ part }: { part: MessageToolCallPart }) {
     previewing.run(async () => {
       const served = await platform.sandboxCreateHtmlPreview(path)
       if (!served.success) return served.error
-      void openDialog('artifact-preview', { htmlCode: '', previewUrl: served.url })
+      void openDialog('artifact-preview', {
+        htmlCode: '',
+        previewUrl: served.url,
+        sandboxPath: path,
+        uniqueId: part.toolCallId,
+      })
     })
 
   return (

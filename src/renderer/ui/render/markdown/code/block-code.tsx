@@ -1,5 +1,5 @@
 import { ActionIcon, Loader, useComputedColorScheme } from '@mantine/core'
-import { IconCheck, IconChevronRight, IconCopy, IconEye } from '@tabler/icons-react'
+import { IconCheck, IconChevronRight, IconCopy, IconEye, IconWorldUpload } from '@tabler/icons-react'
 import { type MouseEvent, memo, type ReactNode } from 'react'
 import { isRenderableCodeLanguage } from '../../../../core/artifacts/asset-paths'
 import { useTranslate } from '../../../../locales/translate'
@@ -16,7 +16,7 @@ export interface BlockCodeProps {
   language: string
   /** Names the block; one without a name cannot be folded. */
   uniqueId?: string
-  /** For what can be done with the code of a web page; until then it changes nothing. */
+  /** The chat that the code of a web page is published from. */
   sessionId?: string
   hiddenCodeActions?: boolean
   hiddenCodeCopyButton?: boolean
@@ -24,7 +24,7 @@ export interface BlockCodeProps {
   generating?: boolean
   forceColorScheme?: 'light' | 'dark'
   onCodeCopy?(): void
-  /** Called before a web page is published, once that is possible. */
+  /** Called before a web page is published. */
   onPreviewWebpage?(): void
 }
 
@@ -56,7 +56,10 @@ function Block({
   hiddenCodeCopyButton = false,
   generating = false,
   forceColorScheme,
+  uniqueId,
+  sessionId,
   onCodeCopy,
+  onPreviewWebpage,
   fold,
 }: BlockCodeProps & { fold?: Fold }) {
   const t = useTranslate()
@@ -78,9 +81,20 @@ function Block({
             {isRenderableCodeLanguage(language) && (
               <HeaderButton
                 label={t('Preview')}
-                onClick={() => void openDialog('artifact-preview', { htmlCode: code })}
+                onClick={() => void openDialog('artifact-preview', { htmlCode: code, uniqueId, sessionId })}
               >
                 <IconEye size={16} />
+              </HeaderButton>
+            )}
+            {isRenderableCodeLanguage(language) && code.trim() && (
+              <HeaderButton
+                label={t('Publish Webpage')}
+                onClick={() => {
+                  onPreviewWebpage?.()
+                  void openDialog('loftwell-publish', { html: code, uniqueId, sessionId })
+                }}
+              >
+                <IconWorldUpload size={16} />
               </HeaderButton>
             )}
             {!hiddenCodeCopyButton && <CopyButton code={code} onCopy={onCodeCopy} />}

@@ -1,0 +1,71 @@
+// Sends a page to the service that shows it to others.
+import { z } from 'zod'
+import { addresses } from '../../../shared/addresses'
+import { ApiError } from '../../../shared/errors/errors'
+import { lenient } from '../../../shared/lenient'
+import type { LoftwellPublication } from '../../../shared/settings/settings'
+import { apiRequest } from '../request/api-request'
+
+export type PublishResult = Pick<LoftwellPublication, 'slug' | 'url' | 'visibility'>
+
+/** The service refused the key. */
+export class LoftwellAuthError extends Error {
+  override name = 'LoftwellAuthError'
+}
+
+/** The page that was to be changed belongs to another key, or to nobody. */
+export class LoftwellSlugNotOwnedError extends Error {
+  override name = 'LoftwellSlugNotOwnedError'
+}
+
+export const EMPTY_PAGE = 'HTML content is empty, nothing to publish.'
+export const REFUSED = 'Loftwell authorization failed'
+export const FAILED = 'Failed to publish to Loftwell (status '
+
+interface PublishRequest {
+  html: string
+  key: string
+  visibility: LoftwellPublication['visibility']
+  /** The page to replace; without it there will be a new one. */
+  slug?: string
+}
+
+const AnswerSchema = z.object({
+  site: lenient(z.object({ slug: z.string(), url: z.url(), visibility: z.enum(['unlisted', 'public']) })),
+  error: lenient(z.object({ code: lenient(z.string()), message: lenient(z.string()) })),
+})
+
+export async function publishToLoftwell({ html, key, visibility, slug }: PublishRequest): Promise<PublishResult> {
+  if (!html.trim()) throw new Error(EMPTY_PAGE)
+  const { status, answer } = await postJson(`${addresses.loftwellApiOrigin}/v1/sites/inline`, key, {
+    html,
+    visibility,
+    slug,
+  })
+  if (status === 401 || status === 403) throw new LoftwellAuthError(answer?.error?.message ?? REFUSED)
+  if (status === 404 && answer?.error?.code === 'slug_not_owned') {
+    throw new LoftwellSlugNotOwnedError('slug no longer owned')
+  }
+  if (status >= 400 || !answer?.site) throw new Error(answer?.error?.message ?? `${FAILED}${status})`)
+  return answer.site
+}
+
+/** Never sent twice: after a lost connection nobody knows whether there is a page already. */
+async function postJson(url: string, key: string, body: object) {
+  const headers = { Authorization: `Bearer ${key}` }
+  try {
+    const response = await apiRequest.post(url, headers, JSON.stringify(body), { retry: 0 })
+    return { status: response.status, answer: read(await response.text()) }
+  } catch (error) {
+    if (!(error instanceof ApiError) || error.statusCode === undefined) throw error
+    return { status: error.statusCode, answer: read(error.responseBody ?? '') }
+  }
+}
+
+function read(text: string) {
+  try {
+    return AnswerSchema.safeParse(JSON.parse(text)).data
+  } catch {
+    return undefined // a gateway on the way answers with a page
+  }
+}

@@ -1,0 +1,129 @@
+import NiceModal from '@ebay/nice-modal-react'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { page } from 'vitest/browser'
+import { ApiError, NetworkError } from '../../../../shared/errors/errors'
+import { createTestApplication } from '../../../application/test-application'
+import { issueLoftwellKey } from '../../../models/hosted/account'
+import { authInfoStore } from '../../../models/hosted/auth-info'
+import { apiRequest } from '../../../models/request/api-request'
+import { rendererApplication, setRendererApplication } from '../../../platform/application'
+import { openDialog } from '../../render/components/dialogs/dialogs'
+import { findAccessibilityFaults, showOnPage } from '../../render/theme/test-page'
+import './publish-dialog'
+import './register-publish-dialog'
+
+vi.mock('../../../models/hosted/account', { spy: true })
+
+interface Sent {
+  key: string
+  body: { html: string; visibility: string; slug?: string }
+}
+let sent: Sent[]
+let keys: number
+/** Answers with a page, or refuses. */
+let answer: (request: Sent) => Promise<Response> | Response
+
+const shown = (slug: string, visibility = 'unlisted') =>
+  Response.json({ site: { slug, url: `https://pages.example/${slug}`, visibility } })
+const refuse = (status: number, code: string, message?: string) => {
+  throw new ApiError(`Status Code ${status}`, JSON.stringify({ error: { code, message } }), status)
+}
+
+beforeEach(async () => {
+  setRendererApplication(createTestApplication())
+  await rendererApplication.bootstrap()
+  sent = []
+  keys = 0
+  answer = ({ body }) => shown(body.slug ?? `page-${sent.length}`, body.visibility)
+  vi.mocked(issueLoftwellKey).mockImplementation(async () => ({ lwKey: `key-${++keys}` }))
+  vi.spyOn(apiRequest, 'post').mockImplementation(async (_, headers, body, options) => {
+    expect(options?.retry).toBe(0)
+    const request = { key: headers.Authorization ?? '', body: JSON.parse(String(body)) }
+    sent.push(request)
+    return answer(request)
+  })
+  authInfoStore.setState({ accessToken: `a.${btoa('{"email":"Ann@example.com"}')}.b`, refreshToken: 'r' })
+  showOnPage(
+    <NiceModal.Provider>
+      <main />
+    </NiceModal.Provider>,
+  )
+  await expect.element(page.getByRole('main')).toBeInTheDocument()
+})
+afterEach(async () => {
+  authInfoStore.setState({ accessToken: null, refreshToken: null })
+  vi.restoreAllMocks()
+})
+
+const press = (name: string) => page.getByRole('button', { name, exact: true }).click()
+const open = () => void openDialog('loftwell-publish', { html: '<h1>Kites</h1>', uniqueId: 'kites', sessionId: 's1' })
+async function close() {
+  await page.getByRole('button', { name: 'Close' }).last().click()
+  await expect.element(page.getByRole('dialog')).not.toBeInTheDocument()
+}
+
+test('a page is published once, and then changed in its place', async () => {
+  open()
+  await page.getByText('Public', { exact: true }).click()
+  expect(await findAccessibilityFaults()).toEqual([])
+  await page.getByRole('button', { name: 'Publish', exact: true }).dblClick()
+  await expect.element(page.getByRole('textbox')).toHaveValue('https://pages.example/page-1')
+  await close()
+  open()
+  await expect.element(page.getByText('Anyone can find this page')).toBeVisible()
+  await press('Publish')
+  await expect.element(page.getByRole('textbox')).toHaveValue('https://pages.example/page-1')
+  const body = { html: '<h1>Kites</h1>', visibility: 'public' }
+  expect(sent).toEqual([
+    { key: 'Bearer key-1', body },
+    { key: 'Bearer key-1', body: { ...body, slug: 'page-1' } },
+  ])
+  const { loftwellSlugs, loftwellSessionPublications } = rendererApplication.settings.getSettings()
+  expect(loftwellSlugs).toEqual({ kites: 'page-1' })
+  expect(loftwellSessionPublications?.s1?.map(({ slug }) => slug)).toEqual(['page-1'])
+  await close()
+})
+
+test('a refused key is replaced, and a lost page gives way to a new one', async () => {
+  rendererApplication.settings.updateSettings({
+    loftwellSlugs: { kites: 'lost' },
+    loftwellPublishKey: { email: 'ann@example.com', key: 'old' },
+  })
+  answer = ({ key, body }) => {
+    if (key === 'Bearer old') refuse(401, 'unauthorized')
+    return body.slug ? refuse(404, 'slug_not_owned') : shown('new')
+  }
+  open()
+  await press('Publish')
+  await expect.element(page.getByRole('alert')).toHaveTextContent('This page can no longer be updated')
+  await press('Try Again')
+  await press('Publish')
+  await expect.element(page.getByRole('textbox')).toHaveValue('https://pages.example/new')
+  expect(sent.map(({ key, body }) => [key, body.slug])).toEqual([
+    ['Bearer old', 'lost'],
+    ['Bearer key-1', 'lost'],
+    ['Bearer key-1', undefined],
+  ])
+  await close()
+})
+
+test('a lost connection publishes nothing twice, and who signs out leaves nothing behind', async () => {
+  answer = () => Promise.reject(new NetworkError('gone', 'https://api.example'))
+  open()
+  await press('Publish')
+  await expect.element(page.getByRole('alert')).toHaveTextContent('gone')
+  expect(sent).toHaveLength(1)
+
+  answer = () => {
+    authInfoStore.setState({ accessToken: null, refreshToken: null })
+    return shown('late')
+  }
+  await press('Try Again')
+  await press('Publish')
+  await expect.element(page.getByRole('textbox')).toHaveValue('https://pages.example/late')
+  expect(rendererApplication.settings.getSettings().loftwellSlugs).toBeUndefined()
+  await close()
+  open()
+  await expect.element(page.getByText('Sign in to your Parlane account to publish')).toBeVisible()
+  await close()
+})
