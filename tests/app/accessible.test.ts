@@ -25,6 +25,7 @@ const screens: [name: string, path: string, ready: string, then?: (page: Page) =
   ['about', '/about', 'main h1'],
   ['the model service', '/about?settings=provider', '[role=dialog] input'],
   ['a model provider', '/about?settings=provider/openai', '[role=dialog] li'],
+  ['the account of the hosted service', '/about?settings=parlane-ai', '[role=dialog] h2'],
   ['the default models', '/about?settings=default-models', '[role=dialog] h2'],
   ['the general settings', '/about?settings=general', '[role=dialog] input'],
   ['the agent', '/about?settings=agent', '[role=dialog] textarea:enabled'],
