@@ -179,6 +179,12 @@ test.each(kinds)('a request of the kind %o says what it is about, to everybody',
   await showBar([call('a', reason)])
   for (const text of expected) expect(read()).toContain(text)
   expect(await findAccessibilityFaults()).toEqual([])
+  await page.viewport(280, 700)
+  const { right } = bar.element().getBoundingClientRect()
+  for (const button of bar.getByRole('button').elements()) {
+    expect(button.getBoundingClientRect().right).toBeLessThan(right)
+  }
+  await page.viewport(900, 700)
 })
 
 test.each([{ colorScheme: 'dark' }, { dir: 'rtl' }] as const)('nobody is shut out, %o', async appearance => {

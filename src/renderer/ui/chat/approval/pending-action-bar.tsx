@@ -72,7 +72,7 @@ function Bar({ sessionId, head, interactions, stopControl }: BarProps) {
       {...decision.handlers}
     >
       {wave.done > 0 && <ResolveFlash key={wave.done} isSuccess={wasPositive} />}
-      <header className="flex flex-wrap items-center gap-x-3 gap-y-1">
+      <header className="flex flex-wrap items-center gap-x-2 gap-y-1">
         <PendingActionTitle id={titleId} head={head} />
         {wave.total > 1 && <WaveProgress done={wave.done} total={wave.total} />}
         <button
@@ -98,7 +98,7 @@ function Bar({ sessionId, head, interactions, stopControl }: BarProps) {
               text={workdir}
               label={t('Working Directory')}
               maxHeight="max-h-15"
-              className="text-xs text-tint-tertiary"
+              className="text-xs text-tint-tertiary rtl:text-right"
             />
           </div>
         )}
