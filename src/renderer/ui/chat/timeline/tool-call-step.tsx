@@ -58,9 +58,9 @@ function ToolCallStep({ part, sessionId, messageId, isGenerating, commandResult 
         >
           {getToolName(part.toolName, part.args, t)}
         </span>
-        <span className="timeline-summary">
-          {'· '}
-          <bdi>{getStepSummary({ part, commandResult }, outcome, t)}</bdi>
+        <span>{'· '}</span>
+        <span dir="auto" className="timeline-summary">
+          {getStepSummary({ part, commandResult }, outcome, t)}
         </span>
         <OutcomeMark outcome={outcome} />
         <StepTime startTime={part.startTime} duration={part.duration} isRunning={outcome === 'running'} />

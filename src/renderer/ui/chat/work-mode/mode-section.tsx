@@ -32,10 +32,12 @@ export function ModeSection({ chat }: { chat: PanelChat }) {
           <Explanation>{t('Best for quick Q&A, writing, translation, explanations, and web search.')}</Explanation>
           <SmartSwitching chat={chat} />
         </div>
-        <div className={isActive ? 'self-center' : 'invisible'}>
-          <Explanation>
-            {t('Best for multi-step tasks with files, code execution, tools, MCP, skills, or knowledge bases.')}
-          </Explanation>
+        <div className={`flex flex-col p-2 pb-1 ${isActive ? '' : 'invisible'}`}>
+          <div className="flex flex-1 items-center rounded-md bg-background-secondary">
+            <Explanation>
+              {t('Best for multi-step tasks with files, code execution, tools, MCP, skills, or knowledge bases.')}
+            </Explanation>
+          </div>
           {isActive && <MissingSandbox />}
         </div>
       </div>
@@ -122,7 +124,7 @@ function MissingSandbox() {
   }, [])
   if (!reason) return null
   return (
-    <p role="status" className="mx-2 mb-1 rounded-md bg-wash-warning p-2 text-xs wrap-anywhere text-tint-warning">
+    <p role="status" className="mt-1 rounded-md bg-wash-warning p-2 text-xs wrap-anywhere text-tint-warning">
       {t('Sandbox Not Available')}: {t.any(reason)}
     </p>
   )
