@@ -9,6 +9,7 @@ import { afterAll, beforeAll, describe, expect, test } from 'vitest'
 import { TestId } from '../../src/renderer/ui/test-ids'
 import { type ModelService, startModelService } from '../services/model-service'
 import { WAYS } from './attach-files'
+import { preferPlainChats } from './chat-page'
 import { until } from './desktop'
 import { type Program, startProgram } from './program'
 
@@ -63,6 +64,7 @@ beforeAll(async () => {
   // With a home of its own, where no other agent has left memories that the program would offer.
   program = await startProgram({ userData, env: { PARLANE_ORVENNA_ORIGIN: service.origin, HOME: folder } })
   const { page } = program
+  await preferPlainChats(page)
   const say = async (text: string) => {
     await page.getByTestId(TestId.chat.messageInput).fill(text)
     await page.getByTestId(TestId.chat.messageInput).press('Enter')

@@ -8,6 +8,17 @@ export interface ShownMessage {
   generating: boolean
 }
 
+/** From now on new chats answer and do no work. Only such chats have threads. */
+export async function preferPlainChats(page: Page): Promise<void> {
+  const loaded = page.waitForEvent('load')
+  await page.evaluate(() => {
+    const state = { agentModeLastSelected: 'off', agentModeSmartSwitchingDefault: false }
+    localStorage.setItem('ui-store', JSON.stringify({ state, version: 0 }))
+    location.reload() // At once, or the page might write its own choice over this one.
+  })
+  await loaded
+}
+
 export class ChatPage {
   constructor(readonly page: Page) {}
 

@@ -4,7 +4,7 @@ import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
 import { TestId } from '../../src/renderer/ui/test-ids'
 import { type ModelService, startModelService } from '../services/model-service'
 import { answerProgram } from '../services/replies'
-import { ChatPage } from './chat-page'
+import { ChatPage, preferPlainChats } from './chat-page'
 import { type Program, startProgram } from './program'
 import { storeChats } from './stored-chats'
 
@@ -19,6 +19,7 @@ beforeAll(async () => {
   program = await startProgram({ env: { PARLANE_ORVENNA_ORIGIN: service.origin } })
   page = program.page
   await page.setViewportSize({ width: 1000, height: 700 })
+  await preferPlainChats(page) // There all can be done with a message that can be done at all.
 })
 afterAll(async () => {
   await program?.stop()

@@ -11,7 +11,7 @@ import { answerProgram } from '../services/replies'
 import { sampleTexts, writeSampleFiles } from '../services/sample-files'
 import type { AskedFor } from '../services/wire-formats/wire-format'
 import { WAYS } from './attach-files'
-import { ChatPage } from './chat-page'
+import { ChatPage, preferPlainChats } from './chat-page'
 import { type Program, startProgram } from './program'
 
 const folder = mkdtempSync(join(tmpdir(), 'parlane-files-'))
@@ -25,6 +25,7 @@ beforeAll(async () => {
   samples = Object.values(await writeSampleFiles(join(folder, 'samples')))
   service = await startModelService()
   await start()
+  await preferPlainChats(page) // An agent reads its files with tools.
 })
 afterAll(async () => {
   await program?.stop()

@@ -4,6 +4,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import { type ModelService, startModelService } from '../services/model-service'
+import { preferPlainChats } from './chat-page'
 import { type Program, startProgram } from './program'
 
 let service: ModelService
@@ -87,6 +88,7 @@ test('a new chat opens with its first message in it, and not for people who are 
 })
 
 test('a reply can be stopped, and what is written meanwhile waits', async () => {
+  await preferPlainChats(program.page) // At work it would go into the queue.
   service.script([{ text: 'One, ' }, 'stall'])
   await field().fill('Count')
   await field().press('Enter')

@@ -11,7 +11,7 @@ import { type ModelService, startModelService } from '../services/model-service'
 import { answerProgram, type Reply } from '../services/replies'
 import type { AskedFor } from '../services/wire-formats/wire-format'
 import { WAYS } from './attach-files'
-import { ChatPage } from './chat-page'
+import { ChatPage, preferPlainChats } from './chat-page'
 import { type Program, startProgram } from './program'
 
 const folder = mkdtempSync(join(tmpdir(), 'parlane-long-'))
@@ -39,6 +39,7 @@ beforeAll(async () => {
   mkdirSync(userData)
   writeFileSync(join(userData, 'config.json'), JSON.stringify({ settings: createEmbeddingSettings(service.origin) }))
   await start()
+  await preferPlainChats(page) // An agent gets the file itself.
 })
 afterAll(async () => {
   await program?.stop()

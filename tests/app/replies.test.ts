@@ -4,7 +4,7 @@ import { join } from 'node:path'
 import { expect, onTestFinished, test } from 'vitest'
 import { startModelService } from '../services/model-service'
 import disturbReplies from '../soak/replies.soak'
-import { ChatPage } from './chat-page'
+import { ChatPage, preferPlainChats } from './chat-page'
 import { startProgram } from './program'
 
 test('a stopped reply, a new one beside it and an edited question are the same after a restart', async () => {
@@ -12,6 +12,7 @@ test('a stopped reply, a new one beside it and an edited question are the same a
   const service = await startModelService()
   const env = { PARLANE_ORVENNA_ORIGIN: service.origin }
   let program = await startProgram({ userData, env })
+  await preferPlainChats(program.page)
   let chat = new ChatPage(program.page)
   const readConversation = async () =>
     (await chat.read())

@@ -3,7 +3,7 @@ import type { Locator, Page } from 'playwright'
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
 import { createMessage } from '../../src/shared/session/message'
 import { type ModelService, startModelService } from '../services/model-service'
-import { ChatPage } from './chat-page'
+import { ChatPage, preferPlainChats } from './chat-page'
 import { type Program, startProgram } from './program'
 import { storeChats } from './stored-chats'
 
@@ -18,6 +18,7 @@ beforeAll(async () => {
   page = program.page
   chat = new ChatPage(page)
   await page.setViewportSize({ width: 1000, height: 700 })
+  await preferPlainChats(page)
 })
 afterAll(async () => {
   await program?.stop()

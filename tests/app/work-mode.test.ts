@@ -38,9 +38,7 @@ test('an agent works in the folder that people choose, and asks for everything e
     await page.getByTestId(`tool-call-${decision}`).click()
   }
 
-  await page.getByTestId('agent-mode-trigger').click()
-  await page.getByTestId('agent-mode-work').click()
-  await page.keyboard.press('Escape')
+  await page.getByRole('button', { name: 'Work Mode' }).waitFor() // Where every new profile begins.
   await page.getByTestId('agent-working-dir-status-trigger').click()
   await page.getByRole('button', { name: 'Add Folder' }).click()
   await page.getByTestId('agent-working-dir-status-trigger').getByText(basename(project)).waitFor()
@@ -60,4 +58,19 @@ test('an agent works in the folder that people choose, and asks for everything e
   const files = [project, home].map(folder => readFileSync(join(folder, 'file.txt'), 'utf8').trim())
   expect(files).toEqual(['inside', 'outside'])
   expect(existsSync(join(home, 'made'))).toBe(false)
+})
+
+test('a plain chat whose first message calls for an agent offers one, and is at work once people agree', async () => {
+  const { page } = program
+  const chat = new ChatPage(page)
+  await chat.goHome()
+  await page.getByTestId('agent-mode-trigger').click()
+  await page.getByTestId('agent-mode-chat').click()
+  await page.getByText('Smart Switching').waitFor()
+  await page.getByRole('switch', { name: 'Smart Switching' }).setChecked(true, { force: true })
+  await page.keyboard.press('Escape')
+  await chat.send('Be my agent')
+  await page.getByRole('button', { name: 'Use Work Mode' }).click()
+  await chat.see(messages => messages.at(-1)?.text.includes('Be my agent') ?? false)
+  await page.getByRole('button', { name: 'Work Mode' }).waitFor()
 })

@@ -1,8 +1,6 @@
 // Hands the generation service what it needs of the rest of the program, much of which stands above it.
 
 import type { Message } from '../../shared/session/message'
-import type { Session } from '../../shared/session/session'
-import type { AgentModeEntry } from '../../shared/settings/session-settings'
 import { buildToolsForPausedToolCall, prepareAgentGenerationHarness } from '../agent/harness/prepare-generation'
 import { SessionNotFoundError } from '../core/session/session-errors'
 import { getSessionAgentModeEntry } from '../engine/actions/agent-mode-entry'
@@ -89,7 +87,7 @@ export function startGenerationService(application: RendererApplication): () => 
         getConfig: () => platform.getConfig(),
         getKnowledgeBase: sessionId => uiStore.getState().sessionKnowledgeBaseMap[sessionId],
         getWebBrowsing: getSessionWebBrowsing,
-        getAgentModeEntry: getSettledMode,
+        getAgentModeEntry: getSessionAgentModeEntry,
         setAgentMode: (sessionId, value) => {
           setSessionAgentMode(sessionId, value, { source: 'system' }).catch(error =>
             log.warn('The mode of a chat could not be stored:', error),
@@ -109,12 +107,6 @@ export function startGenerationService(application: RendererApplication): () => 
     }),
   )
   return beforeClosing(writeRunningReplies)
-}
-
-/** Work mode is not suggested before people can switch to it: an open mode counts as off. */
-function getSettledMode(sessionId: string, session: Session): AgentModeEntry {
-  const entry = getSessionAgentModeEntry(sessionId, session)
-  return entry.value === 'auto' ? { ...entry, value: 'off' } : entry
 }
 
 const insertBelow = (sessionId: string, message: Message, anchorId: string) =>

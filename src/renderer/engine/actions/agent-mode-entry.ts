@@ -21,12 +21,11 @@ export function createNewChatAgentModeEntry(lastSelected: AgentModeValue, smartD
 }
 
 export function getSessionAgentModeEntry(sessionId: string, session?: WithSettings | null): AgentModeEntry {
-  const { sessionAgentModeMap, agentModeSmartSwitchingDefault } = uiStore.getState()
+  const { sessionAgentModeMap, agentModeSmartSwitchingDefault, agentModeLastSelected } = uiStore.getState()
   const known = session?.settings?.agentMode ?? sessionAgentModeMap[sessionId]
   if (known) return known
   if (sessionId !== NEW_SESSION) return createDefaultAgentModeEntry(agentModeSmartSwitchingDefault)
-  // The mode that was selected last counts from the day on which the agent has tools; until then new chats are plain.
-  return createNewChatAgentModeEntry('off', agentModeSmartSwitchingDefault)
+  return createNewChatAgentModeEntry(agentModeLastSelected, agentModeSmartSwitchingDefault)
 }
 
 /** For the chat that is about to begin. A locked mode can't be left. */

@@ -32,10 +32,11 @@ export function useSessionAgentMode(sessionId: string): AgentModeEntry {
   const stored = useSessionPart(sessionId === NEW_SESSION ? undefined : sessionId, getStoredEntry)
   const chosen = useUIStore(ui => ui.sessionAgentModeMap[sessionId])
   const isSmart = useUIStore(ui => ui.agentModeSmartSwitchingDefault)
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the entry also comes from the state of the last two
+  const lastSelected = useUIStore(ui => ui.agentModeLastSelected)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the entry also comes from the state of the last three
   return useMemo(
     () => getSessionAgentModeEntry(sessionId, { settings: { agentMode: stored } }),
-    [sessionId, stored, chosen, isSmart],
+    [sessionId, stored, chosen, isSmart, lastSelected],
   )
 }
 

@@ -128,7 +128,7 @@ function PendingActionTitle({ id, head }: { id: string; head: PendingPauseIntera
   // A file has to be seen by its whole path, so its name is never cut.
   const isCut = isAtLimit || head.pauseReason.type !== 'file_mutation_approval'
   return (
-    <div id={id} className="flex min-w-0 flex-1 basis-40 items-center gap-2.5">
+    <div id={id} className="flex min-w-0 flex-1 basis-42 items-center gap-2">
       <Icon size={20} className={`shrink-0 ${tint}`} />
       <div className="min-w-0">
         <p className="font-semibold">{isAtLimit ? t('Paused') : t('Waiting for approval')}</p>

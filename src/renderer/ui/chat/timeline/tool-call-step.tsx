@@ -58,7 +58,7 @@ function ToolCallStep({ part, sessionId, messageId, isGenerating, commandResult 
         >
           {getToolName(part.toolName, part.args, t)}
         </span>
-        <span className="max-sm:hidden">{'· '}</span>
+        <span className="max-[480px]:hidden">{'· '}</span>
         <span dir="auto" className="timeline-summary">
           {getStepSummary({ part, commandResult }, outcome, t)}
         </span>
