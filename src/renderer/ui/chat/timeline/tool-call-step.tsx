@@ -63,7 +63,9 @@ function ToolCallStep({ part, sessionId, messageId, isGenerating, commandResult 
           {getStepSummary({ part, commandResult }, outcome, t)}
         </span>
         <OutcomeMark outcome={outcome} />
-        <StepTime startTime={part.startTime} duration={part.duration} isRunning={outcome === 'running'} />
+        <span className="contents max-[480px]:hidden">
+          <StepTime startTime={part.startTime} duration={part.duration} isRunning={outcome === 'running'} />
+        </span>
       </StepRow>
       {isOpen && canOpen && (
         <div
