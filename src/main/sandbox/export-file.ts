@@ -1,5 +1,6 @@
 import { existsSync } from 'node:fs'
 import { basename, isAbsolute } from 'node:path'
+import { withoutDirections } from '../../shared/files/file-name'
 import type { ExportFileRequest } from '../../shared/sandbox/requests'
 import { copyFromRoom } from './read-from-room'
 import type { Sandbox } from './sandbox'
@@ -20,7 +21,7 @@ export async function exportFileFromSandbox(
   const mayRead = (path: string) => roots.some(root => isInside(root, path))
   if (!mayRead(place)) return { success: false, error: 'Access denied: path is outside the sandbox' }
   if (!existsSync(place)) return { success: false, error: `File not found: ${sandboxPath}` }
-  const localPath = await chooseSavePath('Save File', suggestedName ? basename(suggestedName) : basename(place))
+  const localPath = await chooseSavePath('Save File', withoutDirections(basename(suggestedName || place)))
   // The page knows this text and shows no error.
   if (!localPath) return { success: false, error: 'Save dialog cancelled' }
   await copyFromRoom(place, mayRead, localPath)

@@ -118,6 +118,8 @@ test('people save a file of a room where they want, and no other', async () => {
   expect(await save('out/report.txt')).toEqual({ success: true, localPath: target })
   expect(choose).toHaveBeenCalledWith('Save File', 'report.txt')
   expect(readFileSync(target, 'utf8')).toBe('Done')
+  await save(write(join(room, 'bill\u202efdp.exe'), 'x'))
+  expect(choose).toHaveBeenLastCalledWith('Save File', 'billfdp.exe')
   choose.mockResolvedValue(null)
   expect(await save(join(room, 'out/report.txt'))).toMatchObject({ error: 'Save dialog cancelled' })
   symlinkSync(write(join(base, 'secret'), 'x'), join(room, 'secret'))

@@ -1,5 +1,5 @@
 import { homedir } from 'node:os'
-import { askSystemDialog } from './system-dialog'
+import { askSystemDialog, powerShellText } from './system-dialog'
 
 /** Shows the system's folder chooser; null when nothing was chosen. */
 export const chooseDirectory = (title: string): Promise<string | null> => askSystemDialog(choosers(title))
@@ -10,13 +10,12 @@ function choosers(title: string): [program: string, args: string[]][] {
     return [['osascript', ['-e', 'on run argv', '-e', script, '-e', 'end run', title]]]
   }
   if (process.platform === 'win32') {
-    const script = `& {
+    const script = `
       Add-Type -AssemblyName System.Windows.Forms
       $dialog = New-Object System.Windows.Forms.FolderBrowserDialog
-      $dialog.Description = $args[0]
-      if ($dialog.ShowDialog() -eq "OK") { $dialog.SelectedPath } else { exit 1 }
-    }`
-    return [['powershell', ['-NoProfile', '-STA', '-Command', script, title]]]
+      $dialog.Description = ${powerShellText(title)}
+      if ($dialog.ShowDialog() -eq "OK") { $dialog.SelectedPath } else { exit 1 }`
+    return [['powershell', ['-NoProfile', '-STA', '-Command', script]]]
   }
   return [
     ['zenity', ['--file-selection', '--directory', `--title=${title}`]],

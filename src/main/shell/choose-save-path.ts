@@ -1,6 +1,6 @@
 import { homedir } from 'node:os'
 import { join } from 'node:path'
-import { askSystemDialog } from './system-dialog'
+import { askSystemDialog, powerShellText } from './system-dialog'
 
 /** Shows the system's dialog for saving a file; null when nothing was chosen. It asks before it overwrites. */
 export function chooseSavePath(title: string, name: string): Promise<string | null> {
@@ -13,14 +13,13 @@ function dialogs(title: string, name: string): [program: string, args: string[]]
     return [['osascript', ['-e', 'on run argv', '-e', script, '-e', 'end run', title, name]]]
   }
   if (process.platform === 'win32') {
-    const script = `& {
+    const script = `
       Add-Type -AssemblyName System.Windows.Forms
       $dialog = New-Object System.Windows.Forms.SaveFileDialog
-      $dialog.Title = $args[0]
-      $dialog.FileName = $args[1]
-      if ($dialog.ShowDialog() -eq "OK") { $dialog.FileName } else { exit 1 }
-    }`
-    return [['powershell', ['-NoProfile', '-STA', '-Command', script, title, name]]]
+      $dialog.Title = ${powerShellText(title)}
+      $dialog.FileName = ${powerShellText(name)}
+      if ($dialog.ShowDialog() -eq "OK") { $dialog.FileName } else { exit 1 }`
+    return [['powershell', ['-NoProfile', '-STA', '-Command', script]]]
   }
   const path = join(homedir(), name)
   return [

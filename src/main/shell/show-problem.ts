@@ -1,4 +1,5 @@
 import { spawn } from 'node:child_process'
+import { powerShellText } from './system-dialog'
 
 /** Tells on the screen why there is no window. The message stays when the program ends. */
 export async function showProblem(text: string): Promise<void> {
@@ -18,8 +19,8 @@ function messengers(text: string): [program: string, args: string[]][] {
     return [['osascript', ['-e', 'on run argv', '-e', script, '-e', 'end run', text]]]
   }
   if (process.platform === 'win32') {
-    const script = `& { (New-Object -ComObject WScript.Shell).Popup($args[0], 0, "Parlane", 16) }`
-    return [['powershell', ['-NoProfile', '-WindowStyle', 'Hidden', '-Command', script, text]]]
+    const script = `(New-Object -ComObject WScript.Shell).Popup(${powerShellText(text)}, 0, "Parlane", 16)`
+    return [['powershell', ['-NoProfile', '-WindowStyle', 'Hidden', '-Command', script]]]
   }
   return [
     ['zenity', ['--error', '--no-markup', '--title=Parlane', `--text=${text}`]],

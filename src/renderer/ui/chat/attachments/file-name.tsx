@@ -1,5 +1,8 @@
+import { withoutDirections } from '../../../../shared/files/file-name'
+
 /** On one line. Of a name that is too long for it the end stays: there it says which of several files this is. */
-export function FileName({ name }: { name: string }) {
+export function FileName({ name: given }: { name: string }) {
+  const name = withoutDirections(given)
   // Letters of other scripts join each other, and must not be torn apart where the name fits.
   const end = name.length > SHORT ? (/[ -~]{0,10}$/.exec(name)?.[0] ?? '') : ''
   if (!end) {
