@@ -1,10 +1,10 @@
 import { Button, Loader } from '@mantine/core'
-import { IconPlus } from '@tabler/icons-react'
 import { useTranslate } from '../../../locales/translate'
 import { trackEvent } from '../../../platform/analytics/usage-events'
 import { useKnowledgeBases } from '../../../platform/knowledge-base/knowledge-base-queries'
 import { Choice } from './choice'
 import { leaveForSettings, type PanelChat } from './panel-chat'
+import { AddButton } from './panel-parts'
 import { useSessionKnowledgeBase } from './session-knowledge-base'
 
 export function KnowledgeBaseSummary({ chat }: { chat: PanelChat }) {
@@ -32,17 +32,7 @@ export function KnowledgeBasePage({ chat }: { chat: PanelChat }) {
   }
   if (!bases) return <Loader size={16} className="mx-auto my-4" />
   if (bases.length === 0) {
-    return (
-      <Button
-        fullWidth
-        size="compact-sm"
-        variant="light"
-        leftSection={<IconPlus size={16} />}
-        onClick={() => leaveForSettings(chat, '/knowledge-base')}
-      >
-        {t('Create')}
-      </Button>
-    )
+    return <AddButton onClick={() => leaveForSettings(chat, '/knowledge-base')}>{t('Create')}</AddButton>
   }
   return bases.map(({ id, name }) => {
     const isChosen = id === knowledgeBase?.id

@@ -1,5 +1,4 @@
-import { Button, Divider, Switch } from '@mantine/core'
-import { IconPlus } from '@tabler/icons-react'
+import { Divider, Switch } from '@mantine/core'
 import { BUILTIN_MCP_SERVERS } from '../../../agent/mcp/builtin-servers'
 import type { McpServerStatus } from '../../../agent/mcp/mcp-server'
 import { useMCPServerStatus, useToggleMCPServer } from '../../../agent/mcp/server-hooks'
@@ -7,7 +6,7 @@ import { useTranslate } from '../../../locales/translate'
 import { useMcpSettings } from '../../../platform/settings/current-settings'
 import { AppTooltip } from '../../render/components/app-tooltip'
 import { leaveForSettings, type PanelChat } from './panel-chat'
-import { Count } from './panel-parts'
+import { AddButton, Count } from './panel-parts'
 
 export function McpSummary() {
   const { servers, enabledBuiltinServers } = useMcpSettings()
@@ -29,17 +28,9 @@ export function McpPage({ chat }: { chat: PanelChat }) {
         <McpServerToggleRow key={id} id={id} name={name} enabled={enabled} {...row} />
       ))}
       {servers.length === 0 && enabledBuiltinServers.length === 0 && (
-        <Button
-          fullWidth
-          size="compact-sm"
-          variant="light"
-          className="mt-2"
-          leftSection={<IconPlus size={16} />}
-          disabled={row.disabled}
-          onClick={() => leaveForSettings(chat, '/mcp')}
-        >
+        <AddButton className="mt-2" disabled={row.disabled} onClick={() => leaveForSettings(chat, '/mcp')}>
           {t('Add your first MCP server')}
-        </Button>
+        </AddButton>
       )}
     </>
   )

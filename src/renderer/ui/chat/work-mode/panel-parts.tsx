@@ -1,5 +1,6 @@
 // Small pieces that several features of the panel are made of.
-import { Badge, Switch, type SwitchProps } from '@mantine/core'
+import { Badge, Button, type ButtonProps, Switch, type SwitchProps } from '@mantine/core'
+import { IconPlus } from '@tabler/icons-react'
 import { type ReactNode, useId } from 'react'
 
 /** Nothing for none. */
@@ -19,6 +20,16 @@ export const Tag = ({ color = 'parlane-brand', children }: TagProps) => (
   <Badge size="sm" color={color} className="ms-auto shrink-0" classNames={{ label: 'normal-case' }}>
     {children}
   </Badge>
+)
+
+interface AddButtonProps extends Pick<ButtonProps, 'className' | 'disabled'> {
+  onClick: () => void
+  children: ReactNode
+}
+
+/** Leads from an empty page to where people get what it lists. */
+export const AddButton = (button: AddButtonProps) => (
+  <Button fullWidth size="compact-sm" variant="light" leftSection={<IconPlus size={16} />} {...button} />
 )
 
 interface SwitchRowProps extends Pick<SwitchProps, 'checked' | 'disabled'> {

@@ -1,11 +1,10 @@
-import { Button, Loader } from '@mantine/core'
-import { IconPlus } from '@tabler/icons-react'
+import { Loader } from '@mantine/core'
 import { useTranslate } from '../../../locales/translate'
 import { useSettingsStore } from '../../../platform/settings/current-settings'
 import { Choice } from './choice'
 import { useEnabledSkills } from './enabled-skills'
 import { leaveForSettings, type PanelChat } from './panel-chat'
-import { Count } from './panel-parts'
+import { AddButton, Count } from './panel-parts'
 
 export const SkillsSummary = () => (
   <Count value={useSettingsStore(settings => settings.skills.enabledSkillNames.length)} />
@@ -19,16 +18,9 @@ export function SkillsPage({ chat }: { chat: PanelChat }) {
   if (!skills) return <Loader size={16} className="mx-auto my-4" />
   if (skills.length === 0) {
     return (
-      <Button
-        fullWidth
-        size="compact-sm"
-        variant="light"
-        leftSection={<IconPlus size={16} />}
-        disabled={disabled}
-        onClick={() => leaveForSettings(chat, '/skills')}
-      >
+      <AddButton disabled={disabled} onClick={() => leaveForSettings(chat, '/skills')}>
         {t('Add Skills')}
-      </Button>
+      </AddButton>
     )
   }
   return skills.map(({ name, description }) => (

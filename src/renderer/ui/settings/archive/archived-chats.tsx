@@ -10,6 +10,7 @@ import { getLogger } from '../../../platform/logging/logger'
 import { toastActions } from '../../../platform/ui-state/toasts'
 import { AppTooltip } from '../../render/components/app-tooltip'
 import { openDialog } from '../../render/components/dialogs/dialogs'
+import { LoadFailure } from '../controls/load-failure'
 
 const log = getLogger('archived-chats')
 
@@ -71,14 +72,7 @@ export function ArchivedChats() {
         />
       )}
       {isLoading && <Loader className="self-center" />}
-      {isError && (
-        <p role="alert" className="flex items-center justify-center gap-3">
-          {t('Failed to load')}
-          <Button variant="default" onClick={() => refetch()}>
-            {t('Retry')}
-          </Button>
-        </p>
-      )}
+      {isError && <LoadFailure onRetry={() => refetch()} />}
       {!isLoading && !isError && found.length === 0 && !isFetchingNextPage && (
         <p className="py-6 text-center text-tint-tertiary">
           {isEmpty ? t('No archived chats') : t('No results found')}

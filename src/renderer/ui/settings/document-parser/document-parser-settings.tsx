@@ -4,7 +4,7 @@ import { useTranslate } from '../../../locales/translate'
 import { rendererApplication } from '../../../platform/application'
 import { getPlatformDefaultDocumentParser, useSettingsStore } from '../../../platform/settings/current-settings'
 import { CheckedField } from '../controls/checked-field'
-import { findParser } from './parser-options'
+import { CHAT_PARSER_OPTIONS } from './parser-options'
 import { ParserSelect } from './parser-select'
 import { testMineru } from './test-mineru'
 
@@ -12,12 +12,14 @@ import { testMineru } from './test-mineru'
 export function DocumentParserSettings() {
   const t = useTranslate()
   const stored = useSettingsStore(({ extension }) => extension.documentParser)
-  const shown = findParser(stored?.type)?.value ?? getPlatformDefaultDocumentParser().type
+  const isOffered = CHAT_PARSER_OPTIONS.some(({ value }) => value === stored?.type)
+  const shown = stored && isOffered ? stored.type : getPlatformDefaultDocumentParser().type
   const token = stored?.mineru?.apiToken ?? ''
   return (
     <div className="flex flex-col gap-6">
       <h2 className="text-xl font-semibold">{t('Document Parser')}</h2>
       <ParserSelect
+        options={CHAT_PARSER_OPTIONS}
         label={t('Parser Type')}
         className="max-w-xs"
         value={shown}

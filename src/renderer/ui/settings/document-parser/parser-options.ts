@@ -2,15 +2,13 @@ import type { DocumentParserConfig } from '../../../../shared/settings/settings'
 import type { PlainTextKey } from '../../../locales/text-keys'
 import type { Translate } from '../../../locales/translate'
 
-type ParserType = DocumentParserConfig['type']
-
-interface ParserOption {
-  value: ParserType
+export interface ParserOption {
+  value: DocumentParserConfig['type']
   label: PlainTextKey
   description: PlainTextKey
 }
 
-/** What turns documents into text. That of the hosted service is missing as long as nobody can sign in there. */
+/** What turns the documents of a knowledge base into text. */
 export const PARSER_OPTIONS: readonly ParserOption[] = [
   {
     value: 'local',
@@ -19,15 +17,21 @@ export const PARSER_OPTIONS: readonly ParserOption[] = [
       'Uses built-in document parsing feature, supports common file types. Free usage, no compute points will be consumed.',
   },
   {
+    value: 'parlane-ai',
+    label: 'ParlaneAI',
+    description:
+      'Cloud-based document parsing service, supports PDF, Office files, EPUB and many other file types. Consumes compute points.',
+  },
+  {
     value: 'mineru',
     label: 'MinerU',
     description: 'Third-party cloud parsing service, supports PDF and most Office files. Requires API token.',
   },
 ]
 
-export const findParser = (type: string | null | undefined) => PARSER_OPTIONS.find(({ value }) => value === type)
+/** The same for files in a chat, which the hosted service does not read yet. */
+export const CHAT_PARSER_OPTIONS = PARSER_OPTIONS.filter(({ value }) => value !== 'parlane-ai')
 
-/** Also of one that is not offered. Whatever names none was read on this machine. */
-export function getParserName(type: string | undefined, t: Translate): string {
-  return type === 'parlane-ai' ? 'ParlaneAI' : t(findParser(type)?.label ?? 'Local')
-}
+/** Whatever names none was read on this machine. */
+export const getParserName = (type: string | undefined, t: Translate): string =>
+  t(PARSER_OPTIONS.find(({ value }) => value === type)?.label ?? 'Local')

@@ -2,25 +2,27 @@ import type { SelectProps } from '@mantine/core'
 import type { DocumentParserConfig } from '../../../../shared/settings/settings'
 import { useTranslate } from '../../../locales/translate'
 import { AdaptiveSelect } from '../../render/components/adaptive-select'
-import { findParser, PARSER_OPTIONS } from './parser-options'
+import type { ParserOption } from './parser-options'
 
 interface ParserSelectProps extends Pick<SelectProps, 'label' | 'description' | 'className'> {
+  options: readonly ParserOption[]
   value: DocumentParserConfig['type']
   onChange: (type: DocumentParserConfig['type']) => void
 }
 
 /** Chooses what turns documents into text, and says what the choice means. */
-export function ParserSelect({ value, onChange, ...select }: ParserSelectProps) {
+export function ParserSelect({ options, value, onChange, ...select }: ParserSelectProps) {
   const t = useTranslate()
-  const chosen = findParser(value)
+  const find = (type: string | null) => options.find(option => option.value === type)
+  const chosen = find(value)
   return (
     <div className="flex flex-col gap-1.5">
       <AdaptiveSelect
         {...select}
-        data={PARSER_OPTIONS.map(option => ({ value: option.value, label: t(option.label) }))}
+        data={options.map(option => ({ value: option.value, label: t(option.label) }))}
         value={value}
         onChange={type => {
-          const parser = findParser(type)
+          const parser = find(type)
           if (parser) onChange(parser.value)
         }}
       />

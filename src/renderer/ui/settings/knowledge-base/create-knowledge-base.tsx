@@ -1,6 +1,7 @@
 import { type FormEvent, useState } from 'react'
 import { getErrorMessage } from '../../../../shared/errors/error-status'
 import { toRagModelString } from '../../../../shared/knowledge-base/model-strings'
+import type { KnowledgeBaseProviderMode } from '../../../../shared/knowledge-base/requests'
 import type { DocumentParserConfig } from '../../../../shared/settings/settings'
 import { useTranslate } from '../../../locales/translate'
 import { trackEvent } from '../../../platform/analytics/usage-events'
@@ -9,11 +10,19 @@ import { invalidateKnowledgeBases } from '../../../platform/knowledge-base/knowl
 import { toastActions } from '../../../platform/ui-state/toasts'
 import { AdaptiveModal } from '../../render/components/adaptive-modal'
 import { DocumentParserSelector } from './document-parser-selector'
-import { KnowledgeBaseFormActions, KnowledgeBaseNameInput } from './form-parts'
+import {
+  KnowledgeBaseFormActions,
+  KnowledgeBaseNameInput,
+  KnowledgeBaseParlaneAIInfo,
+  KnowledgeBaseProviderModeSelect,
+} from './form-parts'
+import { useHostedModels } from './hosted-models'
 import { KnowledgeBaseModelSelectors, type KnowledgeBaseModels } from './model-selectors'
 
 interface Draft extends KnowledgeBaseModels {
   name: string
+  /** Until people choose, the hosted service for those who are signed in there. */
+  providerMode?: KnowledgeBaseProviderMode
   documentParser: DocumentParserConfig
 }
 
@@ -31,28 +40,33 @@ export function CreateKnowledgeBase({ opened, onClose }: CreateKnowledgeBaseProp
   const [isBusy, setBusy] = useState(false)
   const change = (changed: Partial<Draft>) => setDraft(current => ({ ...current, ...changed }))
   const { name, documentParser, embedding, rerank, vision } = draft
-  const canCreate = name.trim() !== '' && embedding !== undefined && !isBusy
+  const { isSignedIn, models: hosted, isMissing } = useHostedModels()
+  const mode = isSignedIn ? (draft.providerMode ?? 'parlane-ai') : 'custom'
+  const models =
+    mode === 'parlane-ai'
+      ? hosted
+      : { embedding: toRagModelString(embedding), rerank: toRagModelString(rerank), vision: toRagModelString(vision) }
+  const canCreate = name.trim() !== '' && Boolean(models?.embedding) && !isBusy
 
   const create = async (event: FormEvent) => {
     event.preventDefault()
-    const embeddingModel = toRagModelString(embedding)
-    if (!canCreate || !embeddingModel) return
+    if (!canCreate || !models?.embedding) return
+    const { type, mineru } = mode === 'custom' ? documentParser : { type: 'local' as const, mineru: undefined }
     setBusy(true)
     try {
-      const { type, mineru } = documentParser
       await platform.getKnowledgeBaseController().create({
         name,
-        embeddingModel,
-        rerankModel: toRagModelString(rerank),
-        visionModel: toRagModelString(vision),
+        embeddingModel: models.embedding,
+        rerankModel: models.rerank,
+        visionModel: models.vision,
         documentParser: type === 'mineru' ? { type, mineru } : { type },
-        providerMode: 'custom',
+        providerMode: mode,
       })
       trackEvent('knowledge_base_created', {
-        provider_mode: 'custom',
+        provider_mode: mode,
         document_parser: type,
-        has_rerank_model: rerank !== undefined,
-        has_vision_model: vision !== undefined,
+        has_rerank_model: Boolean(models.rerank),
+        has_vision_model: Boolean(models.vision),
       })
       setDraft(EMPTY)
       onClose()
@@ -67,11 +81,22 @@ export function CreateKnowledgeBase({ opened, onClose }: CreateKnowledgeBaseProp
     <AdaptiveModal opened={opened} onClose={onClose} title={t('Create Knowledge Base')}>
       <form className="flex flex-col gap-4 pt-1" onSubmit={create}>
         <KnowledgeBaseNameInput value={name} onChange={name => change({ name })} autoFocus />
-        <DocumentParserSelector
-          parserConfig={documentParser}
-          onParserConfigChange={documentParser => change({ documentParser })}
+        <KnowledgeBaseProviderModeSelect
+          mode={mode}
+          onChange={providerMode => change({ providerMode })}
+          isHostedDisabled={!isSignedIn}
         />
-        <KnowledgeBaseModelSelectors models={draft} onChange={change} />
+        {mode === 'parlane-ai' ? (
+          <KnowledgeBaseParlaneAIInfo hasError={isMissing} />
+        ) : (
+          <>
+            <DocumentParserSelector
+              parserConfig={documentParser}
+              onParserConfigChange={documentParser => change({ documentParser })}
+            />
+            <KnowledgeBaseModelSelectors models={draft} onChange={change} />
+          </>
+        )}
         <KnowledgeBaseFormActions
           onCancel={onClose}
           confirmText={t('Create')}

@@ -3,8 +3,10 @@ import { IconCheck, IconX } from '@tabler/icons-react'
 import type { DocumentParserConfig } from '../../../../shared/settings/settings'
 import { useTranslate } from '../../../locales/translate'
 import { useCheck } from '../controls/use-check'
+import { PARSER_OPTIONS } from '../document-parser/parser-options'
 import { ParserSelect } from '../document-parser/parser-select'
 import { testMineru } from '../document-parser/test-mineru'
+import { useHostedModels } from './hosted-models'
 
 interface DocumentParserSelectorProps {
   /** A token stays in it when people choose another parser. */
@@ -14,9 +16,11 @@ interface DocumentParserSelectorProps {
 
 export function DocumentParserSelector({ parserConfig, onParserConfigChange }: DocumentParserSelectorProps) {
   const t = useTranslate()
+  const { isSignedIn } = useHostedModels()
   return (
     <>
       <ParserSelect
+        options={PARSER_OPTIONS.filter(({ value }) => isSignedIn || value !== 'parlane-ai')}
         label={t('Document Parser')}
         description={t('Parser used to process uploaded documents')}
         value={parserConfig.type}

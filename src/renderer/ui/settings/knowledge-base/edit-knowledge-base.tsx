@@ -10,7 +10,14 @@ import { toastActions } from '../../../platform/ui-state/toasts'
 import { uiStore } from '../../../platform/ui-state/ui-store'
 import { AdaptiveModal } from '../../render/components/adaptive-modal'
 import { openDialog } from '../../render/components/dialogs/dialogs'
-import { DocumentParserDisplay, KnowledgeBaseFormActions, KnowledgeBaseNameInput } from './form-parts'
+import { useOpening } from '../../render/components/use-opening'
+import {
+  DocumentParserDisplay,
+  KnowledgeBaseFormActions,
+  KnowledgeBaseNameInput,
+  KnowledgeBaseParlaneAIInfo,
+} from './form-parts'
+import { usesHostedModels } from './hosted-models'
 import { KnowledgeBaseModelSelectors, type KnowledgeBaseModels } from './model-selectors'
 
 interface EditKnowledgeBaseProps {
@@ -21,6 +28,7 @@ interface EditKnowledgeBaseProps {
 
 export function EditKnowledgeBase({ base, opened, onClose }: EditKnowledgeBaseProps) {
   const t = useTranslate()
+  const opening = useOpening(opened)
   const [isEdited, setEdited] = useState(false)
   const close = () => {
     setEdited(false)
@@ -28,7 +36,7 @@ export function EditKnowledgeBase({ base, opened, onClose }: EditKnowledgeBasePr
   }
   return (
     <AdaptiveModal opened={opened} onClose={close} onlyButtonsClose={isEdited} title={t('Edit Knowledge Base')}>
-      <EditForm base={base} onClose={close} onEdit={() => setEdited(true)} />
+      <EditForm key={opening} base={base} onClose={close} onEdit={() => setEdited(true)} />
     </AdaptiveModal>
   )
 }
@@ -37,7 +45,6 @@ interface EditFormProps extends Omit<EditKnowledgeBaseProps, 'opened'> {
   onEdit: () => void
 }
 
-/** Gone with the dialog, so the next one begins with what is stored. */
 function EditForm({ base, onClose, onEdit }: EditFormProps) {
   const t = useTranslate()
   const [name, setName] = useState(base.name)
@@ -103,15 +110,21 @@ function EditForm({ base, onClose, onEdit }: EditFormProps) {
         }}
         autoFocus
       />
-      <DocumentParserDisplay parserType={base.documentParser?.type} />
-      <KnowledgeBaseModelSelectors
-        isEmbeddingDisabled
-        models={models}
-        onChange={changed => {
-          setModels(current => ({ ...current, ...changed }))
-          onEdit()
-        }}
-      />
+      {usesHostedModels(base) ? (
+        <KnowledgeBaseParlaneAIInfo />
+      ) : (
+        <>
+          <DocumentParserDisplay parserType={base.documentParser?.type} />
+          <KnowledgeBaseModelSelectors
+            isEmbeddingDisabled
+            models={models}
+            onChange={changed => {
+              setModels(current => ({ ...current, ...changed }))
+              onEdit()
+            }}
+          />
+        </>
+      )}
       <KnowledgeBaseFormActions onCancel={onClose} confirmText={t('Save')} isBusy={isBusy} onDelete={remove} />
     </form>
   )

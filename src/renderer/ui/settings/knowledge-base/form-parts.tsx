@@ -1,6 +1,7 @@
 // What the dialogs have in common in which people create and change a base.
-import { Button, TextInput } from '@mantine/core'
+import { Button, Radio, TextInput } from '@mantine/core'
 import { IconTrash } from '@tabler/icons-react'
+import type { KnowledgeBaseProviderMode } from '../../../../shared/knowledge-base/requests'
 import { useTranslate } from '../../../locales/translate'
 import { AdaptiveModal } from '../../render/components/adaptive-modal'
 import { getParserName } from '../document-parser/parser-options'
@@ -38,6 +39,45 @@ export function DocumentParserDisplay({ parserType }: { parserType: string | und
       value={getParserName(parserType, t)}
       disabled
     />
+  )
+}
+
+/** In place of the models, where the hosted service brings them. */
+export function KnowledgeBaseParlaneAIInfo({ hasError = false }: { hasError?: boolean }) {
+  const t = useTranslate()
+  return (
+    <div className="text-tint-secondary">
+      <p>{t('ParlaneAI brings all models that a knowledge base needs.')}</p>
+      {hasError && (
+        <p role="alert" className="text-tint-error">
+          {t('Failed to load ParlaneAI models configuration')}
+        </p>
+      )}
+    </div>
+  )
+}
+
+interface KnowledgeBaseProviderModeSelectProps {
+  mode: KnowledgeBaseProviderMode
+  onChange: (mode: KnowledgeBaseProviderMode) => void
+  /** For who is not signed in. */
+  isHostedDisabled: boolean
+}
+
+export function KnowledgeBaseProviderModeSelect(props: KnowledgeBaseProviderModeSelectProps) {
+  const { mode, onChange, isHostedDisabled } = props
+  const t = useTranslate()
+  return (
+    <Radio.Group
+      label={t('Model Provider')}
+      value={mode}
+      onChange={chosen => onChange(chosen === 'parlane-ai' ? chosen : 'custom')}
+    >
+      <div className="flex flex-wrap gap-x-6 gap-y-2 pt-1">
+        <Radio value="parlane-ai" label="ParlaneAI" disabled={isHostedDisabled} />
+        <Radio value="custom" label={t('Custom')} />
+      </div>
+    </Radio.Group>
   )
 }
 

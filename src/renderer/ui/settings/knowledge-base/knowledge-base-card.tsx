@@ -5,7 +5,8 @@ import { useTranslate } from '../../../locales/translate'
 import { getParserName } from '../document-parser/parser-options'
 import { KnowledgeBaseDocuments } from './documents/knowledge-base-documents'
 import { EditKnowledgeBase } from './edit-knowledge-base'
-import { ModelPill, Pill } from './model-pill'
+import { usesHostedModels } from './hosted-models'
+import { HostedModelsPill, ModelPill, Pill } from './model-pill'
 
 export function KnowledgeBaseCard({ base }: { base: KnowledgeBase }) {
   const t = useTranslate()
@@ -21,18 +22,26 @@ export function KnowledgeBaseCard({ base }: { base: KnowledgeBase }) {
         </Button>
       </div>
       <dl className="flex flex-wrap gap-x-4 gap-y-1.5 text-xs">
-        <Part name={t('Parser')}>
-          <Pill>{getParserName(base.documentParser?.type, t)}</Pill>
-        </Part>
-        <Part name={t('Embedding')}>
-          <ModelPill model={base.embeddingModel} />
-        </Part>
-        <Part name={t('Rerank')}>
-          <ModelPill model={base.rerankModel} />
-        </Part>
-        <Part name={t('Vision')}>
-          <ModelPill model={base.visionModel} />
-        </Part>
+        {usesHostedModels(base) ? (
+          <Part name={t('Models')}>
+            <HostedModelsPill />
+          </Part>
+        ) : (
+          <>
+            <Part name={t('Parser')}>
+              <Pill>{getParserName(base.documentParser?.type, t)}</Pill>
+            </Part>
+            <Part name={t('Embedding')}>
+              <ModelPill model={base.embeddingModel} />
+            </Part>
+            <Part name={t('Rerank')}>
+              <ModelPill model={base.rerankModel} />
+            </Part>
+            <Part name={t('Vision')}>
+              <ModelPill model={base.visionModel} />
+            </Part>
+          </>
+        )}
       </dl>
       <KnowledgeBaseDocuments knowledgeBase={base} />
       <EditKnowledgeBase base={base} opened={isEditing} onClose={() => setEditing(false)} />

@@ -8,6 +8,7 @@ import type {
   KnowledgeBaseFile,
 } from '../../../../shared/knowledge-base/requests'
 import { createTestApplication } from '../../../application/test-application'
+import { authInfoStore } from '../../../models/hosted/auth-info'
 import { rendererApplication, setRendererApplication } from '../../../platform/application'
 import type { KnowledgeBaseController } from '../../../platform/desktop/knowledge-base-platform'
 import { platform } from '../../../platform/desktop/platform'
@@ -15,6 +16,11 @@ import { uiStore } from '../../../platform/ui-state/ui-store'
 import { registerSharedDialogs } from '../../render/components/dialogs/register-shared-dialogs'
 import { findAccessibilityFaults, showOnPage } from '../../render/theme/test-page'
 import { KnowledgeBasePage } from './knowledge-base-page'
+
+const hosted = vi.hoisted(() => ({ models: undefined as { embedding: string; vision?: string } | undefined }))
+vi.mock('../../../models/hosted/remote-config', () => ({
+  fetchRemoteConfig: async () => ({ knowledge_base_models: hosted.models }),
+}))
 
 registerSharedDialogs()
 
@@ -58,6 +64,8 @@ beforeEach(async () => {
   await page.viewport(1000, 900)
   localStorage.clear()
   uiStore.setState(uiStore.getInitialState(), true)
+  authInfoStore.setState({ accessToken: null, refreshToken: null })
+  hosted.models = { embedding: 'parlane-ai:embed-1', vision: 'parlane-ai:see-1' }
   bases = [base]
   files = []
   controller = {
@@ -263,4 +271,65 @@ test('where the database does not run people read that, and nothing is asked of 
   show()
   await expect.element(page.getByText('Platform Not Supported')).toBeVisible()
   await expect.element(page.getByRole('button', { name: 'Add' })).toBeDisabled()
+})
+
+const signIn = () => authInfoStore.setState({ accessToken: 'a', refreshToken: 'r' })
+
+test('who is signed in to the hosted service need not choose models, and reads when there are none', async () => {
+  bases = [{ ...base, embeddingModel: 'parlane-ai:embed-1' }]
+  show()
+  await expect.element(page.getByRole('button', { name: 'Log in to ParlaneAI' })).toBeVisible()
+  signIn()
+  await expect.element(page.getByRole('button', { name: 'Log in to ParlaneAI' })).not.toBeInTheDocument()
+  await page.getByRole('button', { name: 'Add', exact: true }).click()
+  const form = dialog('Create Knowledge Base')
+  await form.getByPlaceholder('New knowledge base name').fill('Tides')
+  await form.getByText('Custom').click()
+  await expect.element(form.getByRole('button', { name: 'Create' })).toBeDisabled()
+  await form.getByText('ParlaneAI', { exact: true }).click()
+  expect(await findAccessibilityFaults()).toEqual([])
+  await form.getByRole('button', { name: 'Create' }).click()
+  await expect.element(card('Tides')).toBeVisible()
+  expect(controller.create).toHaveBeenCalledWith({
+    name: 'Tides',
+    embeddingModel: 'parlane-ai:embed-1',
+    rerankModel: undefined,
+    visionModel: 'parlane-ai:see-1',
+    documentParser: { type: 'local' },
+    providerMode: 'parlane-ai',
+  })
+})
+
+test('files that failed on this machine can be read by the hosted service, but not twice', async () => {
+  signIn()
+  const failed = { ...file, status: 'failed' as const, error: 'No text' }
+  files = [
+    { ...failed, filename: 'a.pdf' },
+    { ...failed, id: 2, filename: 'b.pdf' },
+    { ...failed, id: 3, filename: 'sent.pdf', parser_type: 'parlane-ai', parsed_remotely: 1 },
+    { ...failed, id: 4, filename: 'long.pdf', error: 'knowledge_base_parsed_content_too_large' },
+    { ...failed, id: 5, filename: 'signed-out.pdf', parsed_remotely: 1, error: 'parser_sign_in_required' },
+  ]
+  show()
+  await page.getByRole('button', { name: /^Documents/ }).click()
+  await expect.element(page.getByText('5 file(s) failed to parse')).toBeVisible()
+  await page.getByRole('button', { name: 'Use server parsing' }).click()
+  const retry = dialog('Retry with Server Parsing')
+  await expect.element(retry.getByText('No retry available').first()).toBeVisible()
+  expect(await findAccessibilityFaults()).toEqual([])
+  await retry.getByRole('button', { name: 'Retry', exact: true }).first().click()
+  await expect.element(retry.getByText('a.pdf')).not.toBeInTheDocument()
+  vi.mocked(controller.retryFile).mockRejectedValueOnce(new Error('database is locked'))
+  await retry.getByRole('button', { name: 'Retry All (2)' }).click()
+  await expect.element(retry).not.toBeInTheDocument()
+  expect(toasts()).toEqual([
+    'File a.pdf queued for server parsing',
+    '1 file(s) queued for server parsing',
+    '1 file(s) failed to queue',
+  ])
+  expect(vi.mocked(controller.retryFile).mock.calls).toEqual([
+    [1, true],
+    [2, true],
+    [5, true],
+  ])
 })

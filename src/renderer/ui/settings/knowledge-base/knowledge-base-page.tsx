@@ -6,7 +6,9 @@ import { getErrorMessage } from '../../../../shared/errors/error-status'
 import { useTranslate } from '../../../locales/translate'
 import { platform } from '../../../platform/desktop/platform'
 import { useKnowledgeBases } from '../../../platform/knowledge-base/knowledge-base-queries'
+import { LoadFailure } from '../controls/load-failure'
 import { CreateKnowledgeBase } from './create-knowledge-base'
+import { goToAccount, useHostedModels, usesHostedModels } from './hosted-models'
 import { KnowledgeBaseCard } from './knowledge-base-card'
 
 /** The collections of files that chats can search: people make them, fill them and delete them here. */
@@ -14,6 +16,7 @@ export function KnowledgeBasePage() {
   const t = useTranslate()
   const isUnsupported = useIsUnsupported()
   const { data: bases, error, refetch } = useKnowledgeBases(!isUnsupported)
+  const { isSignedIn } = useHostedModels()
   const [isCreating, setCreating] = useState(false)
   const create = () => setCreating(true)
   return (
@@ -33,13 +36,14 @@ export function KnowledgeBasePage() {
       ) : (
         <>
           {error && (
-            <p role="alert" className="flex flex-wrap items-center justify-center gap-3 wrap-anywhere">
-              {t('Failed to fetch knowledge base list, Error: {{error}}', { error: t.any(getErrorMessage(error)) })}
-              <Button variant="default" onClick={() => refetch()}>
-                {t('Retry')}
-              </Button>
-            </p>
+            <LoadFailure
+              text={t('Failed to fetch knowledge base list, Error: {{error}}', {
+                error: t.any(getErrorMessage(error)),
+              })}
+              onRetry={refetch}
+            />
           )}
+          {!isSignedIn && bases?.some(usesHostedModels) && <SignInReminder />}
           {!bases && !error && <Loader className="self-center" />}
           {bases?.length === 0 && <Invitation onCreate={create} />}
           {bases?.map(base => (
@@ -49,6 +53,22 @@ export function KnowledgeBasePage() {
       )}
       <CreateKnowledgeBase opened={isCreating} onClose={() => setCreating(false)} />
     </div>
+  )
+}
+
+function SignInReminder() {
+  const t = useTranslate()
+  return (
+    <Alert color="parlane-warning" icon={<IconAlertTriangle />} title={t('Sign in to ParlaneAI')}>
+      <p>
+        {t(
+          'Your ParlaneAI knowledge base requires an active login. Please sign in to ParlaneAI to use this knowledge base.',
+        )}
+      </p>
+      <Button size="compact-sm" variant="default" className="mt-2" onClick={goToAccount}>
+        {t('Log in to ParlaneAI')}
+      </Button>
+    </Alert>
   )
 }
 

@@ -6,6 +6,7 @@ import { getUsableProviders } from '../../../models/lists/offered-providers'
 import { useProviders } from '../../../models/lists/use-providers'
 import { AppTooltip } from '../../render/components/app-tooltip'
 import { useModelNames } from '../models/use-model-names'
+import { goToAccount, useHostedModels } from './hosted-models'
 
 /** A model that a base was given, and a warning where its provider is no longer set up. */
 export function ModelPill({ model }: { model: string | null }) {
@@ -16,11 +17,30 @@ export function ModelPill({ model }: { model: string | null }) {
   if (!model) return <span className="text-tint-tertiary">{t('None')}</span>
   const name = names ? `${names.provider} | ${names.model}` : t('Unknown')
   if (providers.some(({ id }) => id === parsed?.providerId)) return <Pill>{name}</Pill>
+  return <UnavailablePill name={name} reason={t('Provider unavailable')} />
+}
+
+/** All models of a base that leaves them to the hosted service. */
+export function HostedModelsPill() {
+  const t = useTranslate()
+  const { isSignedIn, isMissing } = useHostedModels()
+  if (!isSignedIn) {
+    const reason = t('Sign in to ParlaneAI to use this knowledge base')
+    return <UnavailablePill name="ParlaneAI" reason={reason} onClick={goToAccount} />
+  }
+  return isMissing ? <UnavailablePill name="ParlaneAI" reason={t('Provider unavailable')} /> : <Pill>ParlaneAI</Pill>
+}
+
+function UnavailablePill({ name, reason, onClick }: { name: string; reason: string; onClick?: () => void }) {
   return (
-    <AppTooltip label={t('Provider unavailable')} openOnTouch>
-      <button type="button" className="flex max-w-full cursor-default items-center gap-1 text-tint-error">
+    <AppTooltip label={reason} openOnTouch={!onClick}>
+      <button
+        type="button"
+        className={`flex max-w-full items-center gap-1 text-tint-error ${onClick ? '' : 'cursor-default'}`}
+        onClick={onClick}
+      >
         <Pill>{name}</Pill>
-        <IconAlertTriangle size={14} className="shrink-0" role="img" aria-label={t('Provider unavailable')} />
+        <IconAlertTriangle size={14} className="shrink-0" role="img" aria-label={reason} />
       </button>
     </AppTooltip>
   )

@@ -1,5 +1,5 @@
 import NiceModal, { useModal } from '@ebay/nice-modal-react'
-import { useRef, useState } from 'react'
+import { useRef } from 'react'
 import type { MCPServerConfig } from '../../../../shared/settings/settings'
 import { deleteServer, saveServer } from '../../../agent/mcp/own-servers'
 import { useTranslate } from '../../../locales/translate'
@@ -7,6 +7,7 @@ import { toastActions } from '../../../platform/ui-state/toasts'
 import { AdaptiveModal } from '../../render/components/adaptive-modal'
 import { confirmDiscard } from '../../render/components/dialogs/confirm-discard'
 import { openDialog, removeDialog } from '../../render/components/dialogs/dialogs'
+import { useOpening } from '../../render/components/use-opening'
 import { ConfigForm } from './config-form'
 
 export interface ConfigModalProperties {
@@ -66,10 +67,3 @@ export const ConfigModal = NiceModal.create(({ mode, server, isFromLink }: Confi
     </AdaptiveModal>
   )
 })
-
-/** A number for each time that the dialog opens, so that none begins with what was written in the one before. */
-function useOpening(isOpen: boolean): number {
-  const [last, setLast] = useState({ isOpen, count: 0 })
-  if (last.isOpen !== isOpen) setLast({ isOpen, count: last.count + Number(isOpen) })
-  return last.count
-}

@@ -2,6 +2,7 @@ import { Button, Loader } from '@mantine/core'
 import { IconBrandGithub, IconPlus } from '@tabler/icons-react'
 import { useCallback, useMemo, useState } from 'react'
 import { useTranslate } from '../../../locales/translate'
+import { LoadFailure } from '../controls/load-failure'
 import { GitHubInstall } from './github/github-install'
 import { SkillsSpotlight } from './marketplace/skills-spotlight'
 import { SkillLists } from './skill-lists'
@@ -37,14 +38,7 @@ export function SkillsSettings() {
       {isGitHubShown && <GitHubInstall onInstalled={discover} />}
       {skills && <SkillLists {...{ skills, isDiscovering, discover, openMarketplace }} />}
       {!skills && isDiscovering && <Loader className="self-center" />}
-      {!skills && !isDiscovering && (
-        <p role="alert" className="flex items-center justify-center gap-3">
-          {t('Failed to load')}
-          <Button variant="default" onClick={discover}>
-            {t('Retry')}
-          </Button>
-        </p>
-      )}
+      {!skills && !isDiscovering && <LoadFailure onRetry={discover} />}
       <SkillsSpotlight
         opened={isMarketplaceOpen}
         onClose={() => setMarketplaceOpen(false)}

@@ -1,4 +1,4 @@
-import { Button, Loader } from '@mantine/core'
+import { Loader } from '@mantine/core'
 import { useQuery } from '@tanstack/react-query'
 import { range } from 'es-toolkit'
 import { useState } from 'react'
@@ -6,6 +6,7 @@ import type { KnowledgeBaseChunk, KnowledgeBaseFile } from '../../../../../share
 import { useTranslate } from '../../../../locales/translate'
 import { platform } from '../../../../platform/desktop/platform'
 import { AdaptiveModal } from '../../../render/components/adaptive-modal'
+import { LoadFailure } from '../../controls/load-failure'
 
 const MAX_CHUNKS = 5
 /** Characters of each. */
@@ -63,14 +64,7 @@ function FirstChunks({ file }: { file: KnowledgeBaseFile }) {
         <bdi className="font-semibold wrap-anywhere">{file.filename}</bdi>{' '}
         {count > 0 && <span className="text-tint-tertiary">({t('Showing first {{count}} chunks', { count })})</span>}
       </p>
-      {isError && (
-        <p role="alert" className="flex items-center justify-center gap-3 py-4">
-          {t('Failed to load')}
-          <Button variant="default" onClick={() => refetch()}>
-            {t('Retry')}
-          </Button>
-        </p>
-      )}
+      {isError && <LoadFailure onRetry={() => refetch()} />}
       {!chunks && !isError && (
         <p className="flex items-center justify-center gap-2 py-4 text-tint-secondary">
           <Loader size="sm" />

@@ -8,8 +8,7 @@ import {
   IconRefresh,
   IconTrash,
 } from '@tabler/icons-react'
-import { type ComponentType, memo } from 'react'
-import { KNOWLEDGE_BASE_PARSED_CONTENT_TOO_LARGE_ERROR } from '../../../../../shared/errors/knowledge-base-errors'
+import { type ComponentProps, type ComponentType, memo } from 'react'
 import type { KnowledgeBaseFile, KnowledgeBaseFileStatus } from '../../../../../shared/knowledge-base/requests'
 import { formatByteSize } from '../../../../core/format/numbers'
 import type { PlainTextKey } from '../../../../locales/text-keys'
@@ -19,10 +18,12 @@ import { useLanguage } from '../../../../platform/settings/current-settings'
 import { getProgressValue } from '../../../chat/attachments/attachment-labels'
 import { FileIcon } from '../../../chat/attachments/file-icon'
 import { AppTooltip } from '../../../render/components/app-tooltip'
+import { keepFocusNear } from '../../../render/components/keep-focus-near'
 import { getParserName } from '../../document-parser/parser-options'
 import { changeFile } from './change-file'
 import { FailureBadge } from './failure-badge'
 import { formatFileDate } from './file-date'
+import { hasTooMuchText, needsSignIn } from './server-parsing'
 
 interface FileRowProps {
   file: KnowledgeBaseFile
@@ -34,13 +35,14 @@ interface FileRowProps {
 export const FileRow = memo(function FileRow({ file, parserType, onPreview }: FileRowProps) {
   const t = useTranslate()
   const language = useLanguage()
-  const { filename, file_size, createdAt, status, error } = file
+  const { filename, file_size, createdAt, status } = file
   const controller = platform.getKnowledgeBaseController()
-  const retryLabel = (parserType ?? 'local') === 'local' ? t('Retry locally') : t('Retry')
+  const isLocal = (parserType ?? 'local') === 'local'
+  const retryLabel = needsSignIn(file) ? t('Retry with Server Parsing') : isLocal ? t('Retry locally') : t('Retry')
   return (
-    <li className="flex items-center gap-2 border-b border-line py-2 pe-1 last:border-b-0">
-      <FileIcon filename={filename} className="size-6 shrink-0" />
-      <div className="min-w-0 flex-1">
+    <li className="flex flex-wrap items-center gap-2 border-b border-line py-2 pe-1 last:border-b-0">
+      <FileIcon filename={filename} className="hidden size-6 shrink-0 @xs:block" />
+      <div className="min-w-0 flex-1 basis-24">
         <p className="truncate" title={filename}>
           <bdi>{filename}</bdi>
         </p>
@@ -51,22 +53,33 @@ export const FileRow = memo(function FileRow({ file, parserType, onPreview }: Fi
           <Chunks file={file} onPreview={onPreview} />
         </p>
       </div>
-      <Status file={file} />
-      {status === 'failed' && error !== KNOWLEDGE_BASE_PARSED_CONTENT_TOO_LARGE_ERROR && (
-        <Action label={retryLabel} icon={IconRefresh} onClick={() => changeFile(file, controller.retryFile)} />
-      )}
-      {status === 'processing' && (
-        <Action label={t('Pause')} icon={IconPlayerPause} onClick={() => changeFile(file, controller.pauseFile)} />
-      )}
-      {status === 'paused' && (
-        <Action label={t('Resume')} icon={IconPlayerPlay} onClick={() => changeFile(file, controller.resumeFile)} />
-      )}
-      <Action
-        label={t('Delete')}
-        icon={IconTrash}
-        disabled={status === 'processing'}
-        onClick={() => changeFile(file, controller.deleteFile)}
-      />
+      <div className="ms-auto flex items-center gap-2">
+        <Status file={file} />
+        <div className="flex justify-end @xs:w-15">
+          {status === 'failed' && !hasTooMuchText(file) && (
+            <Action
+              label={retryLabel}
+              icon={IconRefresh}
+              onClick={() => changeFile(file, id => controller.retryFile(id, needsSignIn(file)))}
+            />
+          )}
+          {status === 'processing' && (
+            <Action label={t('Pause')} icon={IconPlayerPause} onClick={() => changeFile(file, controller.pauseFile)} />
+          )}
+          {status === 'paused' && (
+            <Action label={t('Resume')} icon={IconPlayerPlay} onClick={() => changeFile(file, controller.resumeFile)} />
+          )}
+          <Action
+            data-delete
+            label={t('Delete')}
+            icon={IconTrash}
+            disabled={status === 'processing'}
+            onClick={({ currentTarget }) =>
+              keepFocusNear(currentTarget, '[data-delete]:enabled', () => changeFile(file, controller.deleteFile))
+            }
+          />
+        </div>
+      </div>
     </li>
   )
 })
@@ -85,7 +98,9 @@ function Chunks({ file, onPreview }: Pick<FileRowProps, 'file' | 'onPreview'>) {
         className="underline underline-offset-2 hover:text-tint-primary"
         onClick={() => onPreview(file)}
       >
-        {isUnderWay ? `${chunk_count}/${total_chunks} ${t('chunks')} (${percent}%)` : `${chunk_count} ${t('chunks')}`}
+        <bdi>
+          {isUnderWay ? `${chunk_count}/${total_chunks} ${t('chunks')} (${percent}%)` : `${chunk_count} ${t('chunks')}`}
+        </bdi>
       </button>
       {isUnderWay && (
         <Progress
@@ -126,16 +141,14 @@ function Status({ file }: { file: KnowledgeBaseFile }) {
   )
 }
 
-interface ActionProps {
+interface ActionProps extends ComponentProps<typeof ActionIcon<'button'>> {
   label: string
   icon: ComponentType<IconProps>
-  disabled?: boolean
-  onClick: () => void
 }
 
-const Action = ({ label, icon: Icon, disabled, onClick }: ActionProps) => (
+const Action = ({ label, icon: Icon, ...button }: ActionProps) => (
   <AppTooltip label={label}>
-    <ActionIcon aria-label={label} disabled={disabled} onClick={onClick}>
+    <ActionIcon aria-label={label} className="disabled:bg-transparent" {...button}>
       <Icon size={18} />
     </ActionIcon>
   </AppTooltip>

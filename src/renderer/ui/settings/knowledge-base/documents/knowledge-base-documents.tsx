@@ -1,14 +1,18 @@
-import { Badge, Button, Loader } from '@mantine/core'
-import { IconCheck, IconChevronRight, IconFile, IconPlus } from '@tabler/icons-react'
+import { Alert, Badge, Button, Loader } from '@mantine/core'
+import { IconAlertTriangle, IconCheck, IconChevronRight, IconFile, IconPlus } from '@tabler/icons-react'
 import { type UIEvent, useId, useState } from 'react'
-import type { KnowledgeBase } from '../../../../../shared/knowledge-base/requests'
+import type { KnowledgeBase, KnowledgeBaseFile } from '../../../../../shared/knowledge-base/requests'
 import { useTranslate } from '../../../../locales/translate'
 import {
   useKnowledgeBaseFiles,
   useKnowledgeBaseFilesCount,
 } from '../../../../platform/knowledge-base/knowledge-base-queries'
+import { LoadFailure } from '../../controls/load-failure'
+import { useHostedModels } from '../hosted-models'
 import { ChunksPreviewModal, useChunksPreview } from './chunks-preview-modal'
 import { FileRow } from './file-row'
+import { RemoteRetryModal } from './remote-retry-modal'
+import { mayNeedServer } from './server-parsing'
 import { UploadArea } from './upload-area'
 
 /** The files of a base and how far they are, with a place to add more. */
@@ -23,9 +27,9 @@ export function KnowledgeBaseDocuments({ knowledgeBase: base }: { knowledgeBase:
     if (!isAdding) setExpanded(true)
   }
   return (
-    <section className="rounded-md bg-background-secondary">
+    <section className="@container rounded-md bg-background-secondary">
       <div className="flex flex-wrap items-center gap-x-2 p-2">
-        <h4 className="flex-1">
+        <h4 className="shrink-0 grow">
           <button
             type="button"
             aria-expanded={isExpanded}
@@ -47,6 +51,7 @@ export function KnowledgeBaseDocuments({ knowledgeBase: base }: { knowledgeBase:
         <Button
           variant="subtle"
           size="compact-sm"
+          className="ms-auto"
           leftSection={isAdding ? <IconCheck size={16} /> : <IconPlus size={16} />}
           onClick={toggleAdding}
         >
@@ -73,21 +78,13 @@ function FileList({ base }: { base: KnowledgeBase }) {
     isFetchingNextPage,
     fetchNextPage,
   } = useKnowledgeBaseFiles(base.id)
+  const { isSignedIn } = useHostedModels()
   const { isOpen, selectedFile, openPreview, closePreview } = useChunksPreview()
   const loadMore = ({ currentTarget: { scrollHeight, scrollTop, clientHeight } }: UIEvent) => {
     if (scrollHeight - scrollTop - clientHeight < 50 && hasNextPage && !isFetchingNextPage) void fetchNextPage()
   }
   if (!files) {
-    return isError ? (
-      <p role="alert" className="flex items-center justify-center gap-3">
-        {t('Failed to load')}
-        <Button variant="default" onClick={() => refetch()}>
-          {t('Retry')}
-        </Button>
-      </p>
-    ) : (
-      <Loader className="self-center" />
-    )
+    return isError ? <LoadFailure onRetry={() => refetch()} /> : <Loader className="self-center" />
   }
   if (files.length === 0) {
     return (
@@ -100,6 +97,7 @@ function FileList({ base }: { base: KnowledgeBase }) {
   }
   return (
     <>
+      {isSignedIn && <ServerParsingNotice files={files} />}
       <ul className="max-h-75 overflow-y-auto" onScroll={loadMore}>
         {files.map(file => (
           <FileRow key={file.id} file={file} parserType={base.documentParser?.type} onPreview={openPreview} />
@@ -111,6 +109,29 @@ function FileList({ base }: { base: KnowledgeBase }) {
         )}
       </ul>
       {selectedFile && <ChunksPreviewModal opened={isOpen} onClose={closePreview} file={selectedFile} />}
+    </>
+  )
+}
+
+/** Offers the hosted service for what could not be read on this machine. */
+function ServerParsingNotice({ files }: { files: readonly KnowledgeBaseFile[] }) {
+  const t = useTranslate()
+  const [isOpen, setOpen] = useState(false)
+  const failed = files.filter(({ status }) => status === 'failed')
+  return (
+    <>
+      {failed.some(mayNeedServer) && (
+        <Alert
+          color="parlane-warning"
+          icon={<IconAlertTriangle />}
+          title={t('{{count}} file(s) failed to parse', { count: failed.length })}
+        >
+          <Button size="compact-sm" variant="default" onClick={() => setOpen(true)}>
+            {t('Use server parsing')}
+          </Button>
+        </Alert>
+      )}
+      <RemoteRetryModal opened={isOpen} onClose={() => setOpen(false)} failedFiles={failed} />
     </>
   )
 }

@@ -1,0 +1,11 @@
+import { useState } from 'react'
+
+/**
+ * A number for each time that a dialog opens. As the key of its form it keeps one that opens again while it still fades
+ * away from going on with what was written before.
+ */
+export function useOpening(isOpen: boolean): number {
+  const [last, setLast] = useState({ isOpen, count: 0 })
+  if (last.isOpen !== isOpen) setLast({ isOpen, count: last.count + Number(isOpen) })
+  return last.count
+}
