@@ -8,18 +8,18 @@ import { createCallbackServer } from './callback-server'
 
 export function createOAuthService(): Service {
   // All servers share one port, so whoever signs in last gets it.
-  let latest: AbortController | null = null
+  let latest: { state: string; abort: AbortController } | null = null
 
   async function waitForMcpCallback(port: number, state: string): Promise<OAuthCallback> {
-    latest?.abort()
-    const current = new AbortController()
-    latest = current
+    endWaiting()
+    const abort = new AbortController()
+    latest = { state, abort }
     await nextTurn() // the port is free then
     log.info(`[OAuth] Waiting for MCP authorization callback on port ${port}`)
-    return createCallbackServer(port, state, current.signal).result
+    return createCallbackServer(port, state, abort.signal).result
   }
 
-  const endWaiting = () => latest?.abort()
+  const endWaiting = () => latest?.abort.abort()
   return {
     name: 'OAuth',
     answers: {
@@ -31,6 +31,9 @@ export function createOAuthService(): Service {
           return waitForMcpCallback(port, state)
         },
       ),
+      'oauth:mcp-stop-waiting': checked(z.string(), (_, state) => {
+        if (latest?.state === state) endWaiting()
+      }),
     },
     stop: endWaiting,
   }

@@ -14,4 +14,6 @@ export const oauthChannels = {
    * before is told that it was aborted.
    */
   'oauth:mcp-wait-callback': channel<(port: number, state: string) => OAuthCallback>(),
+  /** People have given up the sign-in that was begun with this state: the browser must not tell them that it succeeded. */
+  'oauth:mcp-stop-waiting': channel<(state: string) => void>(),
 }

@@ -63,7 +63,7 @@ async function createAutoClient(
 ): Promise<McpClient> {
   if (transport.type === 'stdio') return connectProgram(transport, name, 'auto', signal)
   const url = readAddress(transport.url)
-  const authProvider = new MCPOAuthProvider(url, signIn, interactive)
+  const authProvider = new MCPOAuthProvider(url, signIn, interactive, signal)
   const options = { requestInit: { headers: transport.headers }, fetch: fetchOrExplain, authProvider }
   return connectOrFallBack(
     () => connectStreamableHttpClient(url, options, name, 'auto', signal),

@@ -109,6 +109,23 @@ test('a server that is deleted while people sign in leaves no sign-in behind', a
   expect(settings.getSettings().mcp).toMatchObject({ servers: [], oauth: {} })
 })
 
+test('a sign-in that people have given up is not told to have succeeded', async () => {
+  const abort = new AbortController()
+  const knock = () =>
+    fetch('http://127.0.0.1:1456/callback').then(
+      ({ status }) => status,
+      () => 'nobody is there',
+    )
+  browse.mockImplementationOnce(async () => {
+    await expect.poll(knock).toBe(403)
+    abort.abort()
+  })
+  const server = new MCPServer(configure(await startService(signInGate())))
+  await server.start({ signal: abort.signal })
+  expect(server.status).toEqual({ state: 'idle' })
+  await expect.poll(knock).toBe('nobody is there')
+})
+
 test('the answer to a sign-in that people did not begin is refused, and theirs goes on', async () => {
   browse.mockImplementationOnce(async url => {
     const foreign = new URL(url)

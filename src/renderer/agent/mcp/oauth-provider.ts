@@ -36,6 +36,7 @@ export class MCPOAuthProvider implements OAuthClientProvider {
     private readonly url: URL,
     private readonly place: SignInPlace,
     private readonly interactive = true,
+    private readonly signal?: AbortSignal,
   ) {}
 
   state(): string {
@@ -94,8 +95,12 @@ export class MCPOAuthProvider implements OAuthClientProvider {
         translate('Authorization required. Open this server in MCP settings and click Connect to sign in.'),
       )
     }
-    this.pendingCallback = platform.waitForMcpCallback(MCP_OAUTH_CALLBACK_PORT, this.expectedState)
+    this.signal?.throwIfAborted() // People may have given up before the browser opens.
+    const state = this.expectedState
+    this.pendingCallback = platform.waitForMcpCallback(MCP_OAUTH_CALLBACK_PORT, state)
     this.pendingCallback.catch(() => {}) // told to whoever waits for it
+    const stopWaiting = () => platform.stopWaitingForMcpCallback(state).catch(() => {}) // It ends by itself, later.
+    this.signal?.addEventListener('abort', stopWaiting, { once: true })
     await platform.openLink(url.href)
   }
 

@@ -10,4 +10,5 @@ export const mcpPlatform = (ipc: Bridge) => ({
   closeMcpTransport: (transportId: string) => ipc.invoke('mcp:stdio-transport:close', transportId),
   onMcpTransportEvent: ipc.addMcpStdioTransportEventListener,
   waitForMcpCallback: (port: number, state: string) => ipc.invoke('oauth:mcp-wait-callback', port, state),
+  stopWaitingForMcpCallback: (state: string) => ipc.invoke('oauth:mcp-stop-waiting', state),
 })
