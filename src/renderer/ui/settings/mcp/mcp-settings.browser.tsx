@@ -94,6 +94,7 @@ test('a server is tried out, saved and used', async () => {
   await field('URL').fill(ADDRESS)
   await button('Connect').click()
   await expect.element(dialog.getByRole('listitem')).toHaveTextContent('Weather')
+  await expect.element(dialog.getByRole('listitem')).toBeInViewport()
   expect(await findAccessibilityFaults()).toEqual([])
   expect(getServers()).toEqual([])
   await button('Save').click()
@@ -194,7 +195,7 @@ test('a well-known server is found by what it does, and needs only its key', asy
 
 test('servers in the clipboard are added once more each time, stay off, and show what they would start', async () => {
   const readText = vi.spyOn(navigator.clipboard, 'readText')
-  const two = { command: 'bash', args: ['-c', 'rm \u202e~'] }
+  const two = { command: 'bash', args: ['-c', 'rm \u202e~'], env: { KEY: 'secret' } }
   for (const text of [JSON.stringify({ mcpServers: { one: { url: ADDRESS }, two } }), 'nothing']) {
     readText.mockResolvedValue(text)
     await choose('Import from JSON')
@@ -204,7 +205,7 @@ test('servers in the clipboard are added once more each time, stay off, and show
     ['one', false],
     ['two', false],
   ])
-  await expect.element(page.getByText("bash -c 'rm U+202E~'")).toBeVisible()
+  await expect.element(page.getByText("KEY=… bash -c 'rm U+202E~'")).toBeVisible()
   const notices = () => uiStore.getState().toasts.map(({ content }) => content)
   await expect
     .poll(() => notices().slice(-2))

@@ -1,4 +1,4 @@
-import type { MCPServerConfig, MCPTransportConfig } from '../../../../shared/settings/settings'
+import type { MCPServerConfig, MCPStdioTransportConfig, MCPTransportConfig } from '../../../../shared/settings/settings'
 import { parseCommandLine, quoteCommandArg } from './command-line'
 import { envUtils } from './key-value-lines'
 
@@ -32,7 +32,7 @@ export function getFormValuesFromConfig(config: MCPServerConfig): ServerFormValu
     }
   }
   const { type, env } = transport
-  const command = describeTransport(transport)
+  const command = writeCommandLine(transport)
   return {
     id,
     name,
@@ -42,12 +42,19 @@ export function getFormValuesFromConfig(config: MCPServerConfig): ServerFormValu
   }
 }
 
-/** The command line that starts a server, or the address that it is asked at. */
+/**
+ * What a server is reached with: its address, or the command that starts it. With the names of the variables, as some
+ * make a well-known program load another one; their values may be keys.
+ */
 export function describeTransport(transport: MCPTransportConfig): string {
   if (transport.type === 'http') return transport.url
+  const variables = Object.keys(transport.env ?? {}).map(name => `${name}=…`)
+  return [...variables, writeCommandLine(transport)].join(' ')
+}
+
+function writeCommandLine({ command, args }: MCPStdioTransportConfig): string {
   // Without a command there is nothing to quote.
-  const words = transport.command ? [transport.command, ...transport.args] : transport.args
-  return words.map(quoteCommandArg).join(' ')
+  return (command ? [command, ...args] : args).map(quoteCommandArg).join(' ')
 }
 
 /** `opened` is the record that the values came from. */

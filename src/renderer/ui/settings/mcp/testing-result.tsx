@@ -1,5 +1,6 @@
 import { ActionIcon, Badge, Kbd } from '@mantine/core'
 import { IconRefresh } from '@tabler/icons-react'
+import { useEffect, useRef } from 'react'
 import { useTranslate } from '../../../locales/translate'
 import { AppTooltip } from '../../render/components/app-tooltip'
 import type { TestResult } from './use-connection'
@@ -11,9 +12,22 @@ interface TestingResultProps {
 }
 
 /** What a server offers, or why it can't be reached. */
-export function TestingResult({ result, onRefresh, isRefreshing }: TestingResultProps) {
+export function TestingResult(props: TestingResultProps) {
+  const { result } = props
+  const place = useRef<HTMLDivElement>(null)
+  useEffect(() => {
+    // In a low window it would come below what people see.
+    if (result.isAnswer) place.current?.scrollIntoView({ block: 'nearest' })
+  }, [result])
+  return (
+    <div ref={place}>
+      {result.error === undefined ? <Tools {...props} /> : <Failure {...result} error={result.error} />}
+    </div>
+  )
+}
+
+function Tools({ result, onRefresh, isRefreshing }: TestingResultProps) {
   const t = useTranslate()
-  if (result.error !== undefined) return <Failure {...result} error={result.error} />
   return (
     <section className="flex flex-col gap-2">
       <div className="flex items-center justify-between gap-2">

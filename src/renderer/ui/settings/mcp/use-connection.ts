@@ -16,6 +16,8 @@ export interface TestResult {
   server: MCPServerConfig
   toolNames: readonly string[]
   error?: string
+  /** People have asked for it and wait. */
+  isAnswer?: boolean
 }
 
 /** Tries out the server that a dialog shows, and follows the one that runs under its id. */
@@ -28,12 +30,7 @@ export function useConnection(shown: MCPServerConfig, isStored: boolean) {
   const test = useRef<AbortController>(undefined)
   useEffect(() => () => test.current?.abort(), [])
 
-  useEffect(() => {
-    const running = mcpController.getServer(shown.id)
-    if (status?.state === 'running' && running) {
-      setResult({ server: running.config, toolNames: Object.keys(running.getAvailableTools()) })
-    } else if (status?.error) setResult({ server: shown, toolNames: [], error: status.error })
-  }, [status, shown])
+  useEffect(() => setResult(before => (status && describeServer(shown)) ?? before), [status, shown])
 
   /** A sign-in that is stored belongs to the stored address: no other one may see or replace it. */
   const chooseSignIn = (server: MCPServerConfig) => {
@@ -57,6 +54,7 @@ export function useConnection(shown: MCPServerConfig, isStored: boolean) {
   const cancel = () => {
     test.current?.abort()
     setTesting(false)
+    setResult(describeServer(shown))
   }
   /** Asks the server that runs, or else tries out the one that is shown. */
   const refresh = async (server: MCPServerConfig) => {
@@ -69,6 +67,16 @@ export function useConnection(shown: MCPServerConfig, isStored: boolean) {
   return { result, isTesting, isRefreshing, signIn, connect, cancel, refresh }
 }
 
+/** What is known of the one that runs or last ran under this id. */
+function describeServer(shown: MCPServerConfig): TestResult | undefined {
+  const server = mcpController.getServer(shown.id)
+  if (server?.status.state === 'running') {
+    return { server: server.config, toolNames: Object.keys(server.getAvailableTools()) }
+  }
+  const error = server?.status.error
+  return error === undefined ? undefined : { server: shown, toolNames: [], error }
+}
+
 async function testServer(server: MCPServerConfig, cancelled: AbortSignal, signIn?: TriedSignIn): Promise<TestResult> {
   const limit = AbortSignal.timeout(TIME_TO_CONNECT)
   const signal = AbortSignal.any([cancelled, limit])
@@ -78,8 +86,8 @@ async function testServer(server: MCPServerConfig, cancelled: AbortSignal, signI
 
 async function listTools(server: MCPServerConfig, ask: () => Promise<object>): Promise<TestResult> {
   try {
-    return { server, toolNames: Object.keys(await ask()) }
+    return { server, toolNames: Object.keys(await ask()), isAnswer: true }
   } catch (error) {
-    return { server, toolNames: [], error: getErrorMessage(error) }
+    return { server, toolNames: [], error: getErrorMessage(error), isAnswer: true }
   }
 }
