@@ -30,6 +30,7 @@ const screens: [name: string, path: string, ready: string, then?: (page: Page) =
   ['the default models', '/about?settings=default-models', '[role=dialog] h2'],
   ['the general settings', '/about?settings=general', '[role=dialog] input'],
   ['the agent', '/about?settings=agent', '[role=dialog] textarea:enabled'],
+  ['a notice', '/about?settings=agent', '[role=dialog] textarea:enabled', saveSoul],
   ['the web search', '/about?settings=web-search', '[role=dialog] input'],
   ['the MCP servers', '/about?settings=mcp', '[role=dialog] h2'],
   ['a new MCP server', '/about?settings=mcp', '[role=dialog] h2', addServer],
@@ -152,6 +153,13 @@ async function addServer(page: Page) {
 async function addKnowledgeBase(page: Page) {
   await page.getByRole('dialog').locator('button:has(.tabler-icon-plus)').first().click()
   await page.getByRole('dialog').last().locator('form').waitFor()
+}
+
+async function saveSoul(page: Page) {
+  const soul = page.locator('[role=dialog] section:has(textarea)')
+  await soul.locator('textarea').fill(`# Soul ${Date.now()}`)
+  await soul.getByRole('button').first().click()
+  await page.locator('.fixed[role=status] span').first().waitFor()
 }
 
 async function showSidebar(page: Page) {

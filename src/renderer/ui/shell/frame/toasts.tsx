@@ -70,7 +70,9 @@ function ToastNotice({ toast }: { toast: Toast }) {
       onFocus={() => hold(true)}
       onBlur={() => hold(false)}
     >
-      <span className="max-h-40 min-w-0 overflow-y-auto wrap-anywhere first-letter:uppercase">{content}</span>
+      <span className="-my-1 max-h-40 min-w-0 overflow-y-auto py-1 wrap-anywhere first-letter:uppercase">
+        {content}
+      </span>
       {action && (
         <Button size="compact-sm" variant="light" className="shrink-0" onClick={act}>
           {action.label}
