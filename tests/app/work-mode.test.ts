@@ -58,6 +58,14 @@ test('an agent works in the folder that people choose, and asks for everything e
   const files = [project, home].map(folder => readFileSync(join(folder, 'file.txt'), 'utf8').trim())
   expect(files).toEqual(['inside', 'outside'])
   expect(existsSync(join(home, 'made'))).toBe(false)
+
+  // When people write on, the service finds all that it has read in its cache.
+  const findLastQuestion = () => models.requests.findLast(({ asked }) => asked?.toolNames.length)?.body.messages
+  const read = findLastQuestion() as unknown[]
+  models.script('Gladly.')
+  await chat.send('Thank you')
+  await chat.see(messages => messages.at(-1)?.text.includes('Gladly.') ?? false)
+  expect((findLastQuestion() as unknown[]).slice(0, read.length)).toEqual(read)
 })
 
 test('a plain chat whose first message calls for an agent offers one, and is at work once people agree', async () => {

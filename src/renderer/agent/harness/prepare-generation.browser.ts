@@ -174,6 +174,20 @@ test('a plain chat can read a result of a tool that was too long for it', async 
   expect(await ask({ ...call, resultStorageKey: undefined })).toEqual(['save_memory', 'delete_memory'])
 })
 
+test('earlier results read as their tools told them, and of a long one only the beginning is there', async () => {
+  const list = { type: 'tool-call', toolName: 'list_files', args: { path: '.' }, state: 'result' } as const
+  const earlier = message(
+    'assistant',
+    { ...list, toolCallId: '1', result: { content: '' } },
+    { ...list, toolCallId: '2', result: 'Much', resultStorageKey: 'k' },
+  )
+  const { coreMessages } = await prepare([question, earlier, question, reply], agent)
+  expect(coreMessages.flatMap(({ role, content }) => (role === 'tool' ? content : []))).toMatchObject([
+    { output: { type: 'text', value: 'Directory is empty.' } },
+    { output: { type: 'json', value: { preview: 'Much', fullResultFileKey: 'k' } } },
+  ])
+})
+
 test('an agent is given files by their place in its room, and the tools of the room', async () => {
   const file = { id: 'f', name: 'tides.csv', fileType: 'text/csv', storageKey: 'tides' }
   const attachments = { read: async () => 'day,height' }

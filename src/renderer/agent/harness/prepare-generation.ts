@@ -32,6 +32,7 @@ import { applyLegacyToolFallback } from '../search/search-before-reply'
 import { type MemoryState, readMemoryState } from '../snapshot/memory-state'
 import { resolveSessionPromptContextSnapshot } from '../snapshot/prompt-context-snapshot'
 import { buildAgentSystemMessage } from './agent-system-prompt'
+import { retellToolResults } from './retell-results'
 
 /** What a reply leaves in its chat before the model is asked. Nobody waits for it. */
 export interface HarnessEffects {
@@ -85,7 +86,7 @@ export async function prepareAgentGenerationHarness(
     signedReasoningOnly,
     model.modelId,
   )
-  const coreMessages = await convertToModelMessages(sequenceMessages(accepted), {
+  const converted = await convertToModelMessages(sequenceMessages(accepted), {
     modelSupportVision: model.isSupportVision(),
     preserveReasoning: disablesThinking ? false : replay.preserveReasoning,
     signedReasoningOnly,
@@ -93,6 +94,7 @@ export async function prepareAgentGenerationHarness(
     ensureGoogleFunctionCallSignatures: model.apiStyle === 'google',
     supportToolResultImages: supportsToolResultImages(model.apiStyle),
   })
+  const coreMessages = await retellToolResults(converted, tools)
 
   const { providerOptions } = request
   const thresholdTokens = hasTools ? getContextThreshold(settings, request.globalSettings) : undefined
