@@ -70,6 +70,9 @@ const candidate = (modelVersion: string, parts: object[], ending?: Ending) => ({
 
 function partOf(part: AnswerPart): object {
   if (part.type === 'picture') return { inlineData: { mimeType: part.mediaType, data: part.base64 } }
-  if (part.type === 'tool-call') return { functionCall: { name: part.name, args: JSON.parse(part.input) } }
+  if (part.type === 'tool-call') {
+    const functionCall = { name: part.name, args: JSON.parse(part.input) }
+    return { functionCall, thoughtSignature: 'signed-by-the-stand-in' }
+  }
   return { text: part.text, ...(part.type === 'reasoning' && { thought: true }) }
 }

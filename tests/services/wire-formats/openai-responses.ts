@@ -128,7 +128,8 @@ function itemOf(part: AnswerPart, index: number) {
     return { type: 'message', id: `msg_${index}`, role: 'assistant', content }
   }
   if (part.type === 'reasoning') {
-    return { type: 'reasoning', id: `rs_${index}`, summary: [{ type: 'summary_text', text: part.text }] }
+    const summary = [{ type: 'summary_text', text: part.text }]
+    return { type: 'reasoning', id: `rs_${index}`, summary, encrypted_content: 'sealed-by-the-stand-in' }
   }
   if (part.type === 'picture') return { type: 'image_generation_call', id: `ig_${index}`, result: part.base64 }
   const { id, name, input } = part

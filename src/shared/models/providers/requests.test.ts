@@ -13,6 +13,7 @@ import type { ProviderOptions, SessionSettings } from '../../settings/session-se
 import type { ApiRequest } from '../call/model-dependencies'
 import { getModel } from '../get-model'
 import { getReasoningProviderOptions } from '../reasoning/levels'
+import { MODEL_CREATORS } from './create-model'
 
 let service: ModelService
 beforeAll(async () => {
@@ -182,17 +183,25 @@ function createBuiltInModel(settings: Partial<SessionSettings> & { provider: Bui
   return getModel(settings, { providers }, { uuid: 'test' }, dependencies)
 }
 
-test('a model that thinks and calls tools gets its thoughts back with the result', async () => {
-  const model = createBuiltInModel({ provider: 'moonshot', modelId: 'kimi-k3' }, `${service.origin}/v1`)
-  service.script([{ reasoning: 'Look first.' }, { toolCall: 'look', input: {} }])
-  await model.chat(question, { tools: { look: { inputSchema: z.object({}), execute: async () => 'a kite' } } })
-  expect(service.requests.at(-1)?.body.messages).toMatchObject([
-    { role: 'system' },
-    { role: 'user' },
-    { role: 'assistant', reasoning_content: 'Look first.', tool_calls: [{ function: { name: 'look' } }] },
-    { role: 'tool' },
-  ])
-})
+test.each<[BuiltInProviderId, string, object]>([
+  ['moonshot', 'kimi-k3', { reasoning_content: 'Look first.' }],
+  ['minimax', 'MiniMax-M3', { reasoning_content: 'Look first.' }],
+  ['openai-responses', 'gpt-5.4', { type: 'reasoning', encrypted_content: 'sealed-by-the-stand-in' }],
+  ['claude', 'claude-sonnet-4-5', { type: 'thinking', thinking: 'Look first.', signature: 'signed-by-the-stand-in' }],
+  ['gemini', 'gemini-3.7-flash', { thoughtSignature: 'signed-by-the-stand-in' }],
+])(
+  '%s: a model that thinks and calls tools gets its thoughts back with the result',
+  async (provider, modelId, thought) => {
+    const model = createBuiltInModel({ provider, modelId }, `${service.origin}/v1`)
+    service.script([{ reasoning: 'Look first.' }, { toolCall: 'look', input: {} }])
+    await model.chat(question, { tools: { look: { inputSchema: z.object({}), execute: async () => 'a kite' } } })
+    const { messages, input, contents } = service.requests.at(-1)?.body ?? {}
+    const sent = [messages, input, contents]
+      .flat()
+      .flatMap((entry: any) => [entry, entry?.content, entry?.parts].flat())
+    expect(sent).toContainEqual(expect.objectContaining(thought))
+  },
+)
 
 test('DeepSeek takes sampling values when its thinking is off', async () => {
   const { dependencies } = createWatchedDependencies(service.origin)
@@ -262,7 +271,7 @@ const SESSION = { 'x-opencode-session': 'a-chat-7' }
 const GATEWAY = `${addresses.apiOrigin}/gateway`
 const HOSTED = { 'parlane-session-id': 'a chat/7', 'parlane-agent-mode': 'false' }
 
-test.each<[provider: BuiltInProviderId, modelId: string, url: string, headers: object, body: object]>([
+const REQUESTS: [provider: BuiltInProviderId, modelId: string, url: string, headers: object, body: object][] = [
   [
     'parlane-ai',
     'qwen3.8-flash',
@@ -453,7 +462,14 @@ test.each<[provider: BuiltInProviderId, modelId: string, url: string, headers: o
   ['xiaomi-mimo', 'mimo-v2.5', 'https://api.xiaomimimo.com/v1/chat/completions', BEARER, SAMPLED],
   ['longcat', 'LongCat-2.0', 'https://api.longcat.chat/openai/v1/chat/completions', BEARER, SAMPLED],
   ['zhipu-glm-coding-plan', 'glm-5.3', 'https://open.bigmodel.cn/api/coding/paas/v4/chat/completions', BEARER, SAMPLED],
-])('%s is asked for %s at %s', async (provider, modelId, url, headers, body) => {
+]
+
+test('every provider has its row', () => {
+  const rows = new Set<string>([...REQUESTS.map(([provider]) => provider), 'azure', 'parlane-ai']) // have tests apart
+  expect(Object.keys(MODEL_CREATORS).filter(provider => !rows.has(provider))).toEqual([])
+})
+
+test.each(REQUESTS)('%s is asked for %s at %s', async (provider, modelId, url, headers, body) => {
   const { dependencies, sent } = createWatchedDependencies(service.origin)
   const settings = { provider, modelId, temperature: 0.5, topP: 0.9, maxTokens: 100, stream: provider !== 'parlane-ai' }
   const apiKey = provider === 'ollama' ? '' : 'secret-key'
