@@ -14,6 +14,8 @@ interface LazyNumberInputProps {
   max?: number
   step?: number
   allowDecimal?: boolean
+  /** Shows "1,050,000", for whole numbers that are long. */
+  isGrouped?: boolean
   placeholder?: string
   size?: TextInputProps['size']
   /** Of the field, in pixels. */
@@ -27,10 +29,19 @@ interface LazyNumberInputProps {
 /** A number that may be absent. What people type counts when they leave the field, and is brought within the limits. */
 export function LazyNumberInput(props: LazyNumberInputProps) {
   const { label, value, onChange, min = Number.NEGATIVE_INFINITY, max = Number.POSITIVE_INFINITY, step = 1 } = props
-  const { allowDecimal = true, placeholder, size, width = 64, disabled = false, hideControls = false } = props
+  const {
+    allowDecimal = true,
+    isGrouped = false,
+    placeholder,
+    size,
+    width = 64,
+    disabled = false,
+    hideControls = false,
+  } = props
   const t = useTranslate()
   const choose = (chosen: number) => onChange(Math.min(Math.max(chosen, min), max))
-  const { field, isTyping } = useTypedText(value === undefined ? '' : String(value), typed => {
+  const shown = isGrouped ? value?.toLocaleString('en-US') : value
+  const { field, isTyping } = useTypedText(String(shown ?? ''), typed => {
     if (!typed) return onChange()
     const number = allowDecimal ? readDecimal(typed) : readWhole(typed)
     if (number !== undefined) choose(number)

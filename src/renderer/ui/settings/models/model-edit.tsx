@@ -171,7 +171,7 @@ function Tokens({ label, ...input }: TokensProps) {
   return (
     <div className="flex flex-col gap-1">
       <span aria-hidden>{label}</span>
-      <LazyNumberInput label={label} {...input} min={1} allowDecimal={false} width={140} />
+      <LazyNumberInput label={label} {...input} min={1} allowDecimal={false} isGrouped width={140} />
     </div>
   )
 }

@@ -1,3 +1,4 @@
+import { omitBy } from 'es-toolkit'
 import type { ProviderBaseInfo, ProviderModelInfo } from '../../../../shared/providers/provider-records'
 import { useTranslate } from '../../../locales/translate'
 import { getModelSettingUtil } from '../../../models/settings/model-setting-util'
@@ -23,7 +24,9 @@ export function ProviderModels({ provider }: { provider: ProviderBaseInfo }) {
     })
   }
   const edit = async (listed: ProviderModelInfo) => {
-    const model = { ...listed, ...records.find(({ modelId }) => modelId === listed.modelId) }
+    const record = records.find(({ modelId }) => modelId === listed.modelId)
+    // What people have set, and where they have set nothing, what the list shows.
+    const model = { ...listed, ...(record && omitBy(record, value => value === undefined)) }
     const edited = await openDialog('model-edit', { providerId: provider.id, model })
     if (edited) changeModels(list => list.map(other => (other.modelId === edited.modelId ? edited : other)))
   }

@@ -80,7 +80,17 @@ test('a window that people have set stays, whatever the catalogue says and whate
   await click('Delete: other')
   expect(read('openai')?.models).toEqual(models.slice(0, 1))
   await click('Edit: Seer')
-  await expect.element(dialog.getByRole('textbox', { name: 'Context Window' })).toHaveValue('50000')
+  await expect.element(dialog.getByRole('textbox', { name: 'Context Window' })).toHaveValue('50,000')
+})
+
+test('a model of which only the catalogue knows the sizes is edited with these', async () => {
+  const sonar = { modelId: 'sonar-pro', name: 'Sonar Pro', type: 'chat' as const, capabilities: [], maxOutput: 9 }
+  setRuntimeRegistry({ perplexity: { 'sonar-pro': { ...sonar, contextWindow: 200_000 } } })
+  onTestFinished(() => setRuntimeRegistry(undefined))
+  await show('perplexity')
+  await click('Edit: Sonar Pro')
+  await expect.element(dialog.getByRole('textbox', { name: 'Nickname' })).toHaveValue('Sonar Pro')
+  await expect.element(dialog.getByRole('textbox', { name: 'Context Window' })).toHaveValue('200,000')
 })
 
 test('a check tells what a model can do, and its list remembers it', async () => {

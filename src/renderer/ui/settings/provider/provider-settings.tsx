@@ -1,4 +1,4 @@
-import { ActionIcon, Switch, TextInput } from '@mantine/core'
+import { ActionIcon, Button, Switch, TextInput } from '@mantine/core'
 import { IconExternalLink, IconTrash } from '@tabler/icons-react'
 import { useNavigate } from '@tanstack/react-router'
 import { findProvider } from '../../../../shared/models/registry/model-settings'
@@ -10,10 +10,11 @@ import type {
 import { useTranslate } from '../../../locales/translate'
 import { rendererApplication } from '../../../platform/application'
 import { platform } from '../../../platform/desktop/platform'
-import { useProviderSettings, useSettingsStore } from '../../../platform/settings/current-settings'
+import { useLanguage, useProviderSettings, useSettingsStore } from '../../../platform/settings/current-settings'
 import { ProviderAvatar } from '../../chat/model-picker/provider-avatar'
 import { AdaptiveSelect } from '../../render/components/adaptive-select'
 import { PopoverConfirm } from '../../render/components/popover-confirm'
+import { getHelpPage } from '../../render/error-notices/help-pages'
 import { TestId } from '../../test-ids'
 import { hasOwnHost, previewAddress } from './address-preview'
 import { ConnectionCheck } from './connection-check'
@@ -78,6 +79,7 @@ function Header({ provider }: { provider: ProviderBaseInfo }) {
 
 function CustomProviderFields({ provider: { id, name, type } }: { provider: CustomProviderBaseInfo }) {
   const t = useTranslate()
+  const hasGuide = useLanguage() === 'zh-Hans' // the only language of that page
   const change = (fields: Partial<CustomProviderBaseInfo>) =>
     rendererApplication.settings.updateSettings(({ customProviders = [] }) => ({
       customProviders: customProviders.map(other => (other.id === id ? { ...other, ...fields } : other)),
@@ -90,6 +92,17 @@ function CustomProviderFields({ provider: { id, name, type } }: { provider: Cust
   ]
   return (
     <>
+      {hasGuide && (
+        <Button
+          variant="subtle"
+          size="compact-sm"
+          className="self-start"
+          rightSection={<IconExternalLink size={15} />}
+          onClick={() => platform.openLink(getHelpPage('custom_provider', 'settings'))}
+        >
+          {t('Setup guide')}
+        </Button>
+      )}
       <TextInput
         label={t('Name')}
         dir="auto"
