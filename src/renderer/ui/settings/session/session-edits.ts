@@ -9,6 +9,8 @@ import { countAnew } from '../../../engine/messages/streaming-persistence'
 /** What people changed in a chat's settings, and nothing else: the chat itself may change while they are at it. */
 export interface SessionEdits {
   name?: string
+  /** The picture that people chose for the assistant, or that there is none any more. */
+  assistantPicture?: { storageKey: string | undefined }
   /** The new instructions, and the message that held those on screen. */
   instructions?: { text: string; messageId: string | undefined }
   /** A field without a value is cleared. */
@@ -16,12 +18,16 @@ export interface SessionEdits {
 }
 
 /** The session itself when nothing changes. */
-export function applySessionEdits(session: Session, { name, instructions, settings }: SessionEdits): Session {
+export function applySessionEdits(
+  session: Session,
+  { name, assistantPicture, instructions, settings }: SessionEdits,
+): Session {
   const edited = instructions ? changeInstructions(session, instructions) : session
-  if (name === undefined && !settings) return edited
+  if (name === undefined && !assistantPicture && !settings) return edited
   return {
     ...edited,
     ...(name !== undefined && { name }),
+    ...(assistantPicture && { assistantAvatarKey: assistantPicture.storageKey }),
     ...(settings && { settings: { ...edited.settings, ...settings } }),
   }
 }

@@ -1,4 +1,5 @@
 import NiceModal from '@ebay/nice-modal-react'
+import { QueryClientProvider } from '@tanstack/react-query'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { createMessage, type Message } from '../../../../shared/session/message'
@@ -6,6 +7,7 @@ import type { Session } from '../../../../shared/session/session'
 import { createTestApplication } from '../../../application/test-application'
 import { startThread } from '../../../core/session/threads'
 import { rendererApplication, setRendererApplication } from '../../../platform/application'
+import { storage } from '../../../platform/storage/storage'
 import { uiStore } from '../../../platform/ui-state/ui-store'
 import { openDialog } from '../../render/components/dialogs/dialogs'
 import { registerSharedDialogs } from '../../render/components/dialogs/register-shared-dialogs'
@@ -19,9 +21,11 @@ beforeEach(async () => {
   setRendererApplication(createTestApplication())
   await rendererApplication.bootstrap()
   showOnPage(
-    <NiceModal.Provider>
-      <main />
-    </NiceModal.Provider>,
+    <QueryClientProvider client={rendererApplication.queryClient}>
+      <NiceModal.Provider>
+        <main />
+      </NiceModal.Provider>
+    </QueryClientProvider>,
   )
   await expect.element(page.getByRole('main')).toBeInTheDocument()
 })
@@ -143,4 +147,29 @@ test('what could not be stored can be tried again', async () => {
   await expect.poll(() => uiStore.getState().toasts.at(-1)?.content).toBe('Your changes could not be saved.')
   uiStore.getState().toasts.at(-1)?.action?.onClick?.()
   await expect.poll(async () => (await read(session.id))?.name).toBe('Trip')
+})
+
+test('the assistant gets the picture that people pick, and loses it with one click', async () => {
+  vi.spyOn(storage, 'setBlob').mockResolvedValue()
+  vi.spyOn(storage, 'getBlob').mockResolvedValue('iVBORw==')
+  const { id } = await createChat()
+  const edit = async (change: () => Promise<unknown>) => {
+    const session = (await read(id)) as Session
+    const closed = openDialog('session-settings', { session })
+    await change()
+    await click('Save')
+    await closed
+  }
+  await edit(async () => {
+    const files = new DataTransfer()
+    files.items.add(new File([new Uint8Array([137, 80, 78, 71])], 'face.png', { type: 'image/png' }))
+    await expect.element(dialog.getByRole('button', { name: 'Edit Avatars' })).toBeVisible()
+    const input = document.querySelector('[type=file]') as HTMLInputElement
+    input.files = files.files
+    input.dispatchEvent(new Event('change', { bubbles: true }))
+    await expect.element(dialog.getByRole('button', { name: 'Remove' })).toBeVisible()
+  })
+  await expect.poll(async () => (await read(id))?.assistantAvatarKey).toMatch(`picture:assistant-avatar:${id}:`)
+  await edit(() => click('Remove'))
+  await expect.poll(async () => (await read(id))?.assistantAvatarKey).toBeUndefined()
 })

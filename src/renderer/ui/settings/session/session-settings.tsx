@@ -13,8 +13,10 @@ import { getLogger } from '../../../platform/logging/logger'
 import { toastActions, UNTIL_USED } from '../../../platform/ui-state/toasts'
 import { confirmDiscard } from '../../render/components/dialogs/confirm-discard'
 import { EditDialog } from '../../render/components/dialogs/edit-dialog'
+import { usePickedPicture } from '../../render/stored-images/use-picked-picture'
 import { useIsSmallScreen } from '../../render/theme/screen-size'
 import { TestId } from '../../test-ids'
+import { AssistantPicture } from './assistant-picture'
 import { ChatConfig } from './chat-config'
 import { applySessionEdits, type SessionEdits, settingsReset } from './session-edits'
 
@@ -26,7 +28,7 @@ export interface SessionSettingsProperties {
 
 const log = getLogger('session-settings')
 
-/** The name, the instructions and the model's settings of one chat. */
+/** The assistant's picture, the name, the instructions and the model's settings of one chat. */
 export const SessionSettings = NiceModal.create((properties: SessionSettingsProperties) => (
   // What was typed for one chat never reaches another one that is opened while the dialog fades away.
   <Settings key={properties.session.id} {...properties} />
@@ -41,6 +43,9 @@ function Settings({ session, disableAutoSave = false }: SessionSettingsPropertie
   const [name, setName] = useState(session.name)
   const [text, setText] = useState(storedText)
   const [settings, setSettings] = useState<SessionEdits['settings']>()
+  const [assistantPicture, setAssistantPicture] = useState<SessionEdits['assistantPicture']>()
+  const choosePicture = (storageKey?: string) => setAssistantPicture({ storageKey })
+  const picked = usePickedPicture(`assistant-avatar:${session.id}`, choosePicture, Number.POSITIVE_INFINITY)
   useEffect(() => trackingEvent('chat_config_window', { event_category: 'screen_view' }), [])
 
   const close = (edited?: Session) => {
@@ -52,7 +57,7 @@ function Settings({ session, disableAutoSave = false }: SessionSettingsPropertie
     if (!hasOtherInstructions || (await confirmDiscard())) close()
   }
   const save = () => {
-    const edits: SessionEdits = { settings }
+    const edits: SessionEdits = { settings, assistantPicture }
     if (name.trim() && name.trim() !== session.name) edits.name = name.trim()
     if (hasOtherInstructions) edits.instructions = { text: text.trim(), messageId: instructions?.id }
     close(applySessionEdits(session, edits))
@@ -65,11 +70,20 @@ function Settings({ session, disableAutoSave = false }: SessionSettingsPropertie
       onCancel={cancel}
       className="gap-5"
       actions={
-        <Button data-testid={TestId.settings.sessionSave} onClick={save}>
+        <Button data-testid={TestId.settings.sessionSave} disabled={picked.isStoring} onClick={save}>
           {t('Save')}
         </Button>
       }
     >
+      <AssistantPicture
+        face={{
+          avatarKey: assistantPicture ? assistantPicture.storageKey : session.assistantAvatarKey,
+          picUrl: session.picUrl,
+          sessionType: session.type,
+        }}
+        picked={picked}
+        onRemove={() => choosePicture()}
+      />
       <TextInput
         label={t('Name')}
         placeholder={t('Name')}

@@ -15,9 +15,10 @@ import { EditDialog } from '../../render/components/dialogs/edit-dialog'
 import { GrowingTextarea } from '../../render/components/growing-textarea'
 import { ImageInStorage } from '../../render/stored-images/image-in-storage'
 import { Img } from '../../render/stored-images/img'
+import { usePickedPicture } from '../../render/stored-images/use-picked-picture'
 import { useIsSmallScreen } from '../../render/theme/screen-size'
 import { CopilotMemoriesList } from './copilot-memories-list'
-import { PictureField, usePickedPicture } from './picture-field'
+import { PictureField } from './picture-field'
 import type { CopilotSettingsProperties } from './register-copilot-settings'
 
 const COPILOT_PROMPT_MAX_CHARS = 40_000

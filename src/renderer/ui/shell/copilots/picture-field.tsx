@@ -1,43 +1,8 @@
 import { Button, FileButton, Input } from '@mantine/core'
-import { type ReactNode, useId, useRef, useState } from 'react'
+import { type ReactNode, useId, useRef } from 'react'
 import { useTranslate } from '../../../locales/translate'
-import { getLogger } from '../../../platform/logging/logger'
-import { storage } from '../../../platform/storage/storage'
-import { StorageKeyGenerator } from '../../../platform/storage/storage-keys'
-import {
-  handleImageInputAndSave,
-  MAX_IMAGE_SIZE,
-  PICKED_IMAGE_TYPES,
-} from '../../render/stored-images/save-picked-image'
-
-const log = getLogger('picture-field')
-
-/** Stores the picture that people pick at once. The tag begins the key that it gets. */
-export function usePickedPicture(tag: string, onPicked: (storageKey: string) => void) {
-  const t = useTranslate()
-  const [error, setError] = useState<string>()
-  const [isStoring, setStoring] = useState(false)
-
-  const pick = async (file: File) => {
-    if (file.size > MAX_IMAGE_SIZE) {
-      setError(t('Support jpg or png file smaller than 5MB'))
-      return
-    }
-    setError(undefined)
-    setStoring(true)
-    try {
-      await handleImageInputAndSave(file, StorageKeyGenerator.picture(tag), onPicked, (key, picture) =>
-        storage.setBlob(key, picture),
-      )
-    } catch (failure) {
-      log.error('A picture could not be stored:', failure)
-      setError(t('Your changes could not be saved.'))
-    } finally {
-      setStoring(false)
-    }
-  }
-  return { pick, error, isStoring }
-}
+import { PICKED_IMAGE_TYPES } from '../../render/stored-images/save-picked-image'
+import type { usePickedPicture } from '../../render/stored-images/use-picked-picture'
 
 interface PictureFieldProps {
   label: string

@@ -1,0 +1,35 @@
+import { useState } from 'react'
+import { useTranslate } from '../../../locales/translate'
+import { getLogger } from '../../../platform/logging/logger'
+import { storage } from '../../../platform/storage/storage'
+import { StorageKeyGenerator } from '../../../platform/storage/storage-keys'
+import { handleImageInputAndSave, MAX_IMAGE_SIZE } from './save-picked-image'
+
+const log = getLogger('picked-picture')
+
+/** Stores the picture that people pick at once. The tag begins the key that it gets; the size is in bytes. */
+export function usePickedPicture(tag: string, onPicked: (storageKey: string) => void, maxSize = MAX_IMAGE_SIZE) {
+  const t = useTranslate()
+  const [error, setError] = useState<string>()
+  const [isStoring, setStoring] = useState(false)
+
+  const pick = async (file: File) => {
+    if (file.size > maxSize) {
+      setError(t('Support jpg or png file smaller than 5MB'))
+      return
+    }
+    setError(undefined)
+    setStoring(true)
+    try {
+      await handleImageInputAndSave(file, StorageKeyGenerator.picture(tag), onPicked, (key, picture) =>
+        storage.setBlob(key, picture),
+      )
+    } catch (failure) {
+      log.error('A picture could not be stored:', failure)
+      setError(t('Your changes could not be saved.'))
+    } finally {
+      setStoring(false)
+    }
+  }
+  return { pick, error, isStoring }
+}
