@@ -28,7 +28,7 @@ export class FileWorker {
   /** Nobody wants these any more, so no service need be waited for. */
   leave({ fileId, knowledgeBaseId }: { fileId?: number; knowledgeBaseId?: number }): void {
     const { id, knowledgeBaseId: ofBase, stop } = this.running ?? {}
-    if (stop && (id === fileId || ofBase === knowledgeBaseId)) stop.abort(new FileGoneError())
+    if (stop && (id === fileId || ofBase === knowledgeBaseId)) stop.abort()
   }
 
   /** What is under way can go on from there after the next start. */
@@ -48,14 +48,15 @@ export class FileWorker {
 
   private async process(file: PendingFile): Promise<void> {
     const { id, kb_id: knowledgeBaseId, filename, parser } = file
-    this.running = { id, knowledgeBaseId, stop: new AbortController() }
+    const stop = new AbortController()
+    this.running = { id, knowledgeBaseId, stop }
     try {
-      await processFileWithCarrow(file, this.parts, this.running.stop.signal)
+      await processFileWithCarrow(file, this.parts, stop.signal)
     } catch (error) {
       this.loop.signal.throwIfAborted()
-      if (error instanceof FileGoneError) return
+      if (stop.signal.aborted || error instanceof FileGoneError) return
       // The next pass finds the file as it was left.
-      if (error instanceof DatabaseError && error.code === 'ENDED') throw error
+      if (error instanceof DatabaseError && error.code === 'ENDED') return
       const { describeFailure } = await import('../models/retrieval-models')
       await this.parts.bases.markFailed(id, normalizeKnowledgeBaseFileError(describeFailure(error)))
       const extras = { fileId: id, filename, knowledgeBaseId, parserType: parser.type }

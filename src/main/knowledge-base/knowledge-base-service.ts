@@ -57,7 +57,8 @@ export function createKnowledgeBaseService({ store, databases, userData }: Servi
     chunks,
     ...models,
     parsers: {
-      readDocument: async (path, signal) => documents.parse(await secrets.resolve(path), signal),
+      checkFile: path => secrets.resolve(path),
+      readDocument: (path, signal) => documents.parse(path, signal),
       getVisionModel: async knowledgeBaseId => getVisionProvider(await bases.get(knowledgeBaseId)),
       hostedParser: new ParlaneParser(createMainAfetch(), () => getSettings().serviceKey),
     },

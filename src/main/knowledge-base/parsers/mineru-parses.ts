@@ -6,8 +6,8 @@ import { MineruParser, testMineruConnection } from './mineru-parser'
 export class MineruParses {
   private readonly running = new Set<{ filePath: string; stop: AbortController }>()
 
-  /** `findFile` refuses what the page must not have. */
-  constructor(private readonly findFile: (path: string) => Promise<string>) {}
+  /** `checkFile` fails for what the page must not have. */
+  constructor(private readonly checkFile: (path: string) => Promise<unknown>) {}
 
   async test(apiToken: string): Promise<Outcome> {
     if (!apiToken.trim()) return { success: false, error: 'API token is required' }
@@ -21,8 +21,8 @@ export class MineruParses {
     const { signal } = task.stop
     this.running.add(task)
     try {
-      const path = await this.findFile(filePath)
-      const content = await new MineruParser(apiToken.trim()).parse(path, { filename }, signal)
+      await this.checkFile(filePath)
+      const content = await new MineruParser(apiToken.trim()).parse(filePath, { filename }, signal)
       return { success: true, content }
     } catch (error) {
       if (signal.aborted) return { success: false, cancelled: true, error: 'Operation cancelled' }

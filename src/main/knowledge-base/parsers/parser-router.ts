@@ -15,6 +15,8 @@ const LONGEST_PARSE_SECONDS = 15 * 60
 const log = getLogger('knowledge-base:parser-router')
 
 export interface ParserParts {
+  /** Fails for what belongs to the program: the page may name any file. */
+  checkFile(path: string): Promise<unknown>
   readDocument(path: string, signal: AbortSignal): Promise<string>
   getVisionModel(knowledgeBaseId: number): Promise<ModelObject | undefined>
   hostedParser: DocumentParser
@@ -40,6 +42,7 @@ export async function parseFileWithRouter(
   const parser = isText ? local : createParser(config, local, parts)
   const parserUsed = isText ? 'local' : config.type
   log.info(`[ROUTER] Parsing ${filename} with ${parserUsed} parser`)
+  await parts.checkFile(filepath)
   const content = await limitTime('Reading the file', LONGEST_PARSE_SECONDS, signal, stop =>
     parser.parse(filepath, { filename, mimeType }, stop),
   )
