@@ -87,6 +87,7 @@ export async function startModelService(options: ModelServiceOptions = {}): Prom
 
     const other = await options.other?.({ path, headers, body })
     if (other) return sendJson(response, other.status ?? 200, other.body, other.headers)
+    if (path.endsWith('/rerank')) return sendJson(response, 200, { results: rank(body) })
     if (!format || !asked) return answerLists(response, path, options)
     if (options.key && !sentKeys(incoming).includes(options.key)) {
       return refuse(response, format, { status: 401 }, 'Invalid API key')
@@ -212,6 +213,15 @@ function answerLists(response: ServerResponse, path: string, options: ModelServi
   if (path.endsWith('/config')) return sendJson(response, 200, gatewayModelList)
   if (path.endsWith('/models')) return sendJson(response, 200, modelList)
   sendJson(response, 404, { error: { message: `Nothing at ${path}` } })
+}
+
+/** The shorter a text, the better: tests can tell this order from that of the vectors. */
+function rank({ documents, top_n }: RequestBody) {
+  const lengths = [documents].flat().map(document => String(document).length)
+  return lengths
+    .map((length, index) => ({ index, relevance_score: 1 / (length + 1) }))
+    .sort((one, other) => other.relevance_score - one.relevance_score)
+    .slice(0, Number(top_n))
 }
 
 function sendJson(response: ServerResponse, status: number, body: unknown, headers: Record<string, string> = {}) {

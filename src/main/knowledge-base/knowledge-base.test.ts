@@ -124,10 +124,13 @@ test('a failure costs only the file that had it', async () => {
   models.script({ status: 401, body: { error: { message: 'Wrong key' } } }, ({ embeds }) => Boolean(embeds))
   const refused = await add('refused.txt', 'one')
   const good = await add('good.txt', 'two')
+  models.script({ status: 200, body: { data: [{ embedding: [1] }] } }, ({ embeds = [] }) => embeds.length === 2)
+  const few = await add('few.txt', 'word '.repeat(300))
   const unknown = await add('film.mp4', 'three', 'video/mp4')
   const picture = await add('tower.png', 'four', 'image/png')
   await until(picture, { status: 'failed', error: 'Vision model not configured for this knowledge base' })
   await until(unknown, { status: 'failed', error: 'Unsupported file type: video/mp4' })
+  await until(few, { status: 'failed', error: 'Embedding batch failed: expected 2, got 1' })
   await until(good, { status: 'done' })
   await until(refused, { status: 'failed', error: 'Wrong key' })
   await expect(ask('kb:file:pause', good)).rejects.toThrow('Only processing files can be paused')
@@ -147,6 +150,18 @@ test('whoever deletes a file while it is read ends that, and the next one takes 
   expect((await ask('kb:search', 1, QUESTION)).map(({ fileId }) => fileId)).toEqual([next])
   await ask('kb:delete', 1)
   await expect(ask('kb:search', 1, QUESTION)).rejects.toThrow('Failed to search knowledge base (id: 1)')
+})
+
+test('a rerank model picks the best five, and without it nothing is lost', async () => {
+  const { ask, createBase, add, until } = start()
+  await createBase({ rerankModel: 'openai:judge' })
+  await until(await add('book.txt', LONG), { status: 'done' })
+  const search = async () => (await ask('kb:search', 1, QUESTION)).map(({ text }) => text.length)
+  const lengths = await search()
+  expect(lengths).toEqual(lengths.toSorted((one, other) => one - other))
+  expect(lengths).toHaveLength(5)
+  await ask('kb:update', { id: 1, rerankModel: 'nobody:judge' })
+  expect(await search()).toHaveLength(20)
 })
 
 test('neither questions nor tokens stand in clear text on the disk', async () => {
