@@ -1,6 +1,7 @@
 import { getModel } from '../../shared/models/get-model'
 import type { ModelObject } from '../../shared/models/providers/model-object'
 import { loadBuiltInRegistry } from '../../shared/models/registry/model-registry'
+import { ModelProviderEnum } from '../../shared/providers/provider-records'
 import { type SessionSettings, SessionSettingsSchema } from '../../shared/settings/session-settings'
 import { sentry } from '../crash-reports/crash-reports'
 import { getLogger } from '../logging/logger'
@@ -19,7 +20,8 @@ export async function createModel(settings: Partial<SessionSettings>): Promise<M
 /** The settings that a new chat would have, for a model that no chat has chosen. */
 export function getMergedSettings(provider: string, modelId: string): SessionSettings {
   const settings = getSettings()
-  if (!settings.providers || !Object.hasOwn(settings.providers, provider)) {
+  // The hosted service needs no settings but the sign-in, whose absence shows when it is asked.
+  if (provider !== ModelProviderEnum.ParlaneAI && !Object.hasOwn(settings.providers ?? {}, provider)) {
     log.error(`[MODEL] Provider not configured: ${provider}`)
     const error = new Error(`provider ${provider} not set`)
     report(error, 'provider_configuration', provider, modelId)

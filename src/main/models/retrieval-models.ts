@@ -3,6 +3,9 @@ import type { EmbeddingModelV3 } from '@ai-sdk/provider'
 import { parseKnowledgeBaseModelString } from '../../shared/knowledge-base/model-strings'
 import { hideSecrets } from '../../shared/models/call/provider-errors'
 import { getProviderSettings } from '../../shared/models/get-model'
+import { getParlaneAPIOrigin } from '../../shared/models/hosted-service'
+import { ModelProviderEnum } from '../../shared/providers/provider-records'
+import type { SessionSettings } from '../../shared/settings/session-settings'
 import { createRerankClient, type RerankProvider } from '../retrieval/rerank-clients'
 import { getSettings } from '../store/settings'
 import { createModel, getMergedSettings } from './create-model'
@@ -21,13 +24,21 @@ export function createRerankProviderFromModelString(text: string): RerankProvide
   if (!names) throw new Error(`Invalid rerank model format: ${text}`)
   const { providerId, modelId } = names
   const settings = getMergedSettings(providerId, modelId)
-  const { providerSetting, formattedApiHost } = getProviderSettings(settings, getSettings())
-  if (!providerSetting.apiKey) throw new Error(`Missing token for rerank provider: ${providerId}`)
-  return { client: createRerankClient(formattedApiHost, providerSetting.apiKey), modelId }
+  const { host, token } = providerId === ModelProviderEnum.ParlaneAI ? getHostedService() : getOwnService(settings)
+  if (!token) throw new Error(`Missing token for rerank provider: ${providerId}`)
+  return { client: createRerankClient(host, token), modelId }
+}
+
+const getHostedService = () => ({ host: getParlaneAPIOrigin(), token: getSettings().serviceKey })
+
+function getOwnService(settings: SessionSettings) {
+  const { providerSetting, formattedApiHost: host } = getProviderSettings(settings, getSettings())
+  return { host, token: providerSetting.apiKey }
 }
 
 /** Why a model failed, as people may read it: some services quote the key. */
 export function describeFailure(error: unknown): string {
-  const keys = Object.values(getSettings().providers ?? {}).map(({ apiKey }) => apiKey ?? undefined)
+  const { providers = {}, serviceKey } = getSettings()
+  const keys = [serviceKey, ...Object.values(providers).map(({ apiKey }) => apiKey ?? undefined)]
   return hideSecrets(error instanceof Error ? error.message : String(error), keys)
 }
