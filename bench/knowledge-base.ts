@@ -4,6 +4,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import Connection from 'libsql'
 import type { Page } from 'playwright'
+import { until } from '../tests/app/desktop'
 import { startProgram } from '../tests/app/program'
 import { openStoreWithModel, QUESTION } from '../tests/services/attachment-program'
 import { startKnowledgeBaseProgram } from '../tests/services/knowledge-base-program'
@@ -33,12 +34,12 @@ export default async function bench(): Promise<Ratio[]> {
 async function benchSearch(folder: string, models: ModelService): Promise<Ratio> {
   const store = await openStoreWithModel(folder, models.origin)
   store.backups.stop()
-  const path = join(folder, 'first.txt')
+  const path = join(folder, '..', 'first.txt')
   writeFileSync(path, 'A first file, which makes the table.')
   const { ask, stop } = startKnowledgeBaseProgram(store)
   await ask('kb:create', { name: 'Books', embeddingModel: MODEL })
   await ask('kb:file:upload', 1, { name: 'first.txt', path, type: 'text/plain', size: 1 })
-  while ((await ask('kb:file:list', 1))[0]?.status !== 'done') await new Promise(resolve => setTimeout(resolve, 50))
+  await until(async () => (await ask('kb:file:list', 1))[0]?.status === 'done')
 
   const bare = new Connection(join(folder, 'parlane-databases', 'parlane_kb.db'))
   const insert = bare.prepare('INSERT INTO kb_1 (vector_id, embedding, metadata) VALUES (?, ?, ?)')
