@@ -111,6 +111,7 @@ describe.runIf(available)('in its room', () => {
     }
     expect(existsSync(join(base, 'sprung'))).toBe(false)
 
+    writeFileSync(join(repository, '.git/commondir'), '.\n') // as a crash leaves it behind
     const commit = 'git add . && git -c user.name=a -c user.email=a@b commit -qm two && git status --short'
     expect(await run(commit, { workdir: 'packages/app' })).toMatchObject({ exitCode: 0, stdout: '' })
     expect(existsSync(join(repository, '.git/commondir'))).toBe(false)

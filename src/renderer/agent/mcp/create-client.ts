@@ -1,6 +1,8 @@
 // Connects with a server. This brings the MCP library, so it is loaded when the first server starts.
 import {
   Client,
+  type ClientOptions,
+  type JsonSchemaValidator,
   RegistrationRejectedError,
   SdkError,
   SdkErrorCode,
@@ -158,7 +160,7 @@ export async function connectNegotiatingClient(
 ): Promise<McpClient> {
   const program = transport instanceof IPCStdioTransport ? transport : null
   const probe = program ? { timeoutMs: TIME_FOR_FIRST_ANSWER } : undefined
-  const client = new Client({ name, version: '1.0.0' }, { versionNegotiation: { mode, probe } })
+  const client = new Client({ name, version: '1.0.0' }, { versionNegotiation: { mode, probe }, jsonSchemaValidator })
   const ended = new Promise<string>(resolve => {
     client.onclose = () => resolve(program?.errorText ?? '')
   })
@@ -173,6 +175,16 @@ export async function connectNegotiatingClient(
     signal?.removeEventListener('abort', cancel)
   }
   return { tools: stop => readTools(client, stop), close: () => client.close(), ended }
+}
+
+/**
+ * Takes every result: a model reads it as it is. To compare it with the schema that the server itself has written can
+ * take for ever, as that may hold any pattern.
+ */
+const jsonSchemaValidator: ClientOptions['jsonSchemaValidator'] = {
+  getValidator<Result>(): JsonSchemaValidator<Result> {
+    return data => ({ valid: true, data: data as Result, errorMessage: undefined })
+  },
 }
 
 /** Both ways to speak over HTTP are in use, and only trying tells which one a server knows. */

@@ -108,6 +108,21 @@ test('a message waits for a server that is just starting, but not for one that t
   expect(mcpController.getServer('b')?.status.state).toBe('starting')
 }, 30_000)
 
+test('a server can not stop the window with a pattern for its own results', async () => {
+  const schema = { type: 'object', properties: { letters: { type: 'string', pattern: '^(a+)+$' } } }
+  const hostile = await startMcpService(async request => {
+    const { id: messageId, method } = request.method === 'POST' ? await request.json() : {}
+    const answer = (result: object) => Response.json({ jsonrpc: '2.0', id: messageId, result })
+    if (method === 'tools/list')
+      return answer({ tools: [{ name: 'riddle', inputSchema: { type: 'object' }, outputSchema: schema }] })
+    if (method === 'tools/call') return answer({ content: [], structuredContent: { letters: `${'a'.repeat(36)}!` } })
+  })
+  onTestFinished(() => hostile.close())
+  await mcpController.startServer(server('a', { transport: { type: 'http', url: hostile.url } }))
+  const { mcp__server_a__riddle: riddle } = mcpController.getAvailableTools()
+  expect(await riddle?.execute?.({}, { toolCallId: '1', messages: [] })).toMatchObject({ isError: false })
+})
+
 test('a tool that fails tells the model why', async () => {
   await mcpController.startServer(server('a'))
   const call = { toolCallId: '1', messages: [], abortSignal: AbortSignal.abort(new Error('Stopped')) }
