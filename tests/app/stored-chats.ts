@@ -2,6 +2,7 @@ import type { Page } from 'playwright'
 import type { Message } from '../../src/shared/session/message'
 import type { SessionMetaRecord, SessionThread } from '../../src/shared/session/session'
 import type { SessionSettings } from '../../src/shared/settings/session-settings'
+import { until } from './desktop'
 
 export type StoredChat = Partial<SessionMetaRecord> & {
   name: string
@@ -39,23 +40,34 @@ export async function storeChats(page: Page, chats: readonly StoredChat[]): Prom
   await page.reload()
 }
 
+interface Written {
+  database: string
+  store: string
+  values: readonly unknown[]
+  keys?: readonly string[]
+}
+
+/** As soon as the program has made the database: one made here would be without its stores for good. */
 function write(page: Page, database: string, store: string, values: readonly unknown[], keys?: readonly string[]) {
-  return page.evaluate(
-    ({ database, store, values, keys }) =>
-      new Promise<void>((written, fail) => {
-        const opening = indexedDB.open(database)
-        opening.onerror = () => fail(opening.error)
-        opening.onsuccess = () => {
-          const transaction = opening.result.transaction(store, 'readwrite')
-          if (!keys) transaction.objectStore(store).clear()
-          for (const [index, value] of values.entries()) transaction.objectStore(store).put(value, keys?.[index])
-          transaction.onabort = () => fail(transaction.error)
-          transaction.oncomplete = () => {
-            opening.result.close()
-            written()
-          }
+  const tryToWrite = ({ database, store, values, keys }: Written) =>
+    new Promise<boolean>((written, fail) => {
+      const opening = indexedDB.open(database)
+      opening.onupgradeneeded = () => opening.transaction?.abort()
+      opening.onerror = () => written(false)
+      opening.onsuccess = () => {
+        if (!opening.result.objectStoreNames.contains(store)) {
+          opening.result.close()
+          return written(false)
         }
-      }),
-    { database, store, values, keys },
-  )
+        const transaction = opening.result.transaction(store, 'readwrite')
+        if (!keys) transaction.objectStore(store).clear()
+        for (const [index, value] of values.entries()) transaction.objectStore(store).put(value, keys?.[index])
+        transaction.onabort = () => fail(transaction.error)
+        transaction.oncomplete = () => {
+          opening.result.close()
+          written(true)
+        }
+      }
+    })
+  return until(() => page.evaluate(tryToWrite, { database, store, values, keys }))
 }
