@@ -1,10 +1,9 @@
 import { addresses } from '../../../shared/addresses'
-import type { ModelRegistry } from '../../../shared/models/registry/model-registry'
 import { apiRequest } from '../request/api-request'
 import type { CatalogueReply } from './catalogue-worker'
 
-/** The public catalogue, as far as it is about providers that the program knows. */
-export async function downloadCatalogue(signal: AbortSignal): Promise<ModelRegistry> {
+/** The public catalogue, as far as it is about providers that the program knows, as the JSON of a registry. */
+export async function downloadCatalogue(signal: AbortSignal): Promise<string> {
   const url = `${addresses.modelCatalogueOrigin}/api.json`
   const { body } = await apiRequest.get(url, {}, { signal, retry: 0, useProxy: true })
   if (!body) throw new Error('The catalogue is empty')
@@ -16,7 +15,7 @@ export async function downloadCatalogue(signal: AbortSignal): Promise<ModelRegis
       worker.postMessage(body, [body])
     })
     if ('error' in reply) throw new Error(reply.error)
-    return JSON.parse(reply.registry)
+    return reply.registry
   } finally {
     worker.terminate()
   }

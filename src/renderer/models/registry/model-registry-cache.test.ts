@@ -19,7 +19,7 @@ function createCache({ stored = null, answer }: { stored?: string | null; answer
   let blob = stored
   const download = vi.fn(async () => {
     if (answer instanceof Error) throw answer
-    return answer
+    return JSON.stringify(answer)
   })
   const storage = {
     getBlob: async () => blob,

@@ -1,3 +1,4 @@
+import { omit } from 'es-toolkit'
 import { z } from 'zod'
 import {
   getRegistry,
@@ -11,8 +12,8 @@ import type { StoreStorage } from '../../platform/storage/store-storage'
 
 export interface ModelRegistryCacheParts {
   storage: Pick<StoreStorage, 'getBlob' | 'setBlob'>
-  /** Fetches and reads the public catalogue. */
-  download: (signal: AbortSignal) => Promise<ModelRegistry>
+  /** Fetches the public catalogue and makes the JSON of a registry of it. */
+  download: (signal: AbortSignal) => Promise<string>
 }
 
 const BLOB_KEY = 'model-registry-cache-v2'
@@ -60,22 +61,29 @@ export class ModelRegistryCache {
   }
 
   private async refresh(): Promise<void> {
+    let cache: string
     try {
-      const [fetched] = await Promise.all([
+      const [text] = await Promise.all([
         this.parts.download(AbortSignal.timeout(FETCH_TIMEOUT_MS)),
         this.loadRegistry(),
       ])
+      const fetched: ModelRegistry = JSON.parse(text)
       // A provider that is missing this time keeps what was known of it.
-      setRuntimeRegistry({ ...getRegistry(), ...fetched })
+      const kept = omit(getRegistry(), Object.keys(fetched))
+      setRuntimeRegistry({ ...kept, ...fetched })
       this.fetchedAt = Date.now()
+      cache = `{"timestamp":${this.fetchedAt},"data":${joinRecords(JSON.stringify(kept), text)}}`
     } catch (error) {
       return log.warn('The catalogue of models could not be fetched:', error)
     }
     await new Promise(resolve => setTimeout(resolve)) // People who scroll or type come between the two.
-    const cache = { data: getRegistry(), timestamp: this.fetchedAt }
-    await this.parts.storage.setBlob(BLOB_KEY, JSON.stringify(cache)).catch(() => {}) // The log has the reason.
+    await this.parts.storage.setBlob(BLOB_KEY, cache).catch(() => {}) // The log has the reason.
   }
 }
+
+/** Two records as JSON, without writing the large one anew. */
+const joinRecords = (small: string, large: string) =>
+  small === '{}' ? large : `${small.slice(0, -1)},${large.slice(1)}`
 
 /** Nothing for a damaged one. */
 function readCache(text: string | null): { data: ModelRegistry; timestamp: number } | undefined {
