@@ -1,14 +1,16 @@
-// A knowledge base in the real window: made, filled and looked into.
+// A knowledge base in the real window: made, filled, looked into, and asked by chats.
 import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { Page } from 'playwright'
-import { afterAll, beforeAll, test } from 'vitest'
+import { afterAll, beforeAll, expect, test } from 'vitest'
 import { TestId } from '../../src/renderer/ui/test-ids'
 import { createEmbeddingSettings } from '../services/embedding-settings'
+import { type HostedService, LOGIN_CODE, startHostedService } from '../services/hosted-service'
 import { type ModelService, startModelService } from '../services/model-service'
 import { sampleTexts, writeSampleFiles } from '../services/sample-files'
 import { WAYS } from './attach-files'
+import { ChatPage } from './chat-page'
 import { type Program, startProgram } from './program'
 
 const folder = mkdtempSync(join(tmpdir(), 'parlane-bases-'))
@@ -23,8 +25,10 @@ const texts = {
 }
 let paths: string[]
 let service: ModelService
+let hosted: HostedService
 let program: Program
 let page: Page
+let chat: ChatPage
 
 const PIXEL = 'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg=='
 
@@ -38,14 +42,17 @@ beforeAll(async () => {
   for (const [name, content] of Object.entries(others)) writeFileSync(join(folder, name), content)
   paths = [samples['report.pdf'], samples['letter.docx'], ...Object.keys(others).map(name => join(folder, name))]
   service = await startModelService()
+  hosted = await startHostedService()
   mkdirSync(userData)
   writeFileSync(join(userData, 'config.json'), JSON.stringify({ settings: createEmbeddingSettings(service.origin) }))
-  program = await startProgram({ userData, env: { PARLANE_ORVENNA_ORIGIN: service.origin } })
+  program = await startProgram({ userData, env: { PARLANE_ORVENNA_ORIGIN: service.origin, ...hosted.env } })
   page = program.page
+  chat = new ChatPage(page)
 })
 afterAll(async () => {
   await program?.stop()
   await service?.close()
+  await hosted?.close()
   rmSync(folder, { recursive: true, force: true, maxRetries: 5 })
 })
 
@@ -78,4 +85,39 @@ test('files of every kind that people drop on a base are read, and can be looked
     await page.keyboard.press('Escape')
     await dialog().getByText(text).waitFor({ state: 'detached' })
   }
+})
+
+test('a chat that has chosen the base is answered from the right file', async () => {
+  await page.getByTestId(TestId.settings.close).click()
+  await chat.goHome()
+  await page.getByTestId(TestId.agent.modeTrigger).click()
+  const panel = page.getByTestId(TestId.agent.modePanel)
+  await panel.getByRole('button', { name: /^Knowledge Base/ }).click()
+  await panel.getByRole('dialog').getByRole('button', { name: 'Birds' }).click()
+  service.script([{ toolCall: 'query_knowledge_base', input: { query: 'Which tern flew to the café?' } }])
+  service.script('The one in your notes.')
+  await chat.send('Who flew to the café?')
+  await chat.see(messages => messages.at(-1)?.text.endsWith('The one in your notes.') ?? false)
+  const heard = service.requests.flatMap(({ asked }) => asked?.messages ?? []).findLast(({ role }) => role === 'tool')
+  expect(heard?.text).toMatch(/^Result 1\nSource: tern\.rtf\n/)
+  expect(heard?.text).toContain(texts['tern.rtf'])
+})
+
+test('who signs in to the hosted service needs no models of their own', async () => {
+  hosted.remoteConfig.knowledge_base_models = { embedding: 'parlane-ai:text-embedding-3-small' }
+  await page.evaluate(() => location.assign('#/?settings=parlane-ai'))
+  await page.getByTestId(TestId.account.login).click()
+  await page.getByTestId(TestId.account.email).fill('ann@example.com')
+  await page.getByTestId(TestId.account.sendCode).click()
+  await page.getByTestId(TestId.account.code).fill(LOGIN_CODE)
+  await page.getByTestId(TestId.account.address).waitFor()
+  await page.getByRole('navigation').getByText('Knowledge Base').click()
+  await page.getByRole('button', { name: 'Add', exact: true }).click()
+  await page.getByPlaceholder('New knowledge base name').fill('Letters')
+  await page.getByRole('button', { name: 'Create', exact: true }).click()
+  const letters = page.getByRole('region', { name: 'Letters' })
+  await letters.getByRole('button', { name: 'Add File' }).click()
+  await WAYS.drop(page, paths.slice(1, 2), letters.getByRole('button', { name: /^Drag and drop files here/ }))
+  await letters.getByRole('img', { name: 'Indexed' }).waitFor()
+  expect(hosted.requests.some(({ embeds }) => embeds?.some(text => text.includes(texts['letter.docx'])))).toBe(true)
 })

@@ -6,7 +6,6 @@ import { useCheck } from '../controls/use-check'
 import { PARSER_OPTIONS } from '../document-parser/parser-options'
 import { ParserSelect } from '../document-parser/parser-select'
 import { testMineru } from '../document-parser/test-mineru'
-import { useHostedModels } from './hosted-models'
 
 interface DocumentParserSelectorProps {
   /** A token stays in it when people choose another parser. */
@@ -16,11 +15,10 @@ interface DocumentParserSelectorProps {
 
 export function DocumentParserSelector({ parserConfig, onParserConfigChange }: DocumentParserSelectorProps) {
   const t = useTranslate()
-  const { isSignedIn } = useHostedModels()
   return (
     <>
       <ParserSelect
-        options={PARSER_OPTIONS.filter(({ value }) => isSignedIn || value !== 'parlane-ai')}
+        options={PARSER_OPTIONS}
         label={t('Document Parser')}
         description={t('Parser used to process uploaded documents')}
         value={parserConfig.type}

@@ -1,14 +1,13 @@
 // What the hosted service does for knowledge bases: it brings all models that one needs, for those who are signed in.
 import { useQuery } from '@tanstack/react-query'
-import { useStore } from 'zustand'
 import { parseKnowledgeBaseModelString } from '../../../../shared/knowledge-base/model-strings'
 import type { KnowledgeBase } from '../../../../shared/knowledge-base/requests'
-import { authInfoStore } from '../../../models/hosted/auth-info'
 import { fetchRemoteConfig } from '../../../models/hosted/remote-config'
 import { settingsNavigation } from '../../../platform/ui-state/settings-navigation'
+import { useAuthTokens } from '../account/use-auth-tokens'
 
 export function useHostedModels() {
-  const isSignedIn = useStore(authInfoStore, ({ getTokens }) => getTokens() !== undefined)
+  const { isLoggedIn: isSignedIn } = useAuthTokens()
   const { data, isError, isLoading } = useQuery({
     queryKey: ['knowledge-base-models'],
     queryFn: async () => (await fetchRemoteConfig('knowledge_base_models')).knowledge_base_models ?? null,

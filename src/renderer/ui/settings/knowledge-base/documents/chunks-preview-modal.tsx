@@ -1,7 +1,7 @@
 import { Loader } from '@mantine/core'
 import { useQuery } from '@tanstack/react-query'
 import { range } from 'es-toolkit'
-import { useState } from 'react'
+import { useCallback, useState } from 'react'
 import type { KnowledgeBaseChunk, KnowledgeBaseFile } from '../../../../../shared/knowledge-base/requests'
 import { useTranslate } from '../../../../locales/translate'
 import { platform } from '../../../../platform/desktop/platform'
@@ -14,15 +14,14 @@ const MAX_LENGTH = 300
 
 /** The file stays chosen while its dialog fades away. */
 export function useChunksPreview() {
-  const [{ isOpen, selectedFile }, setPreview] = useState<{ isOpen: boolean; selectedFile?: KnowledgeBaseFile }>({
-    isOpen: false,
-  })
-  return {
-    isOpen,
-    selectedFile,
-    openPreview: (file: KnowledgeBaseFile) => setPreview({ isOpen: true, selectedFile: file }),
-    closePreview: () => setPreview(current => ({ ...current, isOpen: false })),
-  }
+  const [isOpen, setOpen] = useState(false)
+  const [selectedFile, setSelectedFile] = useState<KnowledgeBaseFile>()
+  const openPreview = useCallback((file: KnowledgeBaseFile) => {
+    setSelectedFile(file)
+    setOpen(true)
+  }, [])
+  const closePreview = useCallback(() => setOpen(false), [])
+  return { isOpen, selectedFile, openPreview, closePreview }
 }
 
 interface ChunksPreviewModalProps {
