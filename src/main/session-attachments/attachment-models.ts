@@ -16,9 +16,13 @@ export interface EmbeddingResolution {
   modelString: string
 }
 
-/** The one that people have chosen for new files. */
+/** Where people have chosen none, and have the key of the hosted service. */
+const HOSTED_EMBEDDING_MODEL = 'parlane-ai:text-embedding-3-small'
+
+/** The one for new files. */
 export function getSessionAttachmentEmbeddingModelString(): string | undefined {
-  return toRagModelString(getSettings().defaultEmbeddingModel)
+  const { defaultEmbeddingModel, serviceKey } = getSettings()
+  return toRagModelString(defaultEmbeddingModel) ?? (serviceKey ? HOSTED_EMBEDDING_MODEL : undefined)
 }
 
 export async function getSessionAttachmentEmbeddingProvider(

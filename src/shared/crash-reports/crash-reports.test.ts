@@ -18,6 +18,13 @@ describe('secrets in text', () => {
     [`refused ${personalKey}.`, 'refused [redacted].'],
     ['color-or-something-else-entirely-long', 'color-or-something-else-entirely-long'],
     ['GET https://a.example/x?b=1&api_key=abc&c=2', 'GET https://a.example/x?b=1&api_key=[redacted]&c=2'],
+    [
+      'xdg-open https://a.example/login?web_auth_token=abc&redirect=%2F',
+      'xdg-open https://a.example/login?web_auth_token=[redacted]&redirect=%2F',
+    ],
+    ['refresh_token=abc&grant_type=refresh', 'refresh_token=[redacted]&grant_type=refresh'],
+    ['back at /callback?code=abc&state=1', 'back at /callback?code=[redacted]&state=1'],
+    ['X-Parlane-Access-Token: abc.def', 'X-Parlane-Access-Token: [redacted]'],
     ['proxy http://ann:p%40ss@proxy.example:80/', 'proxy http://[redacted]@proxy.example:80/'],
     ['{"apiKey":"a\\"b","note":"kept"}', '{"apiKey":"[redacted]","note":"kept"}'],
     [

@@ -59,7 +59,13 @@ const SECRETS_IN_TEXT: [RegExp, string][] = [
   [/\b(Basic|basic|BASIC)\s+(?![A-Za-z]?[a-z]*(?![\w+/=.~-]))[\w+/=.~-]+/g, `$1 ${REDACTED}`],
   [/\bsk-[\w-]{8,}/g, REDACTED],
   [/(?<![\w-])or-[\w-]{20,}/g, REDACTED],
-  [/([?&](?:api_?key|access_?token|token|key)=)[^&#\s"']*/gi, `$1${REDACTED}`],
+  [/([?&](?:api_?key|access_?token|token|key|code)=)[^&#\s"']*/gi, `$1${REDACTED}`],
+  // What sign-ins send in forms, addresses and headers.
+  [
+    /\b((?:web_auth|refresh|access|id)_token|(?:device|user)_code|code_verifier|client_secret)=[^&#\s"']+/gi,
+    `$1=${REDACTED}`,
+  ],
+  [/\b(x-[\w-]{1,40}-token:\s*)[^\s"',;]+/gi, `$1${REDACTED}`],
   [/(\b[a-z][a-z\d+.-]{0,20}:\/\/)[^\s/?#"'<>]+@/gi, `$1${REDACTED}@`],
   // "apiKey":"…", also in JSON text that stands inside other JSON text, and when the end was cut off.
   [

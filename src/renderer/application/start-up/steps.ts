@@ -1,3 +1,4 @@
+import { debounce } from 'es-toolkit'
 import type { Settings } from '../../../shared/settings/settings'
 import { listServersOfSettings } from '../../agent/mcp/builtin-servers'
 import { mcpController } from '../../agent/mcp/mcp-controller'
@@ -5,6 +6,7 @@ import { initSessionAttachmentRagMaintenance } from '../../engine/attachments/ma
 import { listQueuedMessages } from '../../engine/queue/message-queue'
 import { translate } from '../../locales/translate'
 import { fetchRemoteConfig } from '../../models/hosted/remote-config'
+import { invalidateSessionRagConfigCache } from '../../models/hosted/session-rag-config'
 import { completeSignIn } from '../../models/hosted/sign-in'
 import type { RendererApplication } from '../../platform/application'
 import { platform } from '../../platform/desktop/platform'
@@ -46,6 +48,7 @@ export const startUpSteps: readonly StartUpStep[] = [
   { name: 'see who is signed in', run: () => void completeSignIn() },
   { name: 'hear whether the hosted service recommends itself', run: fetchRecommendation },
   { name: 'start the MCP servers', run: startMcpServers },
+  { name: 'follow the key of the hosted service', run: followServiceKey },
   {
     name: 'look after the indexes of long files',
     run: () => initSessionAttachmentRagMaintenance(listWaitingFiles),
@@ -116,11 +119,20 @@ function startMcpServers({ settings }: RendererApplication) {
   const isIdle = new Promise(resolve => requestIdleCallback(resolve, { timeout: 2000 }))
   const started = isIdle.then(() => mcpController.bootstrap(listServers()))
   if (listServers().some(({ enabled }) => enabled)) mcpController.letMessagesWait(started)
-  // The servers of the hosted service ask for its key.
+}
+
+/** The servers of the hosted service ask for its key, and each key may open something else. */
+function followServiceKey({ settings }: RendererApplication) {
+  // People may be typing it.
+  const restartServers = debounce(() => {
+    const { mcp, ...others } = settings.getSettings()
+    const ofService = listServersOfSettings({ ...others, mcp: { ...mcp, servers: [] } })
+    for (const server of ofService) void mcpController.updateServer(server)
+  }, 1000)
   settings.subscribe((current, previous) => {
     if (current.serviceKey === previous.serviceKey) return
-    const builtin = listServersOfSettings({ ...current, mcp: { ...current.mcp, servers: [] } })
-    for (const server of builtin) void mcpController.updateServer(server)
+    invalidateSessionRagConfigCache()
+    restartServers()
   })
 }
 

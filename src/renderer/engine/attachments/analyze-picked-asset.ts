@@ -3,6 +3,7 @@ import { isSessionAttachmentRagSupportedFilePath } from '../../../shared/files/f
 import { toRagModelString } from '../../../shared/knowledge-base/model-strings'
 import type { TokenCountMap } from '../../../shared/session/message'
 import { type ContentStats, getContentStats, getCountedTexts } from '../../core/session/attachment-texts'
+import { getSessionRagConfig } from '../../models/hosted/session-rag-config'
 import { rendererApplication } from '../../platform/application'
 import type { FileAnalysis, ParsedFile } from '../../platform/attachments/attachment-service'
 import { getLogger } from '../../platform/logging/logger'
@@ -29,7 +30,8 @@ export async function analyzePickedAsset(
   const { lineCount, byteLength } = stats
   const isVeryLarge = byteLength > SESSION_ATTACHMENT_RAG_MAX_PARSED_BYTE_LENGTH
   const isLong = byteLength > SESSION_ATTACHMENT_RAG_INLINE_BYTE_THRESHOLD && !isVeryLarge
-  const isSearched = isLong && isSessionAttachmentRagSupportedFilePath(file.name) && canUseSessionAttachmentRag()
+  const isSearched =
+    isLong && isSessionAttachmentRagSupportedFilePath(file.name) && (await canUseSessionAttachmentRag())
   return {
     ragMode: isSearched ? 'session-retrieval' : 'inline',
     tokenCountMap: await countTokens(file, parsed, { stats, signal, isSearched }),
@@ -40,9 +42,13 @@ export async function analyzePickedAsset(
   }
 }
 
-/** Only with a model that makes vectors of texts. */
-function canUseSessionAttachmentRag(): boolean {
-  return toRagModelString(rendererApplication.settings.getSettings().defaultEmbeddingModel) !== undefined
+/** Only with a model that makes vectors of texts: one that people have chosen, or that of the hosted service. */
+async function canUseSessionAttachmentRag(): Promise<boolean> {
+  const { defaultEmbeddingModel, serviceKey } = rendererApplication.settings.getSettings()
+  if (toRagModelString(defaultEmbeddingModel)) return true
+  if (!serviceKey) return false
+  const config = await getSessionRagConfig(serviceKey).catch(() => undefined) // without an answer the text goes along whole
+  return config?.capabilities?.session_attachment_embedding ?? false
 }
 
 /** By each way to count, of the whole text and of its beginning. */

@@ -72,6 +72,19 @@ test('who signs out during a refresh stays signed out', async () => {
   expect(kept.size).toBe(0)
 })
 
+test('what long files may use is asked for once, and again after a failure or for another key', async () => {
+  const { getSessionRagConfig, invalidateSessionRagConfigCache } = await import('./session-rag-config')
+  service.interfere = () => ({ status: 403, body: {} })
+  await expect(getSessionRagConfig('k')).rejects.toThrow()
+  service.interfere = () => undefined
+  const [first, second] = await Promise.all([getSessionRagConfig('k'), getSessionRagConfig('k')])
+  expect(first).toBe(second)
+  expect(service.requests.map(({ headers }) => headers.authorization)).toEqual(['Bearer k', 'Bearer k'])
+  invalidateSessionRagConfigCache()
+  await getSessionRagConfig('k')
+  expect(service.requests).toHaveLength(3)
+})
+
 test('a mistyped code is sent once', async () => {
   const attempt = account.loginOrSignupWithEmailCode({ email: 'ann@example.com', code: '000000' })
   await expect(attempt).rejects.toMatchObject({ statusCode: 400, responseBody: expect.stringContaining('invalid_ver') })

@@ -5,6 +5,9 @@ import { askHostedService } from './hosted-requests'
 
 export const SESSION_RAG_CONFIG_CACHE_TTL_MS = 10 * 60_000
 
+/** A message waits for the answer, and can do without. */
+const TIME_LIMIT_MS = 5000
+
 const SessionRagConfigSchema = z.looseObject({
   capabilities: lenient(
     z.looseObject({
@@ -38,6 +41,7 @@ export function invalidateSessionRagConfigCache(): void {
 async function fetchSessionRagConfig(serviceKey: string): Promise<SessionRagConfig> {
   const headers = serviceKey ? { Authorization: `Bearer ${serviceKey}` } : undefined
   const answer = z.object({ data: SessionRagConfigSchema })
+  const signal = AbortSignal.timeout(TIME_LIMIT_MS)
   const url = `${addresses.apiOrigin}/api/session_rag/config`
-  return (await askHostedService(url, answer, { method: 'GET', headers, retry: 3 })).data
+  return (await askHostedService(url, answer, { method: 'GET', headers, retry: 3, signal })).data
 }

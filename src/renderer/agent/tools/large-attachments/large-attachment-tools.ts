@@ -1,6 +1,8 @@
 import { toRagModelString } from '../../../../shared/knowledge-base/model-strings'
 import type { SessionAttachment } from '../../../../shared/session-attachments/requests'
 import type { Settings } from '../../../../shared/settings/settings'
+import { getSessionRagConfig } from '../../../models/hosted/session-rag-config'
+import { HOSTED_PROVIDER_ID } from '../../../models/lists/use-parlane-ai-models'
 import { platform } from '../../../platform/desktop/platform'
 import { toTextModelOutput } from '../output/model-output'
 import type { ToolGroup } from '../tool-group'
@@ -16,13 +18,22 @@ interface SearchInput {
   limit?: number
 }
 
+/** As "provider:model", for those whom the hosted service lets use one. */
+async function getHostedRerankModel(serviceKey: string | undefined): Promise<string | undefined> {
+  if (!serviceKey) return undefined
+  const config = await getSessionRagConfig(serviceKey).catch(() => undefined) // It only makes the order better.
+  const model = config?.capabilities?.session_attachment_rerank && config.models?.rerank
+  if (!model) return undefined
+  return model.startsWith(`${HOSTED_PROVIDER_ID}:`) ? model : `${HOSTED_PROVIDER_ID}:${model}`
+}
+
 /** For the long files of one chat. No other file can be reached with them, whatever ids the model names. */
 export async function getToolSet(
   attachmentIds: number[],
-  { defaultRerankModel }: Pick<Settings, 'defaultRerankModel'>,
+  { defaultRerankModel, serviceKey }: Pick<Settings, 'defaultRerankModel' | 'serviceKey'>,
 ): Promise<ToolGroup> {
   const controller = platform.getSessionAttachmentRagController()
-  const rerankModel = toRagModelString(defaultRerankModel)
+  const rerankModel = toRagModelString(defaultRerankModel) ?? (await getHostedRerankModel(serviceKey))
   return {
     description: describeAttachments(await controller.getAttachments(attachmentIds)),
     tools: {

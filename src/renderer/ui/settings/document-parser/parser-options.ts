@@ -8,6 +8,9 @@ export interface ParserOption {
   description: PlainTextKey
 }
 
+const LOCAL_FIRST: PlainTextKey =
+  'Tries local parsing first without consuming compute points. If local parsing fails, ParlaneAI cloud parsing will be used and compute points will be consumed.'
+
 /** What turns the documents of a knowledge base into text. */
 export const PARSER_OPTIONS: readonly ParserOption[] = [
   {
@@ -29,8 +32,10 @@ export const PARSER_OPTIONS: readonly ParserOption[] = [
   },
 ]
 
-/** The same for files in a chat, which the hosted service does not read yet. */
-export const CHAT_PARSER_OPTIONS = PARSER_OPTIONS.filter(({ value }) => value !== 'parlane-ai')
+/** The same for files in a chat: there the hosted service only reads what this machine can't. */
+export const CHAT_PARSER_OPTIONS = PARSER_OPTIONS.map(option =>
+  option.value === 'parlane-ai' ? { ...option, description: LOCAL_FIRST } : option,
+)
 
 /** Whatever names none was read on this machine. */
 export const getParserName = (type: string | undefined, t: Translate): string =>
