@@ -112,6 +112,9 @@ export async function startHostedService(options: Omit<ModelServiceOptions, 'oth
       const slug = String(body.slug ?? `page-${++pages}`)
       return { body: { site: { slug, url: `https://${slug}.loftwell.example/`, visibility: body.visibility } } }
     },
+    '/api/files/generate-upload-url': ({ body }) => data({ url: `${models.origin}/upload`, filename: body.filename }),
+    '/upload': () => ({ body: {} }),
+    '/api/files/create': ({ body }) => data({ uuid: 'file', content: `The service has read ${body.filename}.` }),
     '/api/dialog_config': () => data(service.announcement),
     '/api/session_rag/config': () => data({ capabilities: {}, models: {} }),
     '/api/tool/web-search': ({ body, headers }) =>

@@ -1,0 +1,117 @@
+// The road with one account in place of many keys, in the real window.
+import { mkdtempSync, readdirSync, readFileSync, rmSync, statSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { HOSTED_MODELS, type HostedService, LOGIN_CODE, startHostedService } from '../services/hosted-service'
+import { ChatPage } from './chat-page'
+import { type Program, startProgram } from './program'
+import { storeChats, WORK_MODE } from './stored-chats'
+
+const userData = mkdtempSync(join(tmpdir(), 'parlane-test-'))
+let service: HostedService
+let program: Program
+const start = () => startProgram({ userData, env: { ...service.env, PARLANE_ORVENNA_ORIGIN: service.origin } })
+
+beforeAll(async () => {
+  service = await startHostedService()
+  program = await start()
+})
+afterAll(async () => {
+  await program?.stop()
+  await service?.close()
+  rmSync(userData, { recursive: true, force: true, maxRetries: 20 })
+})
+
+const find = (name: string) => program.page.getByTestId(`account-${name}`)
+const openAccount = () => program.page.evaluate(() => location.assign('#/?settings=parlane-ai'))
+const asked = () => service.requests.filter(({ path }) => path.startsWith('/gateway/')).length
+
+async function ask(question: string, reply: string) {
+  service.script(reply)
+  const chat = new ChatPage(program.page)
+  await chat.send(question)
+  await chat.see(messages => messages.at(-1)?.text.includes(reply) === true && !messages.at(-1)?.generating)
+}
+
+test('people sign in by e-mail, and every hosted model answers them, thinks and uses tools', async () => {
+  const { page } = program
+  await openAccount()
+  await find('login').click()
+  await find('email').fill('ann@example.com')
+  await find('email').press('Enter')
+  await page.getByRole('button', { name: /^Resend in \d+s/ }).waitFor()
+  await find('code').fill('000000')
+  await page.getByText('The verification code you entered is incorrect').waitFor()
+  await find('code').fill(LOGIN_CODE)
+  await find('address').getByText('ann@example.com').waitFor()
+  await page.getByTestId('settings-provider-model-item').getByText('Claude Opus 5').waitFor()
+  await page.getByTestId('settings-close').click()
+
+  const settings = (modelId: string) => ({ ...WORK_MODE, provider: 'parlane-ai', modelId })
+  const chats = HOSTED_MODELS.map(({ modelId }) => ({ id: modelId, name: modelId, settings: settings(modelId) }))
+  await storeChats(page, chats)
+  const chat = new ChatPage(page)
+  for (const { modelId } of HOSTED_MODELS) {
+    await page.getByTestId('message-input').waitFor()
+    await page.evaluate(id => location.assign(`#/session/${id}`), modelId)
+    await page.getByRole('heading', { name: modelId }).waitFor()
+    const thought = `Tea, says ${modelId}.`
+    service.script([{ reasoning: thought }, { toolCall: 'save_memory', input: { content: `Likes ${modelId}` } }])
+    await ask('Remember that I like tea', `Yes, ${modelId} will.`)
+    const requests = service.requests.filter(({ asked }) => asked?.modelId === modelId)
+    const result = requests.flatMap(({ asked }) => asked?.messages ?? []).find(({ role }) => role === 'tool')
+    expect(result, `the tool's result for ${modelId}`).toBeDefined()
+    await page.getByRole('button', { name: /^(Worked for|\d+ steps)/ }).click() // The way to an answer is folded away.
+    await page.getByText('Deeply thought').first().waitFor()
+    expect((await chat.read()).some(({ generating }) => generating)).toBe(false)
+  }
+}, 120_000)
+
+test('after a restart it goes on, also when the sign-in has to be renewed', async () => {
+  await program.stop()
+  service.expireAccess()
+  program = await start()
+  await openAccount()
+  await find('address').getByText('ann@example.com').waitFor()
+  await program.page.getByTestId('settings-close').click()
+
+  await program.page.getByTestId('new-chat-button').click()
+  await program.page.getByTestId('model-selector-trigger').click()
+  await program.page.getByTestId('model-option-name').getByText('Qwen3.8 Flash').first().click()
+  const before = asked()
+  await ask('Is it still you?', 'It is.')
+  expect(asked()).toBeGreaterThan(before)
+})
+
+test('no token, key or code stands readable in the profile or the log', () => {
+  const secrets = [...service.tokens, service.serviceKey]
+  expect(secrets.length).toBeGreaterThan(4)
+  const found = listFiles(userData).filter(path => {
+    const content = readFileSync(path)
+    return secrets.some(secret => content.includes(secret) || content.includes(Buffer.from(secret, 'utf16le')))
+  })
+  expect(found).toEqual([])
+  expect(secrets.filter(secret => program.log().includes(secret))).toEqual([])
+})
+
+test('who signs out is asked for no more', async () => {
+  await openAccount()
+  await find('logout').click()
+  await find('login').waitFor()
+  await program.page.getByTestId('settings-close').click()
+  await program.page.getByTestId('session-item').first().click()
+  const before = asked()
+  await new ChatPage(program.page).send('And now?')
+  await program.page.getByTestId('message-error-tips').waitFor()
+  expect(asked()).toBe(before)
+})
+
+function listFiles(folder: string): string[] {
+  return readdirSync(folder).flatMap(name => {
+    const path = join(folder, name)
+    const entry = statSync(path, { throwIfNoEntry: false })
+    if (entry?.isDirectory()) return listFiles(path)
+    return entry?.isFile() ? [path] : []
+  })
+}
