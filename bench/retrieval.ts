@@ -6,7 +6,9 @@ import Connection from 'libsql'
 import type { Page } from 'playwright'
 import { Databases } from '../src/main/database/databases'
 import { LibSQLVector } from '../src/main/retrieval/vectors/libsql-vector'
+import type { Message } from '../src/shared/session/message'
 import { startProgram } from '../tests/app/program'
+import { storeChats } from '../tests/app/stored-chats'
 import { databaseProgram } from '../tests/services/database-program'
 import { createEmbeddingSettings } from '../tests/services/embedding-settings'
 import { startModelService } from '../tests/services/model-service'
@@ -61,6 +63,10 @@ async function benchTyping(folder: string): Promise<Ratio> {
   writeFileSync(join(folder, 'config.json'), JSON.stringify({ settings: createEmbeddingSettings(models.origin) }))
   const program = await startProgram({ userData: folder })
   const { page } = program
+  await page.getByTestId('message-input').waitFor()
+  // Maintenance would delete the index of a message that does not exist.
+  const message: Message = { id: 'message', role: 'user', contentParts: [] }
+  await storeChats(page, [{ id: 'chat', name: 'Reading', messages: [message] }])
   await page.getByTestId('message-input').waitFor()
   const ask = (...call: unknown[]): Promise<any> =>
     page.evaluate(call => (globalThis as any).parlaneBridge.invoke(...call), call)
