@@ -15,6 +15,9 @@ import { RemoteRetryModal } from './remote-retry-modal'
 import { mayNeedServer } from './server-parsing'
 import { UploadArea } from './upload-area'
 
+/** With more files than these the list fades out at its lower edge, as long as something lies below. */
+const SHOWN_AT_ONCE = 5
+
 /** The files of a base and how far they are, with a place to add more. */
 export function KnowledgeBaseDocuments({ knowledgeBase: base }: { knowledgeBase: KnowledgeBase }) {
   const t = useTranslate()
@@ -80,8 +83,11 @@ function FileList({ base }: { base: KnowledgeBase }) {
   } = useKnowledgeBaseFiles(base.id)
   const { isSignedIn } = useHostedModels()
   const { isOpen, selectedFile, openPreview, closePreview } = useChunksPreview()
-  const loadMore = ({ currentTarget: { scrollHeight, scrollTop, clientHeight } }: UIEvent) => {
-    if (scrollHeight - scrollTop - clientHeight < 50 && hasNextPage && !isFetchingNextPage) void fetchNextPage()
+  const [isAtEnd, setAtEnd] = useState(false)
+  const look = ({ currentTarget: { scrollHeight, scrollTop, clientHeight } }: UIEvent) => {
+    const below = scrollHeight - scrollTop - clientHeight
+    setAtEnd(below < 5)
+    if (below < 50 && hasNextPage && !isFetchingNextPage) void fetchNextPage()
   }
   if (!files) {
     return isError ? <LoadFailure onRetry={() => refetch()} /> : <Loader className="self-center" />
@@ -98,7 +104,10 @@ function FileList({ base }: { base: KnowledgeBase }) {
   return (
     <>
       {isSignedIn && <ServerParsingNotice files={files} />}
-      <ul className="max-h-75 overflow-y-auto" onScroll={loadMore}>
+      <ul
+        className={`max-h-75 overflow-y-auto ${files.length > SHOWN_AT_ONCE && !isAtEnd ? 'mask-b-from-90%' : ''}`}
+        onScroll={look}
+      >
         {files.map(file => (
           <FileRow key={file.id} file={file} parserType={base.documentParser?.type} onPreview={openPreview} />
         ))}
