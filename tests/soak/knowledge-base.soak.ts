@@ -4,7 +4,7 @@ import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import Connection from 'libsql'
-import { CarrowDocument } from '../../src/main/retrieval/documents/carrow-document'
+import { cutIntoChunks } from '../../src/main/knowledge-base/chunking'
 import { makeBook } from '../services/attachment-program'
 import { startModelService } from '../services/model-service'
 import { indexAndDisturb } from './disturb-indexer'
@@ -14,8 +14,7 @@ const BOOK = makeBook(440_000)
 
 export default async function soak(rounds: number): Promise<void> {
   for (const level of ['debug', 'info', 'warn', 'error'] as const) console[level] = () => {} // each end is logged
-  const cut = await CarrowDocument.fromText(BOOK).chunk({ strategy: 'recursive', maxSize: 1200, overlap: 150 })
-  const chunks = cut.map(({ text }) => text)
+  const chunks = await cutIntoChunks(BOOK)
   let files = 0
   let repeated = 0
   for (let done = 0; done < rounds; files++) {

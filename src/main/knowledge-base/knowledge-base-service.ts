@@ -28,6 +28,8 @@ import { reportFailure } from './report-failure'
 import { searchKnowledgeBase } from './search'
 
 const LONGEST_QUERY = 1000
+/** Is cut up in less time than a thread takes to start. */
+const SHORT_TEXT = 100_000
 /** After a start the window comes first. */
 const DELAY_AFTER_START = 3000
 
@@ -62,7 +64,10 @@ export function createKnowledgeBaseService({ store, databases, userData }: Servi
       getVisionModel: async knowledgeBaseId => getVisionProvider(await bases.get(knowledgeBaseId)),
       hostedParser: new ParlaneParser(createMainAfetch(), () => getSettings().serviceKey),
     },
-    cutIntoChunks: (text, signal) => runInThread(programs.chunks, text, signal),
+    async cutIntoChunks(text, signal) {
+      if (text.length > SHORT_TEXT) return runInThread(programs.chunks, text, signal)
+      return (await import('./chunking')).cutIntoChunks(text)
+    },
   })
   const mineru = new MineruParses(path => secrets.resolve(path))
 

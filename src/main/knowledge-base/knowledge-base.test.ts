@@ -7,6 +7,7 @@ import { startKnowledgeBaseProgram } from '../../../tests/services/knowledge-bas
 import { makePdf } from '../../../tests/services/make-pdf'
 import { type ModelService, startModelService } from '../../../tests/services/model-service'
 import type { KnowledgeBaseFile } from '../../shared/knowledge-base/requests'
+import { openLog } from '../logging/logger'
 import type { Store } from '../store/store'
 
 const MODEL = 'openai:text-embedding-3-small'
@@ -165,16 +166,20 @@ test('a rerank model picks the best five, and without it nothing is lost', async
 })
 
 test('neither questions nor tokens stand in clear text on the disk', async () => {
+  openLog(join(folder, 'user-data', 'main.log'))
   const { ask, createBase, add, until } = start()
   await createBase({ documentParser: { type: 'mineru', mineru: { apiToken: 'the-secret-token' } } })
   const id = await add('tower.txt', SENTENCE)
   await until(id, { status: 'done', parser_type: 'local' })
   await ask('kb:search', 1, QUESTION)
+  models.script({ status: 500 }, ({ embeds }) => Boolean(embeds))
+  await expect(ask('kb:search', 1, QUESTION)).rejects.toThrow('Failed to search knowledge base (id: 1)')
   const files = readdirSync(join(folder, 'user-data'), { recursive: true, withFileTypes: true })
   const texts = files
     .filter(file => file.isFile())
     .map(file => readFileSync(join(file.parentPath, file.name), 'latin1'))
   expect(texts.some(text => text.includes(SENTENCE))).toBe(true)
+  expect(texts.some(text => text.includes('search_knowledge_base failed'))).toBe(true)
   for (const text of texts) {
     expect(text).not.toContain('the-secret-token')
     expect(text).not.toContain(QUESTION)

@@ -142,3 +142,11 @@ test.each([
   ['Mozilla/5.0 (iPhone; CPU iPhone OS 17_0 like Mac OS X)', 'Mac'],
   ['curl', 'Unknown'],
 ])('%s is %s', (userAgent, system) => expect(getOS(userAgent)).toBe(system))
+
+test('a knowledge base that could not be deleted is told, but not one that is gone already', async () => {
+  const controller = platform.getKnowledgeBaseController()
+  answers['kb:delete'] = () => ({ success: false, error: 'The disk is full' })
+  await expect(controller.delete(1)).rejects.toThrow('The disk is full')
+  answers['kb:delete'] = id => ({ success: false, error: `Knowledge base ${id} not found` })
+  await controller.delete(1)
+})
