@@ -3,10 +3,11 @@ import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { Page } from 'playwright'
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest'
 import { TestId } from '../../src/renderer/ui/test-ids'
 import { makeBook, QUESTION, SENTENCE } from '../services/attachment-program'
 import { createEmbeddingSettings } from '../services/embedding-settings'
+import { startHostedService } from '../services/hosted-service'
 import { type ModelService, startModelService } from '../services/model-service'
 import { answerProgram, type Reply } from '../services/replies'
 import type { AskedFor } from '../services/wire-formats/wire-format'
@@ -47,8 +48,8 @@ afterAll(async () => {
   rmSync(folder, { recursive: true, force: true, maxRetries: 5 })
 })
 
-async function start(): Promise<void> {
-  program = await startProgram({ userData, env: { PARLANE_ORVENNA_ORIGIN: service.origin } })
+async function start(env = {}): Promise<void> {
+  program = await startProgram({ userData, env: { PARLANE_ORVENNA_ORIGIN: service.origin, ...env } })
   page = program.page
   chat = new ChatPage(page)
   await page.getByTestId(TestId.chat.messageInput).waitFor()
@@ -157,4 +158,16 @@ test('a copied chat keeps its long files when the other one goes, and what nobod
   await button(/^taken-out.txt/).hover()
   await button('Remove: taken-out.txt').click()
   await expect.poll(countIndexes).toBe(before - 1)
+})
+
+test('whoever has an account with the hosted service need not choose a model for it', async () => {
+  await program.stop()
+  const hosted = await startHostedService()
+  onTestFinished(hosted.close)
+  writeFileSync(join(userData, 'config.json'), JSON.stringify({ settings: { serviceKey: hosted.serviceKey } }))
+  await start(hosted.env)
+  await WAYS.drop(page, [write('hosted.txt')])
+  await button('hosted.txt: Parser: Local').waitFor()
+  await ask()
+  expect(hosted.requests.some(({ embeds }) => embeds?.includes(QUESTION))).toBe(true)
 })

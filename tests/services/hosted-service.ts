@@ -116,7 +116,7 @@ export async function startHostedService(options: Omit<ModelServiceOptions, 'oth
     '/upload': () => ({ body: {} }),
     '/api/files/create': ({ body }) => data({ uuid: 'file', content: `The service has read ${body.filename}.` }),
     '/api/dialog_config': () => data(service.announcement),
-    '/api/session_rag/config': () => data({ capabilities: {}, models: {} }),
+    '/api/session_rag/config': () => data({ capabilities: { session_attachment_embedding: true }, models: {} }),
     '/api/tool/web-search': ({ body, headers }) =>
       headers.authorization === serviceKey
         ? data({
