@@ -9,6 +9,8 @@ import { isInside, safeRealpathSync } from './write-grants'
 const CREDENTIALS: readonly string[] = [
   ...['.ssh', '.gnupg', '.aws', '.config/gh', '.kube', '.npmrc', '.netrc', '.docker', '.config/gcloud'],
   ...['.git-credentials', '.config/git/credentials', '.azure', '.pypirc', '.cargo/credentials.toml', '.pgpass'],
+  // Sign-ins of other agents
+  ...['.claude/.credentials.json', '.codex/auth.json', '.config/github-copilot'],
   // What the system and people's password managers keep
   ...['.local/share/keyrings', '.local/share/kwalletd', '.password-store', 'Library/Keychains'],
   // Browsers and mail: whoever has their cookies is signed in wherever the user is
