@@ -79,7 +79,7 @@ export function WorkModeSwitch(props: Omit<PanelChat, 'close'>) {
       <Popover.Target>
         <Trigger
           {...trigger}
-          onMouseEnter={() => !menu.opened && delay(() => open('pointer'), OPEN_DELAY)}
+          onMouseEnter={() => (menu.opened ? cancel() : delay(() => open('pointer'), OPEN_DELAY))}
           onMouseLeave={() => delay(close, CLOSE_DELAY)}
           onClick={({ detail }: MouseEvent) => open(detail === 0 ? 'key' : 'click')}
         />

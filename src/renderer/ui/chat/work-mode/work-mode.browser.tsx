@@ -152,9 +152,11 @@ test('the panel stays under the pointer that uses it', async () => {
   await panel.getByTestId('agent-mode-work').click()
   await row('MCP').click()
   await subPage('MCP').getByText('Fetch').click()
-  await new Promise(resolve => setTimeout(resolve, 700)) // Longer than anything that closes something waits.
+  const waitForClosing = () => new Promise(resolve => setTimeout(resolve, 700)) // Longer than anything that closes something.
+  await waitForClosing()
   await expect.element(subPage('MCP')).toBeVisible()
   await trigger.hover()
+  await waitForClosing()
   await expect.element(subPage('MCP')).not.toBeInTheDocument()
   await expect.element(panel).toBeVisible()
   await userEvent.hover(document.body, { position: { x: 900, y: 5 } })
