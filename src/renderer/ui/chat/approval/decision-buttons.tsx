@@ -88,7 +88,7 @@ function ContinueMenu({ decision: { pending, continueWithoutPauses } }: { decisi
           <IconChevronDown size={16} />
         </Button>
       </Menu.Target>
-      <Menu.Dropdown>
+      <Menu.Dropdown maw="calc(100vw - 1rem)">
         <Menu.Item
           data-testid={TestId.toolCall.dontAskAgainSession}
           onClick={event => continueWithoutPauses('session', event)}

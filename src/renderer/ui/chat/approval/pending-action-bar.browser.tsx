@@ -1,6 +1,6 @@
 // People decide on what a model wants to do, each time on what they have seen.
 import { QueryClientProvider } from '@tanstack/react-query'
-import { afterEach, expect, test, vi } from 'vitest'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { cdp, page, userEvent } from 'vitest/browser'
 import type { Message, MessageToolCallPart, ToolCallPauseReason } from '../../../../shared/session/message'
 import { startWorkChat, type WorkChat } from '../../../application/test-work-chat'
@@ -9,6 +9,7 @@ import { findAccessibilityFaults, showOnPage } from '../../render/theme/test-pag
 import { PendingActionBar } from './pending-action-bar'
 
 let chat: WorkChat
+beforeEach(() => page.viewport(900, 700))
 afterEach(() => chat.end())
 
 const command = (command: string): ToolCallPauseReason => ({ type: 'user_exec_approval', command })
@@ -132,7 +133,6 @@ test('in the lowest window people read a request by scrolling, and find the butt
     await expect.element(button).toBeInViewport({ ratio: 1 })
   }
   await expect.element(page.getByRole('region', { name: 'Run Command', exact: true })).toBeInViewport({ ratio: 0.3 })
-  await page.viewport(900, 700)
 })
 
 const image = { type: 'image_generation', provider: 'openai', modelId: 'draw-1', prompt: 'A sea', count: 2 } as const
@@ -184,7 +184,6 @@ test.each(kinds)('a request of the kind %o says what it is about, to everybody',
   for (const button of bar.getByRole('button').elements()) {
     expect(button.getBoundingClientRect().right).toBeLessThan(right)
   }
-  await page.viewport(900, 700)
 })
 
 test.each([{ colorScheme: 'dark' }, { dir: 'rtl' }] as const)('nobody is shut out, %o', async appearance => {
@@ -195,9 +194,11 @@ test.each([{ colorScheme: 'dark' }, { dir: 'rtl' }] as const)('nobody is shut ou
 })
 
 test('at the limit people can go on for good, in this chat or in all', async () => {
+  await page.viewport(280, 600)
   await showBar([call('a', { type: 'tool_call_limit', maxToolCalls: 50 })])
   await new Promise(resolve => setTimeout(resolve, 300))
   await page.getByTestId('tool-call-dont-ask-again').click()
+  await expect.element(page.getByRole('menu')).toBeInViewport({ ratio: 1 })
   await page.getByTestId('tool-call-dont-ask-again-global').click()
   await expect.poll(readStates).toEqual(['a result'])
   expect(chat.application.settings.getSettings().pauseOnToolCallLimit).toBe(false)
