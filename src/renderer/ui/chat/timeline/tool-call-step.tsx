@@ -59,7 +59,7 @@ function ToolCallStep({ part, sessionId, messageId, isGenerating, commandResult 
           {getToolName(part.toolName, part.args, t)}
         </span>
         <span className="max-[480px]:hidden">{'· '}</span>
-        <span dir="auto" className="timeline-summary">
+        <span dir="auto" className="timeline-summary rtl:text-right">
           {getStepSummary({ part, commandResult }, outcome, t)}
         </span>
         <OutcomeMark outcome={outcome} />
