@@ -51,7 +51,7 @@ function ApprovalModeChip({ sessionId, model }: AgentStatusBarProps) {
       isDangerous={mode === 'full_access'}
       chip={
         <>
-          <IconTerminal2 size={14} className="shrink-0" aria-hidden />
+          <IconTerminal2 size={14} className="shrink-0 max-[360px]:hidden" aria-hidden />
           <span className="truncate">{t(APPROVAL_MODE_LABELS[mode])}</span>
         </>
       }
