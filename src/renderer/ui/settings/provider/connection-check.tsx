@@ -1,6 +1,6 @@
 import { Button, Loader } from '@mantine/core'
 import { IconCircleCheck, IconCircleX } from '@tabler/icons-react'
-import { useState } from 'react'
+import { useRef, useState } from 'react'
 import { sanitizeText } from '../../../../shared/crash-reports/sanitize'
 import type {
   ProviderBaseInfo,
@@ -30,6 +30,11 @@ export function ConnectionCheck({ provider }: { provider: ProviderBaseInfo }) {
   const [isChoosing, setChoosing] = useState(false)
   const [model, setModel] = useState<ProviderModelInfo>()
   const { state, start, stop } = useCapabilityTest()
+  const button = useRef<HTMLButtonElement>(null)
+  // The list in which people chose the model is gone by now, and can't have the focus back.
+  const keepFocus = () => {
+    if (document.activeElement === document.body) button.current?.focus()
+  }
   const obstacle = findObstacle(t, provider.id, providerSettings, models)
 
   const check = async (chosen: ProviderModelInfo) => {
@@ -55,6 +60,7 @@ export function ConnectionCheck({ provider }: { provider: ProviderBaseInfo }) {
     <>
       <WithDisabledTooltip reason={obstacle}>
         <Button
+          ref={button}
           variant="default"
           disabled={obstacle !== undefined}
           data-testid={TestId.settings.providerCheck}
@@ -78,7 +84,12 @@ export function ConnectionCheck({ provider }: { provider: ProviderBaseInfo }) {
           ))}
         </div>
       </AdaptiveModal>
-      <AdaptiveModal opened={state !== undefined} onClose={stop} title={t('Model Test Results')}>
+      <AdaptiveModal
+        opened={state !== undefined}
+        onClose={stop}
+        onExitTransitionEnd={keepFocus}
+        title={t('Model Test Results')}
+      >
         <div className="flex flex-col gap-3">
           <p className="font-medium wrap-anywhere">{model && nameOf(model)}</p>
           <div role="status" className="flex flex-col gap-3">

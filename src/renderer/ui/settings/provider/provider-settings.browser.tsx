@@ -107,6 +107,7 @@ test('a check tells what a model can do, and its list remembers it', async () =>
   await expect.element(page.getByRole('button', { name: 'This model does not support tool use' })).toBeVisible()
   expect(await findAccessibilityFaults()).toEqual([])
   await click('Confirm')
+  await expect.element(page.getByRole('button', { name: 'Check' })).toHaveFocus()
   expect(read('mine')?.models?.[0]?.capabilities).toEqual(['vision'])
   expect(asked).toHaveLength(3)
 })
