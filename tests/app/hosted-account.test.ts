@@ -1,9 +1,10 @@
 // The road with one account in place of many keys, in the real window.
-import { mkdtempSync, readdirSync, readFileSync, rmSync, statSync } from 'node:fs'
+import { mkdtempSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { HOSTED_MODELS, type HostedService, LOGIN_CODE, startHostedService } from '../services/hosted-service'
+import { WAYS } from './attach-files'
 import { ChatPage } from './chat-page'
 import { type Program, startProgram } from './program'
 import { storeChats, WORK_MODE } from './stored-chats'
@@ -26,6 +27,13 @@ afterAll(async () => {
 const find = (name: string) => program.page.getByTestId(`account-${name}`)
 const openAccount = () => program.page.evaluate(() => location.assign('#/?settings=parlane-ai'))
 const asked = () => service.requests.filter(({ path }) => path.startsWith('/gateway/')).length
+
+/** With a hosted model, which stand above Orvenna's. */
+async function beginChat() {
+  await program.page.getByTestId('new-chat-button').click()
+  await program.page.getByTestId('model-selector-trigger').click()
+  await program.page.getByTestId('model-option-name').getByText('Qwen3.8 Flash').first().click()
+}
 
 async function ask(question: string, reply: string) {
   service.script(reply)
@@ -76,12 +84,33 @@ test('after a restart it goes on, also when the sign-in has to be renewed', asyn
   await find('address').getByText('ann@example.com').waitFor()
   await program.page.getByTestId('settings-close').click()
 
-  await program.page.getByTestId('new-chat-button').click()
-  await program.page.getByTestId('model-selector-trigger').click()
-  await program.page.getByTestId('model-option-name').getByText('Qwen3.8 Flash').first().click()
+  await beginChat()
   const before = asked()
   await ask('Is it still you?', 'It is.')
   expect(asked()).toBeGreaterThan(before)
+})
+
+test('the service reads what this machine can not, once people have chosen its parser', async () => {
+  const { page } = program
+  const folder = mkdtempSync(join(tmpdir(), 'parlane-files-'))
+  const file = join(folder, 'broken.docx')
+  // As large as a file may be: it must not pass the page.
+  writeFileSync(file, Buffer.alloc(50 * 1024 * 1024, 'no file of Office'))
+  await page.evaluate(() => location.assign('#/?settings=document-parser'))
+  await page.getByRole('combobox').first().click()
+  await page.getByRole('option', { name: 'ParlaneAI' }).click()
+  await page.getByTestId('settings-close').click()
+  await beginChat()
+  // At work an agent gets the file itself.
+  await page.getByTestId('agent-mode-trigger').click()
+  await page.getByTestId('agent-mode-chat').click()
+  await page.keyboard.press('Escape')
+  await WAYS.pick(page, [file])
+  await expect.poll(() => service.requests.some(({ path }) => path === '/api/files/create')).toBe(true)
+  await ask('What is in it?', 'Nothing.')
+  const text = 'The service has read broken.docx.'
+  expect(service.requests.some(({ asked }) => asked?.messages.some(message => message.text.includes(text)))).toBe(true)
+  rmSync(folder, { recursive: true })
 })
 
 test('no token, key or code stands readable in the profile or the log', () => {

@@ -25,7 +25,8 @@ export async function loginOrSignupWithEmailCode(request: { email: string; code:
 }
 
 const ProfileSchema = z.object({
-  email: z.string(),
+  /** Some accounts have none. */
+  email: lenient(z.string()),
   /** The key that hosted models, search and parsing ask for. */
   service_key: lenient(z.string()),
 })

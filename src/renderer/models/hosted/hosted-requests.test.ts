@@ -85,6 +85,18 @@ test('what long files may use is asked for once, and again after a failure or fo
   expect(service.requests).toHaveLength(3)
 })
 
+test('pictures that are being painted are asked for until they are done, or nobody waits for them', async () => {
+  const { pollTaskUntilComplete } = await import('./image-tasks')
+  let isFinished = false
+  service.interfere = () => ({ body: { task_id: 't', is_finished: isFinished, items: [] } })
+  const stop = new AbortController()
+  const waiting = pollTaskUntilComplete('t', 'k', { signal: stop.signal, onPoll: () => stop.abort() })
+  await expect(waiting).rejects.toThrow('Polling aborted')
+  expect(service.requests).toHaveLength(1)
+  isFinished = true
+  expect(await pollTaskUntilComplete('t', 'k')).toMatchObject({ task_id: 't' })
+})
+
 test('a mistyped code is sent once', async () => {
   const attempt = account.loginOrSignupWithEmailCode({ email: 'ann@example.com', code: '000000' })
   await expect(attempt).rejects.toMatchObject({ statusCode: 400, responseBody: expect.stringContaining('invalid_ver') })

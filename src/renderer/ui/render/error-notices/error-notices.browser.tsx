@@ -74,3 +74,18 @@ test('words of the dialog lead to the settings that they name, and the dialog cl
   await closed
   expect(open).toHaveBeenCalledExactlyOnceWith('/document-parser')
 })
+
+test('who needs the hosted service for a file is led to the sign-in', async () => {
+  const open = vi.fn()
+  registerSettingsNavigation(open)
+  showOnPage(
+    <NiceModal.Provider>
+      <main />
+    </NiceModal.Provider>,
+  )
+  await expect.element(page.getByRole('main')).toBeInTheDocument()
+  void openDialog('file-parse-error', { errorCode: 'parser_sign_in_required' })
+  await page.getByRole('button', { name: 'Sign in to ParlaneAI' }).click()
+  expect(open).toHaveBeenCalledExactlyOnceWith('/parlane-ai')
+  await expect.element(page.getByRole('dialog')).not.toBeInTheDocument()
+})

@@ -1,8 +1,10 @@
 import NiceModal, { useModal } from '@ebay/nice-modal-react'
-import { Alert } from '@mantine/core'
+import { Alert, Button } from '@mantine/core'
 import { IconAlertCircle } from '@tabler/icons-react'
 import { isSessionAttachmentRagAuthError } from '../../../../shared/errors/attachment-errors'
+import { PARSER_SIGN_IN_REQUIRED_ERROR } from '../../../../shared/errors/file-preprocess-errors'
 import { useTranslate } from '../../../locales/translate'
+import { settingsNavigation } from '../../../platform/ui-state/settings-navigation'
 import { AdaptiveModal } from '../components/adaptive-modal'
 import { registerDialog } from '../components/dialogs/dialogs'
 import { explainAttachmentFailure, getFileParseErrorI18nKey } from './attachment-failures'
@@ -38,6 +40,16 @@ export const FileParseError = NiceModal.create(({ errorCode, fileName }: FilePar
         <Explanation errorCode={errorCode} onLeave={close} />
       </Alert>
       <AdaptiveModal.Actions>
+        {needsSignIn(errorCode) && (
+          <Button
+            onClick={() => {
+              close()
+              settingsNavigation.navigateToSettings('/parlane-ai')
+            }}
+          >
+            {t('Sign in to ParlaneAI')}
+          </Button>
+        )}
         <AdaptiveModal.CloseButton onClick={close} data-autofocus />
       </AdaptiveModal.Actions>
     </AdaptiveModal>
@@ -45,6 +57,9 @@ export const FileParseError = NiceModal.create(({ errorCode, fileName }: FilePar
 })
 
 registerDialog('file-parse-error', FileParseError)
+
+const needsSignIn = (errorCode: string) =>
+  errorCode === PARSER_SIGN_IN_REQUIRED_ERROR || isSessionAttachmentRagAuthError(errorCode)
 
 /** What a service said, as that a key is wrong. Codes have no blanks. */
 const WORDS = /\s/

@@ -32,7 +32,7 @@ export function LoggedInView({ ref, clearAuthTokens }: LoggedInViewProps) {
         <div className="min-w-0">
           <div className="text-xs text-tint-tertiary">{t('Email')}</div>
           <div dir="ltr" className="wrap-anywhere" data-testid={TestId.account.address}>
-            {data?.email ?? (isError ? '–' : t('Loading...'))}
+            {data || isError ? data?.email || '–' : t('Loading...')}
           </div>
         </div>
         <Button variant="default" data-testid={TestId.account.logout} onClick={() => void clearAuthTokens()}>
