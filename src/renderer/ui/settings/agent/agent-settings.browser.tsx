@@ -1,6 +1,6 @@
 import NiceModal from '@ebay/nice-modal-react'
 import { beforeEach, expect, test, vi } from 'vitest'
-import { page } from 'vitest/browser'
+import { page, userEvent } from 'vitest/browser'
 import { addMemoryForScope, copilotScope, GLOBAL_SCOPE } from '../../../agent/memory/memories'
 import { readSoul, writeSoul } from '../../../agent/memory/soul'
 import { createTestApplication } from '../../../application/test-application'
@@ -45,6 +45,10 @@ test('the soul that somebody writes outlives its page, and no agent’s own chan
   await leaveAndReturn()
   await expect.element(soul).toHaveValue('Be kind')
 
+  await button('Reset to template').click()
+  await expect.element(soul).toHaveValue(expect.stringContaining('# Soul'))
+  await userEvent.keyboard('{Control>}z{/Control}')
+  await expect.element(soul).toHaveValue('Be kind')
   await button('Reset to template').click()
   await expect.element(soul).toHaveValue(expect.stringContaining('# Soul'))
   await leaveAndReturn()

@@ -1,5 +1,5 @@
 import { Button } from '@mantine/core'
-import { useEffect, useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import { buildSoulTemplate, MAX_STORED_SOUL_CHARS, readSoul, updateSoul } from '../../../agent/memory/soul'
 import { translate, useTranslate } from '../../../locales/translate'
 import { getLogger } from '../../../platform/logging/logger'
@@ -19,6 +19,8 @@ export function SoulEditor() {
   const [base, setBase] = useState<string>()
   const [text, setText] = useState('')
   const [isSaving, setSaving] = useState(false)
+  const field = useRef<HTMLTextAreaElement>(null)
+  const isInserting = useRef(false)
 
   const load = async () => {
     try {
@@ -39,7 +41,16 @@ export function SoulEditor() {
 
   const write = (written: string) => {
     setText(written)
-    if (isLoaded) keepSoulDraft({ text: written, base })
+    // What was written before the template is kept until somebody writes into that or saves it.
+    if (isLoaded && !isInserting.current) keepSoulDraft({ text: written, base })
+  }
+  /** As if it was typed: whoever has pressed the wrong button takes it back with the keys for that. */
+  const insertTemplate = () => {
+    field.current?.focus()
+    field.current?.select()
+    isInserting.current = true
+    document.execCommand('insertText', false, buildSoulTemplate())
+    isInserting.current = false
   }
   const save = async () => {
     if (!isLoaded) return
@@ -67,6 +78,7 @@ export function SoulEditor() {
   return (
     <div className="flex flex-col gap-3">
       <GrowingTextarea
+        ref={field}
         aria-label="Soul"
         dir="auto"
         minRows={14}
@@ -82,8 +94,7 @@ export function SoulEditor() {
           {t('Save')}
         </Button>
         <AppTooltip label={t('Replace the content with the default template')}>
-          {/* What was written before is kept until somebody writes into the template or saves it. */}
-          <Button variant="default" disabled={!isLoaded} onClick={() => setText(buildSoulTemplate())}>
+          <Button variant="default" disabled={!isLoaded} onClick={insertTemplate}>
             {t('Reset to template')}
           </Button>
         </AppTooltip>
