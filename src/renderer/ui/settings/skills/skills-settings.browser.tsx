@@ -180,7 +180,9 @@ test('a double click installs a skill once, and one from elsewhere is replaced o
 })
 
 test('of three skills in a repository the broken one says why, and the others are on', async () => {
-  vi.spyOn(platform, 'scanRepo').mockResolvedValue(['tides', 'knots', 'stars'].map(name => ({ name, path: name })))
+  const description = 'At length. '.repeat(300)
+  const found = ['tides', 'knots', 'stars'].map(name => ({ name, path: name, description }))
+  vi.spyOn(platform, 'scanRepo').mockResolvedValue(found)
   vi.spyOn(platform, 'installSkill').mockImplementation(async ({ owner, repo, skillPath }) =>
     skillPath === 'knots'
       ? { success: false, skillName: '', error: 'No SKILL.md found in the specified path' }
@@ -197,9 +199,9 @@ test('of three skills in a repository the broken one says why, and the others ar
   await page.getByRole('checkbox', { name: 'Select all' }).click()
   await button('Install Selected').click()
   const rows = page.getByRole('dialog').getByRole('listitem')
-  await expect.element(rows.nth(2)).toHaveTextContent('starsInstalled')
-  await expect.element(rows.nth(1)).toHaveTextContent('No SKILL.md found in the specified path')
-  await expect.element(rows.nth(0)).toHaveTextContent('tidesInstalled')
+  await expect.element(rows.nth(2)).toHaveTextContent(/^stars.*Installed$/)
+  await expect.element(rows.nth(1).getByText('No SKILL.md found in the specified path')).toBeInViewport()
+  await expect.element(rows.nth(0)).toHaveTextContent(/^tides.*Installed$/)
   expect(enabled()).toEqual(['loftwell', 'tides', 'stars'])
   expect(await findAccessibilityFaults()).toEqual([])
   await button('Cancel').click()

@@ -125,12 +125,15 @@ function InstallForm({ onClose, owner, repo, skills, onInstalled, isRunning, set
 function Failure({ status }: { status: Status | undefined }) {
   return (
     status?.state === 'error' && (
-      <p role="alert" className="ps-8 pt-1 wrap-anywhere text-tint-error">
+      <p ref={bringIntoView} role="alert" className="ps-8 pt-1 wrap-anywhere text-tint-error">
         {status.error}
       </p>
     )
   )
 }
+
+/** The one that failed may stand far down in the list, among many that are installed. */
+const bringIntoView = (text: HTMLElement | null) => text?.scrollIntoView({ block: 'nearest' })
 
 function StatusBadge({ status }: { status: Status | undefined }) {
   const t = useTranslate()
