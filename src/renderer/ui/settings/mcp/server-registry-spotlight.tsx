@@ -5,11 +5,14 @@ import { MCP_ENTRIES_COMMUNITY, MCP_ENTRIES_OFFICIAL, type McpRegistryEntry } fr
 import { containsText } from '../../../core/format/contains-text'
 import { useTranslate } from '../../../locales/translate'
 import { bucketPlausibleCount, trackEvent } from '../../../platform/analytics/usage-events'
+import { getLogger } from '../../../platform/logging/logger'
 import { toastActions } from '../../../platform/ui-state/toasts'
 import { Palette, PaletteRow, PaletteSection } from '../../render/components/palette'
 import { openConfigModal } from './register-config-modal'
 import { RegistryIcon } from './registry-icon'
 import { parseServersFromJson } from './server-json'
+
+const log = getLogger('mcp:import')
 
 interface ServerRegistrySpotlightProps {
   opened: boolean
@@ -27,7 +30,9 @@ export function ServerRegistrySpotlight({ opened, onClose }: ServerRegistrySpotl
     void openConfigModal({ mode: 'add', server: added })
   }
   const importServers = async () => {
-    const servers = parseServersFromJson(await navigator.clipboard.readText())
+    const text = await navigator.clipboard.readText().catch(error => log.warn('The clipboard can not be read:', error))
+    if (text === undefined) return
+    const servers = parseServersFromJson(text)
     trackEvent('import_mcp_servers_from_json', { count: bucketPlausibleCount(servers.length) })
     if (servers.length === 0) return toastActions.add(t('No MCP servers parsed from clipboard'))
     addServers(servers)

@@ -20,7 +20,7 @@ export function TestingResult(props: TestingResultProps) {
     if (result.isAnswer) place.current?.scrollIntoView({ block: 'nearest' })
   }, [result])
   return (
-    <div ref={place}>
+    <div ref={place} className="scroll-m-4">
       {result.error === undefined ? <Tools {...props} /> : <Failure {...result} error={result.error} />}
     </div>
   )
