@@ -79,6 +79,25 @@ const ADDRESSES = {
   mimoApiOrigin: { variable: 'PARLANE_MIMO_API_ORIGIN', standard: 'https://api.xiaomimimo.com' },
   longcatApiOrigin: { variable: 'PARLANE_LONGCAT_API_ORIGIN', standard: 'https://api.longcat.chat' },
 
+  /**
+   * Sign-ins that take the place of a key. Each provider must have given this program an id of its own; without one its
+   * sign-in is not offered.
+   */
+  claudeClientId: { variable: 'PARLANE_CLAUDE_CLIENT_ID', standard: '' },
+  openaiClientId: { variable: 'PARLANE_OPENAI_CLIENT_ID', standard: '' },
+  copilotClientId: { variable: 'PARLANE_COPILOT_CLIENT_ID', standard: '' },
+  minimaxClientId: { variable: 'PARLANE_MINIMAX_CLIENT_ID', standard: '' },
+  qwenClientId: { variable: 'PARLANE_QWEN_CLIENT_ID', standard: '' },
+  /** What Claude's sign-in wants to find in each request beside the id: names of tried-out abilities, and a first sentence. */
+  claudeSignInAbilities: { variable: 'PARLANE_CLAUDE_SIGN_IN_ABILITIES', standard: '' },
+  claudeSignInSentence: { variable: 'PARLANE_CLAUDE_SIGN_IN_SENTENCE', standard: '' },
+  claudeSignInSite: { variable: 'PARLANE_CLAUDE_SIGN_IN_SITE', standard: 'https://claude.ai' },
+  claudeConsole: { variable: 'PARLANE_CLAUDE_CONSOLE', standard: 'https://console.anthropic.com' },
+  openaiSignInSite: { variable: 'PARLANE_OPENAI_SIGN_IN_SITE', standard: 'https://auth.openai.com' },
+  qwenSignInSite: { variable: 'PARLANE_QWEN_SIGN_IN_SITE', standard: 'https://chat.qwen.ai' },
+  /** Answers people who have signed in to OpenAI with a subscription. */
+  codexOrigin: { variable: 'PARLANE_CODEX_ORIGIN', standard: 'https://chatgpt.com' },
+
   /** Search services. BoCha has two addresses. */
   bingOrigin: { variable: 'PARLANE_BING_ORIGIN', standard: 'https://www.bing.com' },
   tavilyOrigin: { variable: 'PARLANE_TAVILY_ORIGIN', standard: 'https://api.tavily.com' },

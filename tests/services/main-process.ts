@@ -9,7 +9,7 @@ import { type Answers, openChannels } from '../../src/main/startup/door'
 
 /** Call it before the page's modules load. Gives the way to stop the services. */
 export function joinMainProcess(others: Answers = {}): () => Promise<void> {
-  const services = [createMcpService(), createOAuthService()]
+  const services = [createMcpService(), createOAuthService({ shell: { open: async () => {} } })]
   const handlers = new Map<string, (window: unknown, ...values: unknown[]) => unknown>([['appLog', () => {}]])
   const shell = { handle: (name: string, run: any) => handlers.set(name, run) }
   for (const answers of [...services.map(service => service.answers ?? {}), others]) openChannels(shell as any, answers)

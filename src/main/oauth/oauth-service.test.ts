@@ -5,7 +5,7 @@ import { openChannels } from '../startup/door'
 import { createOAuthService } from './oauth-service'
 
 const port = await freePort()
-const service = createOAuthService()
+const service = createOAuthService({ shell: { open: async () => {} } })
 const handlers = new Map<string, (window: unknown, ...values: unknown[]) => Promise<unknown>>()
 openChannels({ handle: (name: string, run: any) => handlers.set(name, run) } as any, service.answers ?? {})
 

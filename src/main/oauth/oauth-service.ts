@@ -3,10 +3,12 @@ import { z } from 'zod'
 import type { OAuthCallback } from '../../shared/channels/oauth-channels'
 import { log } from '../logging/logger'
 import { checked } from '../startup/door'
-import type { Service } from '../startup/services'
+import type { Service, ServiceParts } from '../startup/services'
 import { createCallbackServer } from './callback-server'
+import { createProviderSignIns } from './provider-sign-ins'
 
-export function createOAuthService(): Service {
+export function createOAuthService({ shell }: { shell: Pick<ServiceParts['shell'], 'open'> }): Service {
+  const providers = createProviderSignIns(url => shell.open(url))
   // All servers share one port, so whoever signs in last gets it.
   let latest: { state: string; abort: AbortController } | null = null
 
@@ -23,6 +25,7 @@ export function createOAuthService(): Service {
   return {
     name: 'OAuth',
     answers: {
+      ...providers.answers,
       'oauth:mcp-wait-callback': checked(
         z.int().min(1024).max(65_535),
         z.string().min(1),
@@ -35,6 +38,9 @@ export function createOAuthService(): Service {
         if (latest?.state === state) endWaiting()
       }),
     },
-    stop: endWaiting,
+    stop() {
+      endWaiting()
+      providers.stop()
+    },
   }
 }

@@ -1,7 +1,10 @@
 // Asks for one text beside the conversation, such as a name or a summary, on the road that replies take.
 import { ApiError } from '../../../shared/errors/errors'
-import { mergeSharedOAuthProviderSettings, resolveEffectiveApiKey } from '../../../shared/models/provider-credentials'
 import { getModelConfig } from '../../../shared/models/registry/model-settings'
+import {
+  mergeSharedOAuthProviderSettings,
+  resolveEffectiveApiKey,
+} from '../../../shared/models/sign-in/provider-credentials'
 import { ORVENNA_PROVIDER_ID } from '../../../shared/providers/orvenna'
 import type { Message, MessageContentPart } from '../../../shared/session/message'
 import type { Session } from '../../../shared/session/session'

@@ -1,5 +1,5 @@
 // The providers whose models people can choose, and the models they marked as favourites.
-import { hasActiveSignIn } from '../../../shared/models/provider-credentials'
+import { hasActiveSignIn } from '../../../shared/models/sign-in/provider-credentials'
 import { ORVENNA_PROVIDER_ID } from '../../../shared/providers/orvenna'
 import type { ProviderBaseInfo, ProviderModelInfo, ProviderSettings } from '../../../shared/providers/provider-records'
 import { getSystemProviders } from '../../../shared/providers/registry'

@@ -7,6 +7,7 @@ import { applicationPlatform } from './application-platform'
 import { fsPlatform } from './fs-platform'
 import { knowledgeBasePlatform } from './knowledge-base-platform'
 import { mcpPlatform } from './mcp-platform'
+import { oauthPlatform } from './oauth-platform'
 import { parsingPlatform } from './parsing-platform'
 import { sandboxPlatform } from './sandbox-platform'
 import { sessionAttachmentPlatform } from './session-attachment-platform'
@@ -35,6 +36,7 @@ export function createPlatform(
     ...updaterPlatform(ipc),
     ...storePlatform(ipc, values),
     ...mcpPlatform(ipc),
+    ...oauthPlatform(ipc),
     ...parsingPlatform(ipc),
     ...knowledgeBasePlatform(ipc),
     ...sandboxPlatform(ipc),

@@ -60,6 +60,10 @@ export abstract class AbstractAISDKModel<Options extends ModelOptions = ModelOpt
   /** Keys and tokens: an error text that quotes one is shown without it. */
   protected abstract getSecrets(): (string | undefined)[]
 
+  private get secrets(): (string | undefined)[] {
+    return [...this.getSecrets(), this.options.signIn?.accessToken]
+  }
+
   get apiStyle(): ModelApiStyle | undefined {
     return this.options.model.apiStyle
   }
@@ -154,7 +158,7 @@ export abstract class AbstractAISDKModel<Options extends ModelOptions = ModelOpt
   ): AsyncGenerator<ChatStreamPart, void> {
     const { signal, tools, maxSteps } = options
     const model = this.prepareChatModel(this.getChatModel(options))
-    const provider = { name: this.name, secrets: this.getSecrets() }
+    const provider = { name: this.name, secrets: this.secrets }
     return streamReply({ model, messages, settings, prepareStep, signal, tools, maxSteps, provider })
   }
 
@@ -221,7 +225,7 @@ export abstract class AbstractAISDKModel<Options extends ModelOptions = ModelOpt
 
   /** Always throws: the failure in the program's own terms, without keys and without markup. */
   handleError(error: unknown, suffix = ''): never {
-    throw toProgramError(error, { name: `${this.name}${suffix}`, secrets: this.getSecrets() })
+    throw toProgramError(error, { name: `${this.name}${suffix}`, secrets: this.secrets })
   }
 
   sanitizeResponseBody(status: number | undefined, body: string | undefined): string {

@@ -4,6 +4,7 @@ import type { FinishReason, LanguageModelUsage, ModelMessage, PrepareStepFunctio
 import type { ProviderModelInfo } from '../../providers/provider-records'
 import type { MessageContentPart, MessageStatusEntry } from '../../session/message'
 import type { ProviderOptions } from '../../settings/session-settings'
+import type { SignIn } from '../sign-in/sign-in'
 
 /** Subclasses add their credentials and addresses. */
 export interface ModelOptions {
@@ -11,6 +12,8 @@ export interface ModelOptions {
   temperature?: number
   topP?: number
   maxOutputTokens?: number
+  /** Takes the place of a key. */
+  signIn?: SignIn
   /** False asks for the whole reply at once; it is then delivered as a stream all the same. */
   stream?: boolean
 }

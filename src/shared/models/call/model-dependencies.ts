@@ -70,7 +70,9 @@ export interface RemoteConfig {
 }
 
 export interface OAuthCredentialStore {
-  refreshCredential: (oauthProviderId: string, credential: OAuthCredentials) => Promise<OAuthCredentials>
-  persistCredential: (settingsProviderId: string, credential: OAuthCredentials) => Promise<void> | void
-  clearCredential: (settingsProviderId: string) => Promise<void> | void
+  refreshCredential: (providerId: string, credential: OAuthCredentials) => Promise<OAuthCredentials>
+  /** Done when it is on disk. People may have signed out or anew since the spent one was read: then that holds. */
+  persistCredential: (providerId: string, credential: OAuthCredentials, spent: OAuthCredentials) => Promise<void>
+  /** Takes away this one and no other. */
+  clearCredential: (providerId: string, refused: OAuthCredentials) => Promise<void>
 }

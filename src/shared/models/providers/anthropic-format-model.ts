@@ -35,7 +35,7 @@ export abstract class AnthropicFormatModel<Options extends ModelOptions> extends
   }
 
   protected getFetch(): typeof globalThis.fetch {
-    return createFetchWithProxy(this.getAccess().useProxy, this.dependencies)
+    return this.options.signIn?.fetch ?? createFetchWithProxy(this.getAccess().useProxy, this.dependencies)
   }
 
   protected getProvider(options: ChatCallOptions): AnthropicProvider {
@@ -82,7 +82,8 @@ export abstract class AnthropicFormatModel<Options extends ModelOptions> extends
     const { apiHost, apiKey, useProxy } = this.getAccess()
     const url = `${normalizeClaudeHost(apiHost).apiHost}/models?limit=990`
     const headers = { 'anthropic-version': '2023-06-01', ...this.getRequestHeaders(), 'x-api-key': apiKey }
-    const list = await this.explainErrors(() => fetchModelList(this.dependencies, 'data', { url, headers, useProxy }))
+    const request = { url, headers, useProxy, customFetch: this.options.signIn?.fetch }
+    const list = await this.explainErrors(() => fetchModelList(this.dependencies, 'data', request))
     return list.flatMap(entry => {
       const model = ListedModelSchema.safeParse(entry)
       return model.success ? { modelId: model.data.id, type: 'chat' } : []

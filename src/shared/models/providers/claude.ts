@@ -1,4 +1,5 @@
-import type { ModelOptions } from '../call/model-call'
+import { addresses } from '../../addresses'
+import type { CallSettings, ChatCallOptions, ModelOptions } from '../call/model-call'
 import { isClaudeAdaptiveThinkingModel } from '../reasoning/model-families'
 import { AnthropicFormatModel } from './anthropic-format-model'
 
@@ -14,6 +15,16 @@ export class Claude extends AnthropicFormatModel<ClaudeOptions> {
 
   protected getAccess() {
     return { apiHost: this.options.claudeApiHost, apiKey: this.options.claudeApiKey }
+  }
+
+  protected override getRequestHeaders() {
+    const abilities = this.options.signIn && addresses.claudeSignInAbilities
+    return { ...super.getRequestHeaders(), ...(abilities && { 'anthropic-beta': abilities }) }
+  }
+
+  protected override getCallSettings(options: ChatCallOptions): CallSettings {
+    const sentence = this.options.signIn && addresses.claudeSignInSentence
+    return { ...super.getCallSettings(options), ...(sentence && { system: sentence }) }
   }
 
   protected override getCacheLifetime() {

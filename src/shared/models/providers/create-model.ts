@@ -35,10 +35,15 @@ export const MODEL_CREATORS: Readonly<Record<string, CreateModel>> = {
     const { dalleStyle = 'vivid' } = settings
     return new ParlaneAI({ ...readSessionOptions(context), serviceKey, language, dalleStyle }, config, dependencies)
   },
-  openai: context => new OpenAI(readOpenAIOptions(context), context.dependencies),
+  openai: context => {
+    const options = { ...readOpenAIOptions(context), ...readSignedInModels(context) }
+    if (!context.signIn) return new OpenAI(options, context.dependencies)
+    return new OpenAIResponses({ ...options, apiPath: '/responses' }, context.dependencies)
+  },
   'openai-responses': context => {
-    const { formattedApiPath: apiPath, dependencies } = context
-    return new OpenAIResponses({ ...readOpenAIOptions(context), apiPath }, dependencies)
+    const { formattedApiPath, signIn, dependencies } = context
+    const apiPath = signIn ? '/responses' : formattedApiPath
+    return new OpenAIResponses({ ...readOpenAIOptions(context), ...readSignedInModels(context), apiPath }, dependencies)
   },
   gemini: context => {
     const { effectiveApiKey: geminiAPIKey, formattedApiHost: geminiAPIHost, dependencies } = context
@@ -53,7 +58,7 @@ export const MODEL_CREATORS: Readonly<Record<string, CreateModel>> = {
   qwen: compatible('Qwen', readKnownModels),
   'qwen-portal': compatible('Qwen Portal', context => ({
     ...readKnownModels(context),
-    customFetch: context.effectiveApiKey ? undefined : refuseWithoutSignIn,
+    customFetch: context.signIn || context.effectiveApiKey ? undefined : refuseWithoutSignIn,
   })),
   minimax: compatible('MiniMax Global', readKnownModels),
   'minimax-cn': compatible('MiniMax CN', readKnownModels),
@@ -97,6 +102,7 @@ export const MODEL_CREATORS: Readonly<Record<string, CreateModel>> = {
       apiHost: addresses.copilotApiOrigin,
       apiPath: CHAT_PATH, // which keeps the host as it is
       extraHeaders: { 'Openai-Intent': 'conversation-edits' },
+      ...readSignedInModels(context),
     }
     const Model = context.model.apiStyle === 'openai-responses' ? GitHubCopilotResponses : GitHubCopilotChat
     return new Model(options, context.dependencies)
@@ -157,5 +163,9 @@ function readKnownModels({ settings, providerSetting }: ModelCreationContext): P
   const standard = getProviderDefinition(settings.provider ?? '')?.defaultSettings?.models
   return { listModelsFallback: providerSetting.models ?? standard }
 }
+
+/** With a sign-in these services give no list. */
+const readSignedInModels = (context: ModelCreationContext): Partial<OpenAIFormatOptions> =>
+  context.signIn ? { ...readKnownModels(context), skipRemoteModelList: true } : {}
 
 const refuseWithoutSignIn = () => Promise.reject(new ApiError(qwenPortal.description))

@@ -8,6 +8,7 @@ import type { SessionSettings } from '../../settings/session-settings'
 import type { Settings } from '../../settings/settings'
 import type { ChatCallOptions, ChatResult, ChatStreamPart, ModelOptions, PaintRequest } from '../call/model-call'
 import type { ModelDependencies } from '../call/model-dependencies'
+import type { SignIn } from '../sign-in/sign-in'
 
 /** To list a provider's models, `settings` needs only provider and model, and `globalSettings` only `providers`. */
 export interface ModelCreationContext {
@@ -22,8 +23,9 @@ export interface ModelCreationContext {
   formattedApiPath: string
   /** Completed from the provider's default list and the catalogue. */
   model: ProviderModelInfo
-  /** The key, or the access token of a sign-in. */
+  /** Nothing that counts while people use a sign-in. */
   effectiveApiKey: string
+  signIn?: SignIn
 }
 
 /** One model of one provider, ready to be called any number of times. */
@@ -54,7 +56,7 @@ export interface ModelObject {
 }
 
 /** What every model takes from its session, whoever serves it. */
-export function readSessionOptions({ settings, model }: ModelCreationContext): ModelOptions {
+export function readSessionOptions({ settings, model, signIn }: ModelCreationContext): ModelOptions {
   const { temperature, topP, maxTokens: maxOutputTokens, stream } = settings
-  return { model, temperature, topP, maxOutputTokens, stream }
+  return { model, temperature, topP, maxOutputTokens, stream, signIn }
 }

@@ -13,7 +13,7 @@ export interface OpenAIFormatOptions extends ModelOptions {
   apiHost: string
   apiPath: string
   useProxy?: boolean
-  /** Takes the place of the process's own requests, for a credential that needs more than a header. */
+  /** Takes the place of the process's own requests. */
   customFetch?: typeof globalThis.fetch
   /** Sent in place of those by which some hosts know the program. */
   extraHeaders?: Record<string, string>
@@ -40,10 +40,11 @@ export abstract class OpenAIFormatModel extends AbstractAISDKModel<OpenAIFormatO
   }
 
   async listModels(): Promise<ProviderModelInfo[]> {
-    const { apiKey, useProxy, customFetch, extraHeaders, listModelsFallback, skipRemoteModelList } = this.options
+    const { apiKey, useProxy, customFetch, signIn, extraHeaders, listModelsFallback, skipRemoteModelList } =
+      this.options
     if (skipRemoteModelList && listModelsFallback) return listModelsFallback
     const { apiHost } = this.endpoint
-    const service = { apiHost, apiKey, useProxy, customFetch, extraHeaders }
+    const service = { apiHost, apiKey, useProxy, customFetch: customFetch ?? signIn?.fetch, extraHeaders }
     try {
       return await this.explainErrors(() => fetchRemoteModels(service, this.dependencies))
     } catch (error) {
@@ -54,7 +55,8 @@ export abstract class OpenAIFormatModel extends AbstractAISDKModel<OpenAIFormatO
   }
 
   protected get fetch(): typeof globalThis.fetch {
-    return this.options.customFetch ?? createFetchWithProxy(this.options.useProxy, this.dependencies)
+    const { customFetch, signIn, useProxy } = this.options
+    return customFetch ?? signIn?.fetch ?? createFetchWithProxy(useProxy, this.dependencies)
   }
 
   /** Chats go to the path that the user gave. Embeddings have one of the SDK's own, so they take the plain `fetch`. */

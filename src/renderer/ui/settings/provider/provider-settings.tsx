@@ -20,6 +20,7 @@ import { hasOwnHost, previewAddress } from './address-preview'
 import { ConnectionCheck } from './connection-check'
 import { AddressPreview, ProviderField } from './provider-field'
 import { ProviderModels } from './provider-models'
+import { OAUTH_ONLY_PROVIDERS, ProviderSignIn } from './provider-sign-in'
 
 /** Where people set up one provider: its credential, its address and its models. */
 export function ProviderSettings({ providerId }: { providerId: string }) {
@@ -125,13 +126,14 @@ function CustomProviderFields({ provider: { id, name, type } }: { provider: Cust
 }
 
 /** They are asked without a key: servers of one's own, AWS with its two, and one to which people sign in. */
-const WITHOUT_KEY = ['ollama', 'lm-studio', 'bedrock', 'qwen-portal']
+const WITHOUT_KEY = ['ollama', 'lm-studio', 'bedrock', ...OAUTH_ONLY_PROVIDERS]
 
 function Access({ provider }: { provider: ProviderBaseInfo }) {
   const t = useTranslate()
   const { id, defaultSettings } = provider
   return (
     <>
+      <ProviderSignIn providerId={id} />
       {!WITHOUT_KEY.includes(id) && (
         <div className="flex flex-wrap items-end gap-2">
           <ProviderField

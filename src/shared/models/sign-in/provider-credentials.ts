@@ -1,6 +1,6 @@
 // Which credential a request carries: the key, or the access token of a sign-in, which two providers may share.
-import type { ProviderSettings } from '../providers/provider-records'
-import type { PlatformType } from './call/model-dependencies'
+import type { ProviderSettings } from '../../providers/provider-records'
+import type { PlatformType } from '../call/model-dependencies'
 
 /** The providers that offer a sign-in, and the one under which its credential is kept. */
 const OAUTH_PROVIDER_MAP: Readonly<Record<string, string>> = {
