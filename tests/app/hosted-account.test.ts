@@ -1,5 +1,5 @@
 // The road with one account in place of many keys, in the real window.
-import { mkdtempSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs'
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
@@ -7,6 +7,7 @@ import { HOSTED_MODELS, type HostedService, LOGIN_CODE, startHostedService } fro
 import { WAYS } from './attach-files'
 import { ChatPage } from './chat-page'
 import { type Program, startProgram } from './program'
+import { findReadable } from './readable-secrets'
 import { storeChats, WORK_MODE } from './stored-chats'
 
 const userData = mkdtempSync(join(tmpdir(), 'parlane-test-'))
@@ -116,11 +117,7 @@ test('the service reads what this machine can not, once people have chosen its p
 test('no token, key or code stands readable in the profile or the log', () => {
   const secrets = [...service.tokens, service.serviceKey]
   expect(secrets.length).toBeGreaterThan(4)
-  const found = listFiles(userData).filter(path => {
-    const content = readFileSync(path)
-    return secrets.some(secret => content.includes(secret) || content.includes(Buffer.from(secret, 'utf16le')))
-  })
-  expect(found).toEqual([])
+  expect(findReadable(secrets, userData)).toEqual([])
   expect(secrets.filter(secret => program.log().includes(secret))).toEqual([])
 })
 
@@ -135,12 +132,3 @@ test('who signs out is asked for no more', async () => {
   await program.page.getByTestId('message-error-tips').waitFor()
   expect(asked()).toBe(before)
 })
-
-function listFiles(folder: string): string[] {
-  return readdirSync(folder).flatMap(name => {
-    const path = join(folder, name)
-    const entry = statSync(path, { throwIfNoEntry: false })
-    if (entry?.isDirectory()) return listFiles(path)
-    return entry?.isFile() ? [path] : []
-  })
-}

@@ -16,6 +16,8 @@ export interface SignInVendor {
   env: Record<string, string>
   /** Every token that was given out. */
   tokens: string[]
+  /** How many tokens and codes were not taken. */
+  refusals: number
   /** What the token addresses were asked, oldest first. */
   asked: Fields[]
   /** Whether people have agreed on the page where they type a code; "slow" asks the program for patience, once. */
@@ -31,7 +33,8 @@ export interface SignInVendor {
   close(): Promise<void>
 }
 
-export async function startSignInVendor(): Promise<SignInVendor> {
+/** With the origin of a model service it lets through to that whoever has signed in. */
+export async function startSignInVendor(models?: string): Promise<SignInVendor> {
   const accessTokens = new Set<string>()
   const refreshTokens = new Set<string>()
   /** By code: the challenge to which the program must know the answer. */
@@ -116,18 +119,29 @@ export async function startSignInVendor(): Promise<SignInVendor> {
       target.searchParams.set('state', searchParams.get('state') ?? '')
       return response.writeHead(302, { location: target.href }).end()
     }
-    const answer = answers[pathname]
-    if (!answer) return response.end('A page')
     let text = ''
     for await (const piece of request) text += piece
+    const answer = answers[pathname]
+    if (!answer) return models ? passOn(models + pathname, request, text, response) : response.end('A page')
     const isForm = request.headers['content-type']?.includes('urlencoded')
     const fields: Fields = isForm ? Object.fromEntries(new URLSearchParams(text)) : JSON.parse(text)
     vendor.asked.push(fields)
     const { status = 200, body } = answer(fields)
+    if (status >= 400) vendor.refusals++
     const disturbance = vendor.disturb()
     if (disturbance === 'lose') return response.destroy()
     if (disturbance) await new Promise(resolve => setTimeout(resolve, disturbance.delay))
     response.writeHead(status, { 'content-type': 'application/json' }).end(JSON.stringify(body))
+  }
+
+  async function passOn(address: string, request: IncomingMessage, body: string, response: ServerResponse) {
+    const headers = { 'access-control-allow-origin': '*', 'access-control-allow-headers': '*' }
+    const token = request.headers.authorization?.replace('Bearer ', '') ?? ''
+    if (!vendor.isInForce(token)) return response.writeHead(401, headers).end('{"error":{"message":"Who are you?"}}')
+    const answer = await fetch(address, { method: request.method, body: body || undefined })
+    response.writeHead(answer.status, { ...headers, 'content-type': answer.headers.get('content-type') ?? '' })
+    for await (const piece of answer.body ?? []) response.write(piece)
+    response.end()
   }
 
   const server = createServer((request, response) => void serve(request, response).catch(() => response.destroy()))
@@ -151,6 +165,7 @@ export async function startSignInVendor(): Promise<SignInVendor> {
       PARLANE_OPENAI_API_ORIGIN: origin,
     },
     tokens: [],
+    refusals: 0,
     asked: [],
     decision: 'agreed',
     lifetime: 3600,

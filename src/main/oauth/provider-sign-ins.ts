@@ -37,12 +37,14 @@ interface Flow {
 
 const providerId = z.string()
 
-export function createProviderSignIns(open: (url: string) => Promise<void>) {
+/** Nobody renews a token that is younger than this: some live so shortly that they always seem due. */
+const YOUNG_MS = 60_000
+
+export function createProviderSignIns(open: (url: string) => Promise<void>, youngMs = YOUNG_MS) {
   /** At most one for each provider: a new one ends the one before. */
   const flows = new Map<string, Flow>()
   const renewals = new LRUCache<string, Promise<OAuthCredentials>>({ max: 50 })
-  /** Access tokens of the last minute. Some live so shortly that they always seem due. */
-  const young = new LRUCache<string, true>({ max: 50, ttl: 60_000 })
+  const young = new LRUCache<string, true>({ max: 50, ttl: youngMs })
 
   function begin(id: string, pageGone: AbortSignal): Flow {
     flows.get(id)?.abort.abort()

@@ -2,6 +2,10 @@ import { Button, Loader } from '@mantine/core'
 import { IconCircleCheck, IconCircleX } from '@tabler/icons-react'
 import { useRef, useState } from 'react'
 import { sanitizeText } from '../../../../shared/crash-reports/sanitize'
+import {
+  mergeSharedOAuthProviderSettings,
+  resolveEffectiveApiKey,
+} from '../../../../shared/models/sign-in/provider-credentials'
 import type {
   ProviderBaseInfo,
   ProviderModelInfo,
@@ -11,7 +15,7 @@ import { type Translate, useTranslate } from '../../../locales/translate'
 import type { CapabilityTest, StepResult } from '../../../models/capability-test/test-model-capabilities'
 import { filterModelsForSelector } from '../../../models/lists/model-search'
 import { trackingEvent } from '../../../platform/analytics/tracking-event'
-import { useProviderSettings } from '../../../platform/settings/current-settings'
+import { useProviderSettings, useSettingsStore } from '../../../platform/settings/current-settings'
 import { AdaptiveModal } from '../../render/components/adaptive-modal'
 import { AppTooltip } from '../../render/components/app-tooltip'
 import { WithDisabledTooltip } from '../../render/components/with-disabled-tooltip'
@@ -35,7 +39,10 @@ export function ConnectionCheck({ provider }: { provider: ProviderBaseInfo }) {
   const keepFocus = () => {
     if (document.activeElement === document.body) button.current?.focus()
   }
-  const obstacle = findObstacle(t, provider.id, providerSettings, models)
+  const hasCredential = useSettingsStore(
+    ({ providers }) => !!resolveEffectiveApiKey(mergeSharedOAuthProviderSettings(provider.id, providers), 'desktop'),
+  )
+  const obstacle = findObstacle(t, provider.id, hasCredential, providerSettings, models)
 
   const check = async (chosen: ProviderModelInfo) => {
     setChoosing(false)
@@ -108,13 +115,14 @@ export function ConnectionCheck({ provider }: { provider: ProviderBaseInfo }) {
 function findObstacle(
   t: Translate,
   providerId: string,
+  hasCredential: boolean,
   settings: ProviderSettings | undefined,
   models: readonly ProviderModelInfo[],
 ): string | undefined {
   if (providerId === 'bedrock' && !(settings?.accessKey && settings.secretKey)) {
     return t('AWS Access Key ID and Secret Access Key are required to check connection')
   }
-  if (providerId !== 'bedrock' && !settings?.apiKey) return t('API Key is required to check connection')
+  if (providerId !== 'bedrock' && !hasCredential) return t('API Key is required to check connection')
   return models.length ? undefined : t('Add at least one model to check connection')
 }
 

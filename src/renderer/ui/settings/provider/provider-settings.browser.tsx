@@ -9,6 +9,7 @@ import type { Settings } from '../../../../shared/settings/settings'
 import { createTestApplication } from '../../../application/test-application'
 import { currentModelFactory } from '../../../models/dependencies/create-model'
 import { rendererApplication, setRendererApplication } from '../../../platform/application'
+import { platform } from '../../../platform/desktop/platform'
 import { uiStore } from '../../../platform/ui-state/ui-store'
 import { findAccessibilityFaults, showOnPage } from '../../render/theme/test-page'
 import { ProviderSettings } from './provider-settings'
@@ -146,4 +147,45 @@ test('a provider of the user says where its requests go, and is deleted only whe
   expect(rendererApplication.settings.getSettings().customProviders?.map(({ id }) => id)).not.toContain('mine')
   expect(read('mine')).toEqual(providers.mine)
   expect(router.latestLocation.pathname).toBe('/settings/provider')
+})
+
+test('people paste the code of a sign-in, use it in place of their key, and go back to that', async () => {
+  const info = { providerId: 'claude', name: 'Claude', flowType: 'code-paste' as const }
+  vi.spyOn(platform, 'getOAuthProviders').mockResolvedValue([info])
+  vi.spyOn(platform, 'openLink').mockResolvedValue()
+  const cancelled = vi.spyOn(platform, 'cancelLogin').mockResolvedValue({ success: true })
+  vi.spyOn(platform, 'startLogin').mockResolvedValue({
+    success: true,
+    authUrl: 'https://a.example',
+    instructions: 'Paste',
+  })
+  const exchange = vi
+    .spyOn(platform, 'exchangeLoginCode')
+    .mockResolvedValueOnce({ success: false, error: 'Too old', isRefusal: true })
+    .mockResolvedValueOnce({ success: true, credentials: { accessToken: 'a' } })
+  await show('claude', { providers: { claude: { apiKey: 'key' } } })
+
+  await click('Login with OAuth')
+  const field = dialog.getByRole('textbox', { name: 'Paste' })
+  await field.fill(' old ')
+  expect(await findAccessibilityFaults()).toEqual([])
+  await click('Confirm')
+  await expect.poll(() => uiStore.getState().toasts.map(({ content }) => content)).toContain('Too old')
+  await userEvent.keyboard('{Escape}')
+  await expect.element(field).toHaveValue(' old ')
+  await dialog.getByRole('button', { name: 'Cancel' }).click()
+  await expect.element(dialog).not.toBeInTheDocument()
+  expect(cancelled).toHaveBeenCalledWith('claude')
+
+  await click('Login with OAuth')
+  await field.fill('new')
+  await userEvent.keyboard('{Enter}')
+  await expect.element(page.getByText('Logged in')).toBeVisible()
+  expect(exchange).toHaveBeenLastCalledWith('claude', 'new')
+  expect(read('claude')).toMatchObject({ apiKey: 'key', activeAuthMode: 'oauth', oauth: { accessToken: 'a' } })
+  expect(await findAccessibilityFaults()).toEqual([])
+  await page.getByRole('radiogroup').getByText('API Key').click()
+  expect(read('claude')).toMatchObject({ activeAuthMode: 'apikey', oauth: { accessToken: 'a' } })
+  await click('Logout')
+  expect(read('claude')).toEqual({ apiKey: 'key', activeAuthMode: 'apikey', oauth: undefined })
 })
