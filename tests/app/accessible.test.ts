@@ -34,7 +34,7 @@ const screens: [name: string, path: string, ready: string, then?: (page: Page) =
   ['the web search', '/about?settings=web-search', '[role=dialog] input'],
   ['the MCP servers', '/about?settings=mcp', '[role=dialog] h2'],
   ['a new MCP server', '/about?settings=mcp', '[role=dialog] h2', addServer],
-  ['the knowledge bases', '/about?settings=knowledge-base', '[role=dialog] h3'],
+  ['the knowledge bases', '/about?settings=knowledge-base', '[role=dialog] h3', showDocuments],
   ['a new knowledge base', '/about?settings=knowledge-base', '[role=dialog] h3', addKnowledgeBase],
   ['the document parser', '/about?settings=document-parser', '[role=dialog] input'],
   ['the archived chats', '/about?settings=archive', '[role=dialog] h2'],
@@ -78,6 +78,14 @@ beforeAll(async () => {
   await WAYS.pick(page, [join(folder, 'notes.md')])
   await say('Show me everything')
   await page.getByTestId(TestId.message.item).getByRole('button', { name: 'notes.md' }).waitFor()
+  await page.evaluate(
+    async path => {
+      const request = { name: 'Birds', embeddingModel: 'openai:text-embedding-3-small' }
+      const { id } = (await parlaneBridge?.invoke('kb:create', request)) ?? { id: 0 }
+      await parlaneBridge?.invoke('kb:file:upload', id, { name: 'notes.md', path, type: 'text/markdown', size: 7 })
+    },
+    join(folder, 'notes.md'),
+  )
   sessionId = page.url().split('/session/')[1] ?? ''
 })
 afterAll(async () => {
@@ -148,6 +156,11 @@ async function addServer(page: Page) {
   await page.getByRole('dialog').locator('button:has(.tabler-icon-plus)').click()
   await page.getByRole('option').first().click()
   await page.getByRole('dialog').last().getByRole('textbox').first().waitFor()
+}
+
+async function showDocuments(page: Page) {
+  await page.getByRole('dialog').locator('h4 button').click()
+  await page.getByRole('dialog').getByRole('listitem').filter({ hasText: 'notes.md' }).waitFor()
 }
 
 async function addKnowledgeBase(page: Page) {

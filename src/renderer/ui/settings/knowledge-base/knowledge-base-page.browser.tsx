@@ -265,6 +265,17 @@ test('a long list goes on where it ends, and a file that moves from page to page
   expect(last.elements()).toHaveLength(1)
 })
 
+test('whoever deletes files with the keyboard goes on with the next one', async () => {
+  files = ['a.txt', 'b.txt', 'c.txt'].map((filename, id) => ({ ...file, id, filename, status: 'done' }))
+  show()
+  await page.getByRole('button', { name: /^Documents/ }).click()
+  const remove = page.getByRole('listitem').filter({ hasText: 'b.txt' }).getByRole('button', { name: 'Delete' })
+  ;(remove.element() as HTMLElement).focus()
+  await userEvent.keyboard('{Enter}')
+  const next = page.getByRole('listitem').filter({ hasText: 'c.txt' }).getByRole('button', { name: 'Delete' })
+  await expect.element(next).toHaveFocus()
+})
+
 test('where the database does not run people read that, and nothing is asked of it', async () => {
   vi.mocked(platform.getPlatform).mockResolvedValue('win32')
   vi.mocked(platform.getArch).mockResolvedValue('arm64')

@@ -84,14 +84,21 @@ export function RemoteRetryModal({ opened, onClose, failedFiles }: RemoteRetryMo
                 <bdi>{formatByteSize(file.file_size)}</bdi>
               </p>
             </div>
-            <FailureBadge file={file} />
-            {retryable.includes(file) ? (
-              <Button size="compact-sm" variant="subtle" loading={retried.has(file.id)} onClick={() => retryOne(file)}>
-                {t('Retry')}
-              </Button>
-            ) : (
-              <span className="text-xs text-tint-tertiary">{t('No retry available')}</span>
-            )}
+            <div className="ms-auto flex items-center gap-2">
+              <FailureBadge file={file} />
+              {retryable.includes(file) ? (
+                <Button
+                  size="compact-sm"
+                  variant="subtle"
+                  loading={retried.has(file.id)}
+                  onClick={() => retryOne(file)}
+                >
+                  {t('Retry')}
+                </Button>
+              ) : (
+                <span className="text-xs text-tint-tertiary">{t('No retry available')}</span>
+              )}
+            </div>
           </li>
         ))}
       </ul>
