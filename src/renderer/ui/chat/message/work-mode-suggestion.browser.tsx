@@ -76,6 +76,15 @@ test.each([
   })
 })
 
+test('in the smallest window people can read both choices', async () => {
+  await page.viewport(280, 600)
+  for (const choice of ['Continue in Chat Mode', 'Use Work Mode']) {
+    const label = page.getByText(choice, { exact: true })
+    await expect.element(label).toBeVisible()
+    expect(label.element().scrollWidth).toBeLessThanOrEqual(label.element().clientWidth)
+  }
+})
+
 test('while another reply is being written people are told to wait, and nothing begins by itself', async () => {
   let end = () => {}
   const ended = new Promise<void>(resolve => {

@@ -35,7 +35,7 @@ export function WorkModeSuggestion({ reason, sessionId, messageId, readOnly }: W
   return (
     <section
       aria-label={t('Work Mode suggested')}
-      className="flex w-fit max-w-full flex-col gap-2 rounded-md border border-line px-3 py-2.5"
+      className="flex w-fit max-w-full flex-col gap-2 rounded-md border border-line px-3 py-2.5 max-sm:border-0 max-sm:p-0"
     >
       <div className="flex gap-2.5">
         <IconRobot size={20} aria-hidden className="mt-0.5 shrink-0 text-tint-brand" />
