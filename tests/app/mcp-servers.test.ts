@@ -58,8 +58,8 @@ test('a model asks servers of every kind, and answers from what they say', async
   onTestFinished(() => program.stop())
   await program.page.getByTestId('message-input').waitFor()
   const greeting = { ...createMessage('assistant', 'Hello'), id: 'greeting' }
-  await storeChats(program.page, [{ name: 'Work', messages: [greeting], settings: WORK_MODE }])
-  await program.page.getByRole('button', { name: 'Work' }).first().click()
+  await storeChats(program.page, [{ id: 'work', name: 'Work', messages: [greeting], settings: WORK_MODE }])
+  await program.page.evaluate(() => location.assign('#/session/work'))
   await program.page.locator('#greeting').waitFor()
   await expect.poll(() => countRunning(program)).toBe(4)
 
