@@ -1,4 +1,6 @@
 // What people notice while a long file becomes part of a knowledge base, and what a search costs beside its bare parts.
+import { spawn } from 'node:child_process'
+import { once } from 'node:events'
 import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
@@ -77,7 +79,10 @@ async function benchSearch(folder: string, models: ModelService): Promise<Ratio>
 }
 
 async function benchWindow(folder: string, models: ModelService): Promise<Ratio[]> {
-  const store = await openStoreWithModel(folder, models.origin)
+  // In a process of its own: making vectors would hold up the replies.
+  const embeddings = spawn(process.execPath, ['--import', 'tsx', 'tests/services/model-service.ts'])
+  const [origin] = await once(embeddings.stdout, 'data')
+  const store = await openStoreWithModel(folder, String(origin).trim())
   store.backups.stop()
   await store.settled()
   const path = join(folder, '..', 'book.txt')
@@ -109,6 +114,7 @@ async function benchWindow(folder: string, models: ModelService): Promise<Ratio[
     replies.push([busy[1], idle[1]])
   }
   await program.stop()
+  embeddings.kill()
   return [
     ['a key press', keys],
     ['a streaming reply', replies],

@@ -20,7 +20,7 @@ import { runInThread } from '../threads/run-in-thread'
 import { ChunkStore } from './chunk-store'
 import { initializeDatabase } from './database'
 import { FileWorker } from './file-worker'
-import { getEmbeddingProvider, getRerankProvider, getVisionProvider } from './knowledge-base-models'
+import { getEmbeddingProvider, getVisionProvider } from './knowledge-base-models'
 import { KnowledgeBaseStore } from './knowledge-base-store'
 import { MineruParses } from './parsers/mineru-parses'
 import { ParlaneParser } from './parsers/remote-file-parser'
@@ -48,20 +48,18 @@ export function createKnowledgeBaseService({ store, databases, userData }: Servi
   const chunks = new ChunkStore(file, bases)
   const documents = new ParserThreads(programs.parser)
   const secrets = new ProgramSecrets(userData)
-  const models = {
-    getEmbeddingModel: async (knowledgeBaseId: number) => getEmbeddingProvider(await bases.get(knowledgeBaseId)),
-    getRerankProvider: async (knowledgeBaseId: number) => getRerankProvider(await bases.get(knowledgeBaseId)),
-    embed: (model: EmbeddingModelV3, texts: readonly string[], signal?: AbortSignal) =>
-      embedManyWithRetry(model, texts, { signal, maxRetries: 0 }),
-  }
+  const getBase = (knowledgeBaseId: number) => bases.get(knowledgeBaseId)
+  const embed = (model: EmbeddingModelV3, texts: readonly string[], signal?: AbortSignal) =>
+    embedManyWithRetry(model, texts, { signal, maxRetries: 0 })
   const worker = new FileWorker({
     bases,
     chunks,
-    ...models,
+    embed,
+    getEmbeddingModel: async knowledgeBaseId => getEmbeddingProvider(await getBase(knowledgeBaseId)),
     parsers: {
       checkFile: path => secrets.resolve(path),
       readDocument: (path, signal) => documents.parse(path, signal),
-      getVisionModel: async knowledgeBaseId => getVisionProvider(await bases.get(knowledgeBaseId)),
+      getVisionModel: async knowledgeBaseId => getVisionProvider(await getBase(knowledgeBaseId)),
       hostedParser: new ParlaneParser(createMainAfetch(), () => getSettings().serviceKey),
     },
     async cutIntoChunks(text, signal) {
@@ -105,7 +103,7 @@ export function createKnowledgeBaseService({ store, databases, userData }: Servi
       'kb:search': checked(id, z.string(), (_, knowledgeBaseId, query) => {
         if (!query.trim()) throw new Error('Search query is required')
         if (query.length > LONGEST_QUERY) throw new Error(`Search query too long (max ${LONGEST_QUERY} characters)`)
-        return searchKnowledgeBase(knowledgeBaseId, query.trim(), { vectors: chunks.vectors, ...models })
+        return searchKnowledgeBase(knowledgeBaseId, query.trim(), { getBase, vectors: chunks.vectors, embed })
       }),
       'kb:file:list': checked(id, (_, knowledgeBaseId) => bases.listFiles(knowledgeBaseId)),
       'kb:file:count': checked(id, (_, knowledgeBaseId) => bases.countFiles(knowledgeBaseId)),

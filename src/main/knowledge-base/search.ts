@@ -1,11 +1,11 @@
 import type { EmbeddingModelV3 } from '@ai-sdk/provider'
 import { isExpectedKnowledgeBaseRerankError } from '../../shared/errors/knowledge-base-errors'
-import type { KnowledgeBaseSearchResult } from '../../shared/knowledge-base/requests'
+import type { KnowledgeBase, KnowledgeBaseSearchResult } from '../../shared/knowledge-base/requests'
 import { getLogger } from '../logging/logger'
 import { rerank } from '../retrieval/rerank'
-import type { RerankProvider } from '../retrieval/rerank-clients'
 import { summarizeQuery } from '../retrieval/summarize-query'
 import type { LibSQLVector, VectorHit } from '../retrieval/vectors/libsql-vector'
+import { getEmbeddingProvider, getRerankProvider } from './knowledge-base-models'
 import { tableOf } from './knowledge-base-store'
 import { reportFailure } from './report-failure'
 
@@ -15,9 +15,8 @@ const RERANKED = 5
 const log = getLogger('knowledge-base:file-loaders')
 
 export interface SearchParts {
+  getBase(id: number): Promise<KnowledgeBase>
   vectors: LibSQLVector
-  getEmbeddingModel(knowledgeBaseId: number): Promise<EmbeddingModelV3>
-  getRerankProvider(knowledgeBaseId: number): Promise<RerankProvider | undefined>
   embed(model: EmbeddingModelV3, texts: readonly string[]): Promise<number[][]>
 }
 
@@ -25,20 +24,22 @@ export interface SearchParts {
 export async function searchKnowledgeBase(
   knowledgeBaseId: number,
   query: string,
-  { vectors, getEmbeddingModel, getRerankProvider, embed }: SearchParts,
+  { getBase, vectors, embed }: SearchParts,
 ): Promise<KnowledgeBaseSearchResult[]> {
   log.info(`[FILE] Searching knowledge base: kbId=${knowledgeBaseId}, query=${summarizeQuery(query)}`)
   const extras = { knowledgeBaseId, queryLength: query.length }
+  let base: KnowledgeBase
   let hits: VectorHit[]
   try {
-    const [queryVector = []] = await embed(await getEmbeddingModel(knowledgeBaseId), [query])
+    base = await getBase(knowledgeBaseId)
+    const [queryVector = []] = await embed(await getEmbeddingProvider(base), [query])
     hits = await vectors.query({ indexName: tableOf(knowledgeBaseId), queryVector, topK: RECALLED })
   } catch (error) {
     reportFailure('knowledge-base-file', 'search_knowledge_base', error, extras)
     throw new Error(`Failed to search knowledge base (id: ${knowledgeBaseId}). Please try again later.`)
   }
   try {
-    const provider = await getRerankProvider(knowledgeBaseId)
+    const provider = await getRerankProvider(base)
     const ranked = provider ? await rerank(hits, query, provider, { topK: RERANKED }) : []
     if (ranked.length) hits = ranked.map(({ result }) => result)
   } catch (error) {
