@@ -127,7 +127,8 @@ test('instructions that were written are not lost to one press of a key', async 
 })
 
 test('a chat that is not stored yet is handed back', async () => {
-  const session: Session = { id: 'new', name: 'New', messages: [] }
+  const agentMode = { value: 'off', locked: false, lockReason: null } as const
+  const session: Session = { id: 'new', name: 'New', messages: [], settings: { agentMode } }
   const answer = openDialog('session-settings', { session, disableAutoSave: true })
   await field('Name').fill('Trip')
   await field('Instruction (System Prompt)').fill('Know the trains.')
