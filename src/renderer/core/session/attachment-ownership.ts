@@ -4,6 +4,19 @@ import type { Message, MessageFile } from '../../../shared/session/message'
 import type { AttachmentOwner } from '../../../shared/session-attachments/requests'
 import { changeItems } from './change-items'
 
+/** What a file remembers of its index. */
+export const INDEX_STATE = [
+  'sessionAttachmentId',
+  'sessionAttachmentAvailability',
+  'sessionAttachmentIndexStatus',
+  'sessionAttachmentStatus',
+  'sessionAttachmentChunkCount',
+  'sessionAttachmentTotalChunks',
+  'sessionAttachmentEmbeddedChunks',
+  'sessionAttachmentIndexingStage',
+] as const
+export type FileState = Pick<MessageFile, (typeof INDEX_STATE)[number]>
+
 export interface AttachmentOwnershipTransfer {
   attachmentId: number
   messageId: string
@@ -49,21 +62,10 @@ export function withoutIndexes(message: Message): Message {
 
 /** It is still to be searched, and gets an index of its own. */
 export function resetRagState(file: MessageFile): MessageFile {
-  return file.ragMode === 'session-retrieval' ? omit(file, INDEX_FIELDS) : file
+  return file.ragMode === 'session-retrieval'
+    ? omit(file, [...INDEX_STATE, 'sessionAttachmentBlockedReason', 'sessionAttachmentWarningReason'])
+    : file
 }
-
-const INDEX_FIELDS = [
-  'sessionAttachmentId',
-  'sessionAttachmentAvailability',
-  'sessionAttachmentIndexStatus',
-  'sessionAttachmentBlockedReason',
-  'sessionAttachmentWarningReason',
-  'sessionAttachmentStatus',
-  'sessionAttachmentChunkCount',
-  'sessionAttachmentTotalChunks',
-  'sessionAttachmentEmbeddedChunks',
-  'sessionAttachmentIndexingStage',
-] as const
 
 function attachmentIds(message: Message): number[] {
   return message.files?.flatMap(file => file.sessionAttachmentId ?? []) ?? []

@@ -62,7 +62,9 @@ async function countTokens(
   for (const tokenizerType of ['default', 'deepseek'] as const) {
     for (const contentMode of ['full', 'preview'] as const) {
       const key = getTokenCacheKey(tokenizerType, contentMode)
-      const isTooLong = contentMode === 'full' && (isSearched || stats.byteLength > LONGEST_COUNTED_BYTE_LENGTH)
+      const isFull = contentMode === 'full'
+      const length = isFull ? stats.byteLength : stats.previewContent.length // a single line may be the whole text
+      const isTooLong = (isFull && isSearched) || length > LONGEST_COUNTED_BYTE_LENGTH
       if (isTooLong || counts[key] !== undefined) continue
       try {
         const texts = getCountedTexts(attachment, contentMode === 'preview')

@@ -5,7 +5,7 @@ import { isSessionAttachmentRagSupportedFilePath } from '../../../shared/files/f
 import type { Message, MessageFile } from '../../../shared/session/message'
 import type { Session } from '../../../shared/session/session'
 import type { AttachmentOwner, SessionAttachment } from '../../../shared/session-attachments/requests'
-import { planAttachmentOwnershipTransfers } from '../../core/session/attachment-ownership'
+import { type FileState, INDEX_STATE, planAttachmentOwnershipTransfers } from '../../core/session/attachment-ownership'
 import { changeItems } from '../../core/session/change-items'
 import { getReachableSessionMessages } from '../../core/session/reachable-messages'
 import { applyMessageUpdate } from '../../core/session/update-message'
@@ -149,7 +149,7 @@ async function storeStates(sessionId: string, refreshed: readonly Message[]): Pr
     applyMessageUpdate(session, sessionId, id, latest =>
       changeStates(latest, file => {
         const state = files.find(({ id }) => id === file.id)
-        return state && pick(state, STATE)
+        return state && pick(state, INDEX_STATE)
       }),
     )
   const update = (session: Session) => refreshed.reduce(store, session)
@@ -171,18 +171,6 @@ function createRecord(file: MessageFile, owner: Owner): Promise<SessionAttachmen
   })
 }
 
-const STATE = [
-  'sessionAttachmentId',
-  'sessionAttachmentAvailability',
-  'sessionAttachmentIndexStatus',
-  'sessionAttachmentStatus',
-  'sessionAttachmentChunkCount',
-  'sessionAttachmentTotalChunks',
-  'sessionAttachmentEmbeddedChunks',
-  'sessionAttachmentIndexingStage',
-] as const
-export type FileState = Pick<MessageFile, (typeof STATE)[number]>
-
 /** What a file keeps of its record. */
 export function describeRecord(record: SessionAttachment): FileState {
   return {
@@ -203,7 +191,7 @@ function changeStates(message: Message, findState: (file: MessageFile) => FileSt
     message.files &&
     changeItems(message.files, file => {
       const state = findState(file)
-      return !state || STATE.every(name => state[name] === file[name]) ? file : { ...file, ...state }
+      return !state || INDEX_STATE.every(name => state[name] === file[name]) ? file : { ...file, ...state }
     })
   return files === message.files ? message : { ...message, files }
 }
