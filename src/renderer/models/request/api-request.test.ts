@@ -1,7 +1,23 @@
-import { expect, test } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { startModelService } from '../../../../tests/services/model-service'
 import { isRetryableStatusError } from '../../../shared/models/call/provider-errors'
-import { apiRequest } from './api-request'
+import { createAfetch } from '../../../shared/models/hosted-service'
+import { apiRequest, fetchForHostedService } from './api-request'
+import type * as DirectRequests from './desktop-direct-request'
+
+/** Answers in the place of the bridge, which there is none of here. */
+const mainProcess = vi.hoisted(() => ({ calls: [] as string[] }))
+vi.mock('./desktop-direct-request', async importOriginal => {
+  const { desktopDirectRequest } = await importOriginal<typeof DirectRequests>()
+  const { DesktopDirectRequestManager } = await import('../../../main/network/direct-requests')
+  const manager = new DesktopDirectRequestManager()
+  const invoke = async (channel: string, argument: never) => {
+    mainProcess.calls.push(channel)
+    return manager[channel.split(':')[1] as 'start' | 'read' | 'cancel'](1, argument)
+  }
+  const bridge = { invoke } as Parameters<typeof desktopDirectRequest>[0]
+  return { desktopDirectRequest: (_: unknown, request: never) => desktopDirectRequest(bridge, request) }
+})
 
 test.each([
   [503, true],
@@ -24,4 +40,24 @@ test('half an emoji is replaced, and a text that only speaks of one stays', asyn
   expect(service.requests[0]?.body).toMatchObject({
     messages: [{ content: 'cut \uFFFD, whole 😀, written \\ud83d' }],
   })
+})
+
+test.each([
+  ['a question', 10],
+  ['pictures, which leave through the main process', 1_000_000],
+])('the hosted service gets %s, and nobody whom it names instead', async (_, length) => {
+  const moved = { status: 307, headers: { location: '/elsewhere' }, body: {} }
+  const service = await startModelService({ other: ({ path }) => (path === '/moved' ? moved : { body: {} }) })
+  onTestFinished(() => service.close())
+  const info = { type: 'desktop', platform: 'linux', os: 'Linux', version: '1' }
+  const ask = (path: string) =>
+    createAfetch(info, fetchForHostedService)(`${service.origin}${path}`, {
+      method: 'POST',
+      body: JSON.stringify({ text: 'x'.repeat(length) }),
+    })
+  expect(await (await ask('/here')).json()).toEqual({})
+  expect(service.requests[0]?.body.text).toHaveLength(length)
+  expect(mainProcess.calls.length > 0).toBe(length > 100_000)
+  await expect(ask('/moved')).rejects.toThrow('sends its requests on to another address')
+  expect(service.requests.map(({ path }) => path)).toEqual(['/here', '/moved'])
 })
