@@ -143,6 +143,11 @@ test('what was written is neither lost with one key nor there when the dialog op
   await button('Discard Changes').click()
   await page.getByRole('button', { name: 'Edit Weather' }).click()
   await expect.element(field('Name')).toHaveValue('Weather')
+  await field('Name').fill('Third')
+  await userEvent.keyboard('{Escape}')
+  await button('Discard Changes').click() // The question lies above the dialog each time.
+  await page.getByRole('button', { name: 'Edit Weather' }).click()
+  await expect.element(field('Name')).toHaveValue('Weather')
   await userEvent.keyboard('{Escape}')
   await expect.element(dialog).not.toBeInTheDocument()
 })

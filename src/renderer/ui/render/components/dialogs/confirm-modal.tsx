@@ -3,6 +3,7 @@ import { Button, Checkbox, Text } from '@mantine/core'
 import { useEffect, useState } from 'react'
 import { useTranslate } from '../../../../locales/translate'
 import { AdaptiveModal } from '../adaptive-modal'
+import { removeDialog } from './dialogs'
 
 interface ConfirmModalProperties {
   title?: string
@@ -39,7 +40,13 @@ export const ConfirmModal = NiceModal.create((question: ConfirmModalProperties) 
   const cancel = () => answer(false)
   const confirm = () => answer(question.dontShowAgainText ? { confirmed: true, dontShowAgain } : true)
   return (
-    <AdaptiveModal opened={modal.visible} onClose={cancel} title={question.title}>
+    // Made anew for each question: it then lies above all dialogs that have opened since the last one.
+    <AdaptiveModal
+      opened={modal.visible}
+      onClose={cancel}
+      onExitTransitionEnd={() => removeDialog(modal)}
+      title={question.title}
+    >
       <Text size="sm" c="parlane-secondary" className="whitespace-pre-wrap wrap-anywhere">
         {question.message}
       </Text>
