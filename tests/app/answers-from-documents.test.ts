@@ -8,6 +8,7 @@ import { createDefaultSettings } from '../../src/shared/settings/default-setting
 import { makeBook, QUESTION, SENTENCE } from '../services/attachment-program'
 import { makePdf } from '../services/make-pdf'
 import { type ModelService, startModelService } from '../services/model-service'
+import { answerProgram } from '../services/replies'
 import type { AskedFor } from '../services/wire-formats/wire-format'
 import { ChatPage } from './chat-page'
 import { until } from './desktop'
@@ -86,7 +87,8 @@ test('a file that was cut off when the program was killed is finished later, and
   ])
 })
 
-const questions = () => models.requests.flatMap(({ asked }) => asked ?? [])
+/** Without those that the program asks on its own. */
+const questions = () => models.requests.flatMap(({ asked }) => (asked && !answerProgram(asked) ? asked : []))
 
 test.each([
   ['a chat', 0, ['query_knowledge_base', 'read_file_chunks', 'list_files'], /^Result 1\nSource: book\.txt\nChunk: /],
