@@ -21,7 +21,7 @@ export function PayloadBlock({ children, className = 'max-h-80' }: PayloadBlockP
     <pre
       // biome-ignore lint/a11y/noNoninteractiveTabindex: long texts are scrolled with the keyboard, too
       tabIndex={0}
-      className={`overflow-y-auto rounded-sm border border-line bg-background-primary px-2.5 py-2 text-xs leading-relaxed whitespace-pre-wrap wrap-anywhere select-text ${className}`}
+      className={`overflow-y-auto rounded-sm border border-line bg-background-primary px-2.5 py-2 text-xs leading-relaxed whitespace-pre-wrap wrap-anywhere select-text [font-variant-ligatures:none] ${className}`}
     >
       {children}
     </pre>
