@@ -3,7 +3,7 @@ import { randomUUID } from 'node:crypto'
 import type { KnowledgeBaseChunk, KnowledgeBaseChunkReference } from '../../shared/knowledge-base/requests'
 import { LibSQLVector, tableOfVectors, toFloats, VectorDimensionError } from '../retrieval/vectors/libsql-vector'
 import { CHUNK_INDEX, FILE_ID, indexOfChunks, type KnowledgeBaseDatabase } from './database'
-import { type KnowledgeBaseStore, tableOf } from './knowledge-base-store'
+import { assertKnowledgeBaseId, type KnowledgeBaseStore, tableOf } from './knowledge-base-store'
 
 /** What stands with each vector. */
 interface ChunkMetadata extends KnowledgeBaseChunk {
@@ -19,6 +19,8 @@ export interface ChunkedFile {
 }
 
 const ROWS_AT_ONCE = 500
+/** In one answer. */
+const MOST_CHUNKS = 200
 
 /** The file or its knowledge base was deleted, so nobody wants its chunks. */
 export class FileGoneError extends Error {}
@@ -72,6 +74,8 @@ export class ChunkStore {
     knowledgeBaseId: number,
     wanted: readonly KnowledgeBaseChunkReference[],
   ): Promise<KnowledgeBaseChunk[]> {
+    assertKnowledgeBaseId(knowledgeBaseId)
+    if (wanted.length > MOST_CHUNKS) throw new Error(`Too many chunks requested (max ${MOST_CHUNKS})`)
     if (!wanted.length) return []
     const { rows } = await this.file.database.execute(
       `SELECT metadata FROM json_each(?) AS wanted CROSS JOIN ${tableOf(knowledgeBaseId)}

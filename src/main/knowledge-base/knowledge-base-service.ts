@@ -21,7 +21,7 @@ import { ChunkStore } from './chunk-store'
 import { initializeDatabase } from './database'
 import { FileWorker } from './file-worker'
 import { getEmbeddingProvider, getVisionProvider } from './knowledge-base-models'
-import { KnowledgeBaseStore } from './knowledge-base-store'
+import { assertKnowledgeBaseId, KnowledgeBaseStore } from './knowledge-base-store'
 import { MineruParses } from './parsers/mineru-parses'
 import { ParlaneParser } from './parsers/remote-file-parser'
 import { reportFailure } from './report-failure'
@@ -101,6 +101,7 @@ export function createKnowledgeBaseService({ store, databases, userData }: Servi
         }),
       ),
       'kb:search': checked(id, z.string(), (_, knowledgeBaseId, query) => {
+        assertKnowledgeBaseId(knowledgeBaseId)
         if (!query.trim()) throw new Error('Search query is required')
         if (query.length > LONGEST_QUERY) throw new Error(`Search query too long (max ${LONGEST_QUERY} characters)`)
         return searchKnowledgeBase(knowledgeBaseId, query.trim(), { getBase, vectors: chunks.vectors, embed })

@@ -77,7 +77,7 @@ export class KnowledgeBaseStore {
   }
 
   async update({ id, name, rerankModel, visionModel }: UpdateKnowledgeBaseRequest): Promise<number> {
-    assertId(id, KNOWLEDGE_BASE_ID)
+    assertKnowledgeBaseId(id)
     const changes: [string, Value][] = []
     if (name) changes.push(['name', name.trim()])
     if (rerankModel !== undefined) changes.push(['rerank_model', rerankModel ?? ''])
@@ -92,7 +92,7 @@ export class KnowledgeBaseStore {
 
   /** Takes the records of its files and all chunks along. */
   async delete(id: number): Promise<void> {
-    assertId(id, KNOWLEDGE_BASE_ID)
+    assertKnowledgeBaseId(id)
     if (this.file.isMissing()) throw new Error(describeMissingKnowledgeBase(id))
     const [, deleted] = await this.turns.take(() =>
       this.file.database.batch([
@@ -105,26 +105,26 @@ export class KnowledgeBaseStore {
   }
 
   async listFiles(knowledgeBaseId: number): Promise<KnowledgeBaseFile[]> {
-    assertId(knowledgeBaseId, KNOWLEDGE_BASE_ID)
+    assertKnowledgeBaseId(knowledgeBaseId)
     return (await this.run('SELECT * FROM kb_file WHERE kb_id = ? ORDER BY id', [knowledgeBaseId])).map(toFile)
   }
 
   async countFiles(knowledgeBaseId: number): Promise<number> {
-    assertId(knowledgeBaseId, KNOWLEDGE_BASE_ID)
+    assertKnowledgeBaseId(knowledgeBaseId)
     const [row] = await this.run('SELECT count(*) AS count FROM kb_file WHERE kb_id = ?', [knowledgeBaseId])
     return Number(row?.count ?? 0)
   }
 
   /** Many files come in the same second, so their ids decide too. */
   async listFilesPaginated(knowledgeBaseId: number, offset: number, limit: number): Promise<KnowledgeBaseFile[]> {
-    assertId(knowledgeBaseId, KNOWLEDGE_BASE_ID)
+    assertKnowledgeBaseId(knowledgeBaseId)
     if (!(offset >= 0 && limit > 0 && limit <= 100)) throw new Error('Invalid pagination parameters')
     const sql = 'SELECT * FROM kb_file WHERE kb_id = ? ORDER BY created_at DESC, id DESC LIMIT ? OFFSET ?'
     return (await this.run(sql, [knowledgeBaseId, Math.trunc(limit), Math.trunc(offset)])).map(toFile)
   }
 
   async getFileMetas(knowledgeBaseId: number, fileIds: readonly number[]): Promise<KnowledgeBaseFileMeta[]> {
-    assertId(knowledgeBaseId, KNOWLEDGE_BASE_ID)
+    assertKnowledgeBaseId(knowledgeBaseId)
     if (fileIds.length > 100) throw new Error('Too many file IDs requested (max 100)')
     const sql = 'SELECT * FROM kb_file WHERE kb_id = ? AND id IN (SELECT value FROM json_each(?)) ORDER BY id'
     return (await this.run(sql, [knowledgeBaseId, JSON.stringify(fileIds)])).map(toFile).map(file => ({
@@ -142,7 +142,7 @@ export class KnowledgeBaseStore {
 
   /** Only notes where the file lies. */
   async addFile(knowledgeBaseId: number, { name, path, type, size }: KnowledgeBaseUpload): Promise<{ id: number }> {
-    assertId(knowledgeBaseId, KNOWLEDGE_BASE_ID)
+    assertKnowledgeBaseId(knowledgeBaseId)
     if (!name || !path || !type) throw new Error('Invalid file metadata')
     if (!(size >= 0 && size <= KNOWLEDGE_BASE_MAX_FILE_SIZE)) throw new Error('Invalid file size')
     const [row] = await this.run(
@@ -155,7 +155,7 @@ export class KnowledgeBaseStore {
   }
 
   async getFile(id: number): Promise<KnowledgeBaseFile> {
-    assertId(id, FILE)
+    assertId(id, 'Invalid file ID')
     const [row] = await this.run('SELECT * FROM kb_file WHERE id = ?', [id])
     if (!row) throw new Error('File not found')
     return toFile(row)
@@ -251,7 +251,7 @@ export class KnowledgeBaseStore {
 
   /** One step decides and writes, as the worker may have gone on since people clicked. */
   private async moveOn(id: number, from: KnowledgeBaseFileStatus, assignments: string, refusal: string) {
-    assertId(id, FILE)
+    assertId(id, 'Invalid file ID')
     const sql = `UPDATE kb_file SET ${assignments} WHERE id = ? AND status = ? RETURNING id`
     if ((await this.run(sql, [id, from])).length) return
     await this.getFile(id)
@@ -266,10 +266,9 @@ export class KnowledgeBaseStore {
 /** The table with the chunks of a base. */
 export const tableOf = (knowledgeBaseId: number) => `kb_${knowledgeBaseId}`
 
-const KNOWLEDGE_BASE_ID = 'Invalid knowledge base ID'
-const FILE = 'Invalid file ID'
+/** It becomes part of statements. */
+export const assertKnowledgeBaseId = (id: number) => assertId(id, 'Invalid knowledge base ID')
 
-/** Ids of bases become part of statements. */
 function assertId(id: number, refusal: string): void {
   if (!Number.isSafeInteger(id) || id <= 0) throw new Error(refusal)
 }

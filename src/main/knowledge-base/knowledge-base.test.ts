@@ -165,6 +165,18 @@ test('a rerank model picks the best five, and without it nothing is lost', async
   expect(await search()).toHaveLength(20)
 })
 
+test.each<[string, (ask: ReturnType<typeof start>['ask']) => Promise<unknown>]>([
+  ['Invalid knowledge base ID', ask => ask('kb:search', 1.5, QUESTION)],
+  ['Search query is required', ask => ask('kb:search', 1, ' ')],
+  ['Search query too long (max 1000 characters)', ask => ask('kb:search', 1, `a${' '.repeat(1000)}`)],
+  [
+    'Too many chunks requested (max 200)',
+    ask => ask('kb:file:read-chunks', 1, Array(201).fill({ fileId: 1, chunkIndex: 0 })),
+  ],
+])('a question that has no answer is refused: %s', (refusal, question) =>
+  expect(question(start().ask)).rejects.toThrow(refusal),
+)
+
 test('neither questions nor tokens stand in clear text on the disk', async () => {
   openLog(join(folder, 'user-data', 'main.log'))
   const { ask, createBase, add, until } = start()
