@@ -104,6 +104,9 @@ test('a copilot that people make tells its chats who to be, and remembers for it
   await button('Poet').click()
   await dialog.getByRole('button', { name: 'Use this Copilot' }).click()
   await page.getByTestId('message-input').waitFor()
+  await page.getByTestId('agent-mode-trigger').click()
+  await page.getByTestId('agent-mode-chat').click() // In work mode the instruction is that of the agent.
+  await page.keyboard.press('Escape')
   await button('Poet').click() // What is changed here counts for this chat alone.
   await dialog.getByRole('textbox', { name: 'Instruction' }).fill('Answer in rhymes.')
   await dialog.getByRole('button', { name: 'Save' }).click()
