@@ -7,7 +7,7 @@ export interface DiagramRequest {
 }
 
 /** The drawing, or what is wrong with its source. */
-export type DiagramReply = { id: string; svg: string } | { error: string }
+export type DiagramReply = { id: string; svg: string; width?: number } | { error: string }
 
 addEventListener('message', async ({ data }: MessageEvent<DiagramRequest>) => {
   postMessage(await draw(data).catch((error): DiagramReply => ({ error: getErrorReason(error) })))
@@ -18,7 +18,8 @@ async function draw({ source, theme }: DiagramRequest): Promise<DiagramReply> {
   mermaid.initialize({ theme: theme === 'light' ? 'default' : 'dark', suppressErrorRendering: true })
   const id = `mermaidtmp${Math.random().toString(36).slice(2, 15)}`
   const { svg } = await mermaid.render(id, source)
-  return { id, svg }
+  const [, width] = /viewBox="[-\d.]+ [-\d.]+ ([\d.]+)/.exec(svg) ?? []
+  return { id, svg, width: width ? Math.ceil(Number(width)) : undefined }
 }
 
 const getErrorReason = (error: unknown) => (error instanceof Error ? error.message || error.name : String(error))

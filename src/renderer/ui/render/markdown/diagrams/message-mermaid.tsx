@@ -30,10 +30,10 @@ function Diagram({ source }: { source: string }) {
   )
   if (!drawing) return <DrawingPlaceholder />
   if ('error' in drawing) return <MermaidRenderError source={source} reason={drawing.error} />
-  return <DrawnDiagram svg={drawing.svg} source={source} />
+  return <DrawnDiagram {...drawing} source={source} />
 }
 
-function DrawnDiagram({ svg, source }: { svg: string; source: string }) {
+function DrawnDiagram({ svg, width, source }: { svg: string; width?: number; source: string }) {
   const t = useTranslate()
   const isOnPage = useIsOnPage()
   const copySource = async () => {
@@ -48,7 +48,8 @@ function DrawnDiagram({ svg, source }: { svg: string; source: string }) {
     void platform.openLink(link.getAttribute('href') ?? '')
   }
   return (
-    <figure className="diagram" dir="ltr">
+    // Widens a narrow bubble, where its letters would be too small to read.
+    <figure className="diagram" dir="ltr" style={{ width }}>
       {/* biome-ignore lint/a11y/noStaticElementInteractions lint/a11y/useKeyWithClickEvents: the button does the same */}
       <div
         className="diagram-drawing"
