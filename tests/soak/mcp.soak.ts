@@ -1,6 +1,5 @@
 // Switches servers on and off, edits, kills and stops them in the real window, without waiting for one before the next,
 // and loads the page anew in between. In the end exactly the enabled ones must run, and after quitting none.
-import { readdirSync, readFileSync } from 'node:fs'
 import { setTimeout as wait } from 'node:timers/promises'
 import type { Page } from 'playwright'
 import type { MCPServerConfig } from '../../src/shared/settings/settings'
@@ -8,30 +7,12 @@ import { until } from '../app/desktop'
 import { buildPageScript } from '../app/page-script'
 import { startProgram } from '../app/program'
 import type { SoakPage } from './mcp.page'
+import { checkThatNoneIsLeft, listServers, MARK, SERVER } from './mcp-processes'
 
 declare const mcpController: SoakPage['mcpController']
 
 const ACTIONS = ['switch on', 'switch off', 'edit', 'kill', 'hang', 'load the page anew'] as const
 type Action = (typeof ACTIONS)[number]
-
-/** Every server, and all that it starts, has this in its environment. */
-const MARK = `soak-${process.pid}`
-
-/** Starts at once, or else is slow, leaves a program behind, or wants to stay when it is told to end. */
-const SERVER = `
-[ "$TEMPER" = slow ] && sleep 0.$((RANDOM % 10))
-if [ "$TEMPER" = forks ]; then setsid sleep 1000 & fi
-[ "$TEMPER" = stays ] && trap '' TERM
-id='"id":([0-9]+|"[^"]*")'
-tools='{"tools":[{"name":"look","inputSchema":{"type":"object"}}]}'
-greeting='{"protocolVersion":"2025-06-18","capabilities":{"tools":{}},"serverInfo":{"name":"soak","version":"1"}}'
-while read -r line || { [ "$TEMPER" = stays ] && sleep .1; }; do
-  [[ $line =~ $id ]] || continue
-  answer='"error":{"code":-32601,"message":"Unknown"}'
-  [[ $line == *'"initialize"'* ]] && answer='"result":'$greeting
-  [[ $line == *'"tools/list"'* ]] && answer='"result":'$tools
-  echo '{"jsonrpc":"2.0","id":'"\${BASH_REMATCH[1]}","$answer"'}'
-done`
 
 interface Server {
   name: string
@@ -73,9 +54,7 @@ export default async function soak(rounds: number): Promise<void> {
   } finally {
     await program.stop()
   }
-  const left = listProcesses().filter(({ environment }) => environment.includes(MARK))
-  if (left.length)
-    throw new Error(`After quitting still run: ${left.map(({ command }) => command.join(' ')).join('\n')}`)
+  checkThatNoneIsLeft()
   console.log([...counts].map(([action, count]) => `${action}: ${count}`).join(', '))
 }
 
@@ -129,25 +108,5 @@ async function checkThatOnlyEnabledRun(page: Page, servers: readonly Server[]): 
   }
   await until(isSettled).catch(async () => {
     throw new Error(`${expected} are enabled, but there are ${JSON.stringify(await read(), null, 1)}`)
-  })
-}
-
-interface Process {
-  pid: number
-  command: string[]
-  environment: string
-}
-
-const listServers = () =>
-  listProcesses().filter(({ command, environment }) => command[2] === SERVER && environment.includes(MARK))
-
-function listProcesses(): Process[] {
-  return readdirSync('/proc').flatMap(name => {
-    try {
-      const read = (file: string) => readFileSync(`/proc/${name}/${file}`, 'utf8')
-      return { pid: Number(name), command: read('cmdline').split('\0'), environment: read('environ') }
-    } catch {
-      return [] // no process, or one that has just ended
-    }
   })
 }
