@@ -1,4 +1,4 @@
-import { afterAll, beforeEach, expect, test, vi } from 'vitest'
+import { afterAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { openService } from '../../../tests/services/open-service'
 import { startSignInVendor } from '../../../tests/services/sign-in-vendor'
 import type { OAuthCredentials } from '../../shared/providers/provider-records'
@@ -9,7 +9,7 @@ vi.mock('node:timers/promises', async importOriginal => {
   const timers = await importOriginal<typeof import('node:timers/promises')>()
   const setTimeout: typeof timers.setTimeout = (time, value, options) => {
     pauses.push((time ?? 0) / 1000)
-    return timers.setTimeout(20, value, options)
+    return timers.setTimeout(5, value, options)
   }
   return { ...timers, setTimeout }
 })
@@ -125,4 +125,27 @@ test('a token that lives for a minute only is not renewed without end', async ()
   const first = await ask('refresh', 'openai', credentials)
   const second = await ask('refresh', 'openai', first.credentials)
   expect([vendor.asked.length - asked, inForce(second)]).toEqual([1, true])
+})
+
+test.each([
+  ['github-copilot', 'Device flow timed out'],
+  ['minimax', 'MiniMax OAuth timed out waiting for authorization.'],
+  ['qwen-portal', 'Qwen OAuth timed out waiting for authorization.'],
+])('%s is asked for ten minutes, and no longer', async (provider, error) => {
+  vendor.decision = 'pending'
+  const now = Date.now()
+  const waited = () => pauses.reduce((total, seconds) => total + seconds, 0)
+  const clock = vi.spyOn(Date, 'now').mockImplementation(() => now + waited() * 1000)
+  await ask('start-device-flow', provider)
+  expect(await ask('wait-device-token', provider)).toMatchObject({ success: false, error })
+  expect(waited()).toBeGreaterThanOrEqual(600)
+  expect(waited()).toBeLessThan(615)
+  clock.mockRestore()
+})
+
+test('the browser may come back for five minutes', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  onTestFinished(() => void vi.useRealTimers())
+  browse = async () => vi.advanceTimersByTime(300_000)
+  expect(await ask('login', 'openai')).toMatchObject({ success: false, error: 'OAuth login timed out' })
 })
