@@ -68,11 +68,11 @@ export async function buildWorkTools(situation: ToolSituation, texts: ChatTexts)
   const skills = await getEnabledSkills(globalSettings.skills.enabledSkillNames)
   const [workingDirectory] = workingDirectories
   const isLegacy = contractVersion === 1
-  const loading = buildSkillTools({ skills, runs: isLegacy ? 'legacy' : 'host', hasFullAccess, workingDirectory })
+  const runs = isLegacy ? 'legacy' : 'host'
+  const loading = buildSkillTools({ skills, runs, hasFullAccess, workingDirectory })
   const commandLine = skills.some(({ name }) => name === PRODUCT_SKILL) ? buildParlaneCliToolSet() : undefined
   const onHost = isLegacy ? buildUserExecTool({ ...approval, sessionId, workingDirectory }) : undefined
-  const installing =
-    sandbox && buildInstallSkillTool(sessionId, { runs: isLegacy ? 'sandbox' : 'host', sandboxDirectory: room })
+  const installing = sandbox && buildInstallSkillTool(sessionId, { runs, sandboxDirectory: room })
   return {
     groups: [
       ...running,

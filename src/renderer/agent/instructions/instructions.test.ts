@@ -45,7 +45,7 @@ test('skills are told with what runs their commands', () => {
     hasFullAccess: true,
     workingDirectory: '/project',
   }
-  const told = (runs: 'host' | 'legacy' | 'sandbox' | 'sandboxed-node') =>
+  const told = (runs: 'host' | 'legacy') =>
     buildSkillToolsInstruction({ ...common, runs }) + buildInstallSkillInstruction({ runs })
   expect(told('host')).toMatch(
     /- \*\*pdf\*\*: Reads PDF\n[\s\S]+The default workdir is \/project\.\nFull Access[\s\S]+internal sandbox/,
@@ -53,7 +53,6 @@ test('skills are told with what runs their commands', () => {
   expect(told('legacy')).toMatch(
     /user_exec already starts in [\s\S]+: \/project\. [\s\S]+user_exec commands run without/,
   )
-  for (const runs of ['sandbox', 'sandboxed-node'] as const) expect(told(runs)).not.toMatch(/run_command|user_exec/)
   expect(buildSkillToolsInstruction({ ...common, skills: [], runs: 'host' })).toContain(
     'No skills are currently enabled.',
   )

@@ -8,11 +8,8 @@ export interface SkillSummary {
 export interface SkillToolsSituation {
   /** Only those that the user has enabled. */
   skills: readonly SkillSummary[]
-  /**
-   * What runs a skill's commands: "host" is `run_command`, "legacy" is `user_exec` of sessions that began with it, and
-   * the others have nothing but the sandbox.
-   */
-  runs: 'host' | 'legacy' | 'sandbox' | 'sandboxed-node'
+  /** What runs a skill's commands: "host" is `run_command`, "legacy" is `user_exec` of sessions that began with it. */
+  runs: 'host' | 'legacy'
   hasFullAccess: boolean
   /** The first of those that the user granted. */
   workingDirectory?: string
@@ -44,22 +41,7 @@ ${available}${RUNNING[runs](situation)}`
 /** Only for chats that have a room in which a skill can be prepared. */
 export const buildInstallSkillInstruction = (situation: InstallSituation) => INSTALLING[situation.runs](situation)
 
-const UNPACK_IN_SANDBOX = () => `
-### Installing Skills
-Use code_execution to download and unpack the skill files, make sure that the folder holds a valid SKILL.md, then call install_skill.
-`
-
 const RUNNING: Record<SkillToolsSituation['runs'], (situation: SkillToolsSituation) => string> = {
-  'sandboxed-node': () => `
-### Running Code
-Sandboxed Node.js through code_execution is the only runtime. Use it for file processing and scripts. Bash, PowerShell and host commands are unavailable.
-`,
-
-  sandbox: () => `
-### Running Code
-Use sandboxed code_execution for file processing and scripts. Host commands are unavailable.
-`,
-
   host: ({ workingDirectory, hasFullAccess }) => `
 ### Running Commands
 Use run_command for project commands and for commands that loaded skills require. It runs in the sandbox first where confinement is available, and applies the session approval policy before anything runs on the host.${workingDirectory ? `\nThe default workdir is ${asShown(workingDirectory)}.` : ''}${hasFullAccess ? '\nFull Access is enabled, so commands run without per-command approval.' : ''}
@@ -81,17 +63,12 @@ ${
 }
 
 const INSTALLING: Record<InstallSituation['runs'], (situation: InstallSituation) => string> = {
-  'sandboxed-node': UNPACK_IN_SANDBOX,
-  sandbox: UNPACK_IN_SANDBOX,
   host: ({ sandboxDirectory }) => `
 ### Installing Skills
 Use run_command with its workdir set to ${sandboxDirectory ? asShown(sandboxDirectory) : 'the internal sandbox working directory shown above'} to download and unpack the skill files. Keep the prepared folder beneath that sandbox root, make sure that it holds a valid SKILL.md, then call install_skill with that path. Working directories that the user granted are not valid staging roots.
 `,
   legacy: () => `
 ### Installing Skills
-1. Download and unpack the skill files with code_execution in the sandbox.
-2. Make sure that the folder holds a valid SKILL.md with name and description.
-3. Call install_skill with the sandbox path.
-The skill will be auto-enabled after installation.
+Use code_execution to download and unpack the skill files, make sure that the folder holds a valid SKILL.md, then call install_skill.
 `,
 }
