@@ -41,7 +41,7 @@ export default async function soak(rounds: number): Promise<void> {
       const settings = new SettingsService({ ...storage, write }, { isDesktopLike: true })
       await settings.hydrate()
       const platform = { refreshOAuth: (id: string, credential: unknown) => ask('refresh', id, credential) }
-      const oauth = new RendererOAuthAdapter(settings, { flush: async () => {} }, platform)
+      const oauth = new RendererOAuthAdapter(() => settings, { flush: async () => {} }, platform)
       return { settings, oauth }
     }
     return { state, ask, loadPage }

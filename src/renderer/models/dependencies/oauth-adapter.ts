@@ -8,7 +8,7 @@ import type { BaseStorage } from '../../platform/storage/store-storage'
 /** Renews sign-ins over the main process and keeps them in the settings. */
 export class RendererOAuthAdapter implements OAuthCredentialStore {
   constructor(
-    private readonly settings: SettingsService,
+    private readonly getSettingsService: () => SettingsService,
     private readonly storage: Pick<BaseStorage, 'flush'>,
     private readonly platform: Pick<Platform, 'refreshOAuth'>,
   ) {}
@@ -22,7 +22,7 @@ export class RendererOAuthAdapter implements OAuthCredentialStore {
 
   async persistCredential(providerId: string, renewed: OAuthCredentials, spent: OAuthCredentials): Promise<void> {
     this.replace(providerId, spent, () => ({ oauth: renewed }))
-    await this.settings.flushPersistence()
+    await this.getSettingsService().flushPersistence()
     await this.storage.flush()
   }
 
@@ -36,9 +36,10 @@ export class RendererOAuthAdapter implements OAuthCredentialStore {
     { accessToken }: OAuthCredentials,
     change: (settings: ProviderSettings) => Partial<ProviderSettings>,
   ): void {
-    const current = this.settings.getSettings().providers?.[providerId]
+    const service = this.getSettingsService()
+    const current = service.getSettings().providers?.[providerId]
     if (current?.oauth?.accessToken !== accessToken) return
-    this.settings.updateSettings(settings => mergeProviderSettings(settings, providerId, change(current)))
+    service.updateSettings(settings => mergeProviderSettings(settings, providerId, change(current)))
   }
 }
 

@@ -129,7 +129,7 @@ function useRenewal(oauthId: string, credentials: OAuthCredentials | undefined):
   useEffect(() => {
     if (credentials?.expiresAt === undefined) return
     const renew = async () => {
-      const adapter = new RendererOAuthAdapter(rendererApplication.settings, storage, platform)
+      const adapter = new RendererOAuthAdapter(() => rendererApplication.settings, storage, platform)
       try {
         await new OAuthCredentialManager(oauthId, credentials, adapter).getCredential()
       } catch (error) {
