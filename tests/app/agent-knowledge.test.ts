@@ -9,7 +9,7 @@ import type { Reply } from '../services/replies'
 import { type SearchService, startSearchService } from '../services/search-service'
 import type { AskedFor } from '../services/wire-formats/wire-format'
 import { WAYS } from './attach-files'
-import { ChatPage } from './chat-page'
+import { ChatPage, rememberChoices } from './chat-page'
 import { type Program, startProgram } from './program'
 import { storeChats, WORK_MODE } from './stored-chats'
 
@@ -50,12 +50,7 @@ async function ask(text: string, ...replies: Parameters<ModelService['script']>[
 }
 
 test('a question is searched on the web and answered from the pages found', async () => {
-  await program.page.evaluate(() => {
-    const stored = JSON.parse(localStorage.getItem('ui-store') ?? '{"state":{},"version":0}')
-    stored.state.newSessionWebBrowsingDefault = true
-    localStorage.setItem('ui-store', JSON.stringify(stored))
-    location.reload()
-  })
+  await rememberChoices(program.page, { newSessionWebBrowsingDefault: true })
   await program.page.getByTestId('message-input').waitFor()
   const asked = await ask(
     'When is high tide in Brighthelm?',

@@ -9,13 +9,17 @@ export interface ShownMessage {
 }
 
 /** From now on new chats answer and do no work. Only such chats have threads. */
-export async function preferPlainChats(page: Page): Promise<void> {
+export const preferPlainChats = (page: Page) =>
+  rememberChoices(page, { agentModeLastSelected: 'off', agentModeSmartSwitchingDefault: false })
+
+/** As if people had chosen this on the screen before. */
+export async function rememberChoices(page: Page, choices: object): Promise<void> {
   const loaded = page.waitForEvent('load')
-  await page.evaluate(() => {
-    const state = { agentModeLastSelected: 'off', agentModeSmartSwitchingDefault: false }
-    localStorage.setItem('ui-store', JSON.stringify({ state, version: 0 }))
+  await page.evaluate(choices => {
+    const { state } = JSON.parse(localStorage.getItem('ui-store') ?? '{}')
+    localStorage.setItem('ui-store', JSON.stringify({ state: { ...state, ...choices }, version: 0 }))
     location.reload() // At once, or the page might write its own choice over this one.
-  })
+  }, choices)
   await loaded
 }
 
