@@ -39,9 +39,9 @@ export class ChunkStore {
    * Keeps the chunks of earlier attempts that the file still has, and deletes all others. The file may have changed since,
    * and a picture is never read twice in the same words. Gives the number of those that stay.
    */
-  async keepUnchanged({ id, kb_id }: ChunkedFile, done: number, chunks: readonly string[]): Promise<number> {
+  async keepUnchanged({ id, kb_id }: ChunkedFile, chunks: readonly string[]): Promise<number> {
     if (!(await this.bases.hasChunks(kb_id))) return 0
-    const kept = await this.countUnchanged(kb_id, id, chunks.slice(0, done))
+    const kept = await this.countUnchanged(kb_id, id, chunks)
     await this.file.database.batch([
       { sql: `DELETE FROM ${tableOf(kb_id)} WHERE ${FILE_ID} = ? AND ${CHUNK_INDEX} >= ?`, args: [id, kept] },
       { sql: 'UPDATE kb_file SET chunk_count = ? WHERE id = ?', args: [kept, id] },
@@ -95,11 +95,13 @@ export class ChunkStore {
         `SELECT metadata FROM ${tableOf(knowledgeBaseId)} WHERE ${FILE_ID} = ? ORDER BY ${CHUNK_INDEX} LIMIT ? OFFSET ?`,
         [fileId, Math.min(ROWS_AT_ONCE, chunks.length - start), start],
       )
-      const changed = chunks.slice(start, start + ROWS_AT_ONCE).findIndex((chunk, place) => {
-        const { text, chunkIndex } = parseMetadata(rows[place]?.metadata)
-        return text !== chunk || chunkIndex !== start + place
-      })
-      if (changed >= 0) return start + changed
+      for (const [place, chunk] of chunks.slice(start, start + ROWS_AT_ONCE).entries()) {
+        const row = rows[place]
+        if (!row) return start + place
+        const { text, chunkIndex } = parseMetadata(row.metadata)
+        // Earlier versions have left chunks that are there twice: then neither stays.
+        if (text !== chunk || chunkIndex !== start + place) return Math.min(start + place, chunkIndex)
+      }
     }
     return chunks.length
   }

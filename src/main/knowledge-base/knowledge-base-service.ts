@@ -49,12 +49,13 @@ export function createKnowledgeBaseService({ store, databases, userData }: Servi
   const documents = new ParserThreads(programs.parser)
   const secrets = new ProgramSecrets(userData)
   const getBase = (knowledgeBaseId: number) => bases.get(knowledgeBaseId)
-  const embed = (model: EmbeddingModelV3, texts: readonly string[], signal?: AbortSignal) =>
-    embedManyWithRetry(model, texts, { signal, maxRetries: 0 })
+  /** People wait for the answer. */
+  const embedQuestion = (model: EmbeddingModelV3, texts: readonly string[]) =>
+    embedManyWithRetry(model, texts, { maxRetries: 0 })
   const worker = new FileWorker({
     bases,
     chunks,
-    embed,
+    embed: (model, texts, signal) => embedManyWithRetry(model, texts, { signal }),
     getEmbeddingModel: async knowledgeBaseId => getEmbeddingProvider(await getBase(knowledgeBaseId)),
     parsers: {
       checkFile: path => secrets.resolve(path),
@@ -104,7 +105,11 @@ export function createKnowledgeBaseService({ store, databases, userData }: Servi
         assertKnowledgeBaseId(knowledgeBaseId)
         if (!query.trim()) throw new Error('Search query is required')
         if (query.length > LONGEST_QUERY) throw new Error(`Search query too long (max ${LONGEST_QUERY} characters)`)
-        return searchKnowledgeBase(knowledgeBaseId, query.trim(), { getBase, vectors: chunks.vectors, embed })
+        return searchKnowledgeBase(knowledgeBaseId, query.trim(), {
+          getBase,
+          vectors: chunks.vectors,
+          embed: embedQuestion,
+        })
       }),
       'kb:file:list': checked(id, (_, knowledgeBaseId) => bases.listFiles(knowledgeBaseId)),
       'kb:file:count': checked(id, (_, knowledgeBaseId) => bases.countFiles(knowledgeBaseId)),

@@ -139,6 +139,28 @@ test('a failure costs only the file that had it', async () => {
   await until(refused, { status: 'done', error: null })
 })
 
+test('a service that is too busy for a moment costs a file nothing', async () => {
+  const { createBase, add, until, readChunks } = start()
+  await createBase()
+  models.script({ status: 429 }, ({ embeds }) => embeds !== undefined && countEmbedded() > 50)
+  const id = await add('book.txt', LONG)
+  await until(id, { status: 'done' })
+  expect(countEmbedded()).toBe((await readChunks(id)).length + 50)
+})
+
+test('whoever tries a failed file again pays only for what is missing', async () => {
+  const { ask, createBase, add, until, readChunks } = start()
+  await createBase()
+  models.script({ status: 402 }, ({ embeds }) => embeds !== undefined && countEmbedded() > 50)
+  const id = await add('book.txt', LONG)
+  await until(id, { status: 'failed', chunk_count: 50 })
+  await ask('kb:file:retry', id, false)
+  await until(id, { status: 'done' })
+  const chunks = await readChunks(id)
+  expect(new Set(chunks).size).toBe(chunks.length)
+  expect(countEmbedded()).toBe(chunks.length + 50)
+})
+
 test('whoever deletes a file while it is read ends that, and the next one takes its turn', async () => {
   const { ask, createBase, add, until } = start()
   await createBase()

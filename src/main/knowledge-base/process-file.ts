@@ -35,7 +35,7 @@ export async function processFileWithCarrow(
   const mayBeEmpty = parser.type === 'parlane-ai' || parser.type === 'mineru'
   if (!chunks.length && !mayBeEmpty) throw new Error('No content extracted from file')
 
-  const kept = await store.keepUnchanged(file, file.chunk_count, chunks)
+  const kept = await store.keepUnchanged(file, chunks)
   const model = kept < chunks.length ? await getEmbeddingModel(kb_id) : undefined
   for (let start = kept; model && start < chunks.length; start += BATCH_SIZE) {
     if (start > kept) await wait(PAUSE_BETWEEN_BATCHES, undefined, { signal })
