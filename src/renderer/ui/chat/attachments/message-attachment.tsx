@@ -82,9 +82,7 @@ export function MessageAttachment(attachment: MessageAttachmentProps) {
           <span className="block text-xs">
             <FileName name={label} />
           </span>
-          <span dir="auto" className="mt-0.5 block w-fit max-w-full truncate text-[0.6875rem] text-tint-tertiary">
-            {details}
-          </span>
+          <Details text={details} progress={indexing?.progress} />
         </span>
       </AttachmentSurface>
       {storageKey && (
@@ -98,6 +96,17 @@ export function MessageAttachment(attachment: MessageAttachmentProps) {
       {indexing?.state === 'failed' && <RecoveryButton {...attachment} />}
       {indexing?.state === 'running' && <IndexingProgress value={indexing.progress} />}
     </div>
+  )
+}
+
+/** On one line. Where it is too long, people still see how far the file is. */
+function Details({ text, progress }: { text: string; progress?: number }) {
+  const end = progress === undefined ? '' : ` (${progress}%)`
+  return (
+    <span dir="auto" className="mt-0.5 flex w-fit max-w-full whitespace-pre text-[0.6875rem] text-tint-tertiary">
+      <span className="overflow-hidden text-ellipsis">{text.slice(0, text.length - end.length)}</span>
+      {end && <span className="shrink-0">{end}</span>}
+    </span>
   )
 }
 
