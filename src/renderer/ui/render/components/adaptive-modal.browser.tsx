@@ -57,6 +57,34 @@ test.each([
   await expect.element(settings).not.toBeInTheDocument()
 })
 
+function VanishingOpener() {
+  const [stage, setStage] = useState<'offered' | 'asked' | 'done'>('offered')
+  return (
+    <>
+      <button type="button">Behind</button>
+      <AdaptiveModal opened onClose={() => {}} title="Settings">
+        {stage === 'offered' && (
+          <button type="button" onClick={() => setStage('asked')}>
+            Delete
+          </button>
+        )}
+        <button type="button">Other</button>
+      </AdaptiveModal>
+      <AdaptiveModal opened={stage === 'asked'} onClose={() => setStage('done')} title="Are you sure?">
+        <AdaptiveModal.CloseButton onClick={() => setStage('done')} />
+      </AdaptiveModal>
+    </>
+  )
+}
+
+test('a dialog that is closed over another one leaves the keyboard there, though its button has gone', async () => {
+  showOnPage(<VanishingOpener />)
+  await settings.getByRole('button', { name: 'Delete' }).click()
+  await expect.element(question).toBeVisible()
+  await userEvent.keyboard('{Escape}')
+  await expect.poll(() => settings.element().contains(document.activeElement)).toBe(true)
+})
+
 function DialogOfMenu() {
   const [opened, setOpened] = useState(false)
   return (

@@ -34,8 +34,17 @@ function useFocusAfterDialog(opened: boolean): void {
     return () =>
       void setTimeout(() => {
         if (openDialogs.length === 0) focusMessageInputIfLost()
+        else focusDialogIfLost()
       }, FOCUS_RETURNED_MILLISECONDS)
   }, [opened, isSmall])
+}
+
+/** What has opened a dialog over another one may be gone, too. The next Tab must not lead to the page behind both. */
+function focusDialogIfLost(): void {
+  if (document.activeElement !== document.body) return
+  const dialogs = document.querySelectorAll('[role=dialog]:not([inert])')
+  const dialog = [...dialogs].at(-1)
+  dialog?.querySelector<HTMLElement>('[data-autofocus], button, input')?.focus()
 }
 
 /** For menus, which lie above dialogs: one that is open closes when a key or a link opens a dialog. */

@@ -103,7 +103,9 @@ beforeEach(async () => {
   vi.spyOn(platform, 'getKnowledgeBaseController').mockReturnValue(controller)
   vi.spyOn(platform, 'getPlatform').mockResolvedValue('linux')
   vi.spyOn(platform, 'getArch').mockResolvedValue('x64')
-  vi.spyOn(platform, 'getLocalFilePath').mockImplementation(async ({ name }) => `/home/me/${name}`)
+  vi.spyOn(platform, 'getLocalFilePath').mockImplementation(async ({ name }) =>
+    name === 'unsaved.txt' ? '' : `/home/me/${name}`,
+  )
   vi.stubGlobal('fetch', async () => new Response('', { status: 503 }))
   setRendererApplication(createTestApplication({ settings: { __version: 6, providers: { openai: { apiKey: 'k' } } } }))
   await rendererApplication.bootstrap()
@@ -145,6 +147,7 @@ test('a base is made with a model of any provider, also after a first attempt th
   await expect.poll(toasts).toEqual(['Failed to create knowledge base, Error: The disk is full'])
   await create.click()
   await expect.element(card('Herons')).toBeVisible()
+  await expect.element(page.getByRole('button', { name: 'Add', exact: true })).toHaveFocus()
   expect(controller.create).toHaveBeenLastCalledWith(
     expect.objectContaining({
       name: 'Herons',
@@ -205,13 +208,14 @@ test('what is dropped on a base goes in, and whatever does not is named', async 
     Object.defineProperty(event, 'dataTransfer', { value: { types: ['Files'], files } })
     zone.element().dispatchEvent(event)
   }
-  drop([new File(['x'], 'refused.txt'), ...dropped])
+  drop([new File(['x'], 'refused.txt'), new File(['x'], 'unsaved.txt'), ...dropped])
   await expect.element(page.getByText('birds.PDF')).toBeVisible()
   expect(toasts()).toEqual([
     expect.stringMatching(/^2 file\(s\) not supported: old\.doc, heron\.png\. Supported formats: \.pdf, /),
     '1 file(s) exceed the 50 MB knowledge base upload limit.',
+    'Failed to upload unsaved.txt: This file is not on your disk. Save it there first, then add it.',
     'Failed to upload refused.txt: Invalid file metadata',
-    'Successfully uploaded 1 of 3 file(s). 2 file(s) failed.',
+    'Successfully uploaded 1 of 4 file(s). 3 file(s) failed.',
   ])
   await expect.element(page.getByRole('alert')).toHaveTextContent('large.txt')
   expect(controller.uploadFile).toHaveBeenLastCalledWith(base.id, {
@@ -233,7 +237,8 @@ test('people see how far each file is without asking, and can look at what has b
   await expect.element(page.getByText('1/3 chunks (33%)')).toBeVisible()
   expect(await findAccessibilityFaults()).toEqual([])
   await page.getByRole('button', { name: 'Pause' }).click()
-  await page.getByRole('button', { name: 'Resume' }).click()
+  await expect.element(page.getByRole('button', { name: 'Resume' })).toHaveFocus()
+  await userEvent.keyboard('{Enter}')
   await expect.element(page.getByRole('img', { name: 'Queued' })).toBeVisible()
 
   // The second one would fail again.

@@ -1,7 +1,7 @@
 import { Alert, Button, Loader } from '@mantine/core'
 import { IconAlertTriangle, IconInfoCircle, IconPlus } from '@tabler/icons-react'
 import { useQuery } from '@tanstack/react-query'
-import { useState } from 'react'
+import { useRef, useState } from 'react'
 import { getErrorMessage } from '../../../../shared/errors/error-status'
 import { useTranslate } from '../../../locales/translate'
 import { platform } from '../../../platform/desktop/platform'
@@ -19,11 +19,22 @@ export function KnowledgeBasePage() {
   const { isSignedIn } = useHostedModels()
   const [isCreating, setCreating] = useState(false)
   const create = () => setCreating(true)
+  const addButton = useRef<HTMLButtonElement>(null)
+  const createFirst = () => {
+    addButton.current?.focus() // Gets the focus back from the dialog, when the invitation is gone.
+    create()
+  }
   return (
     <div className="@container flex flex-col gap-5">
       <div className="flex flex-wrap items-center justify-between gap-2">
         <h2 className="text-xl font-semibold">{t('Knowledge Base')}</h2>
-        <Button variant="default" leftSection={<IconPlus size={16} />} disabled={isUnsupported} onClick={create}>
+        <Button
+          ref={addButton}
+          variant="default"
+          leftSection={<IconPlus size={16} />}
+          disabled={isUnsupported}
+          onClick={create}
+        >
           {t('Add')}
         </Button>
       </div>
@@ -45,7 +56,7 @@ export function KnowledgeBasePage() {
           )}
           {!isSignedIn && bases?.some(usesHostedModels) && <SignInReminder />}
           {!bases && !error && <Loader className="self-center" />}
-          {bases?.length === 0 && <Invitation onCreate={create} />}
+          {bases?.length === 0 && <Invitation onCreate={createFirst} />}
           {bases?.map(base => (
             <KnowledgeBaseCard key={base.id} base={base} />
           ))}

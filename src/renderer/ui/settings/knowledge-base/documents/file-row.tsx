@@ -37,6 +37,7 @@ export const FileRow = memo(function FileRow({ file, parserType, onPreview }: Fi
   const language = useLanguage()
   const { filename, file_size, createdAt, status } = file
   const controller = platform.getKnowledgeBaseController()
+  const isPaused = status === 'paused'
   const isLocal = (parserType ?? 'local') === 'local'
   const retryLabel = needsSignIn(file) ? t('Retry with Server Parsing') : isLocal ? t('Retry locally') : t('Retry')
   return (
@@ -63,11 +64,12 @@ export const FileRow = memo(function FileRow({ file, parserType, onPreview }: Fi
               onClick={() => changeFile(file, id => controller.retryFile(id, needsSignIn(file)))}
             />
           )}
-          {status === 'processing' && (
-            <Action label={t('Pause')} icon={IconPlayerPause} onClick={() => changeFile(file, controller.pauseFile)} />
-          )}
-          {status === 'paused' && (
-            <Action label={t('Resume')} icon={IconPlayerPlay} onClick={() => changeFile(file, controller.resumeFile)} />
+          {(status === 'processing' || isPaused) && ( // One button, which keeps the focus.
+            <Action
+              label={isPaused ? t('Resume') : t('Pause')}
+              icon={isPaused ? IconPlayerPlay : IconPlayerPause}
+              onClick={() => changeFile(file, isPaused ? controller.resumeFile : controller.pauseFile)}
+            />
           )}
           <Action
             data-delete

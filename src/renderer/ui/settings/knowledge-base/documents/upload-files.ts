@@ -4,6 +4,7 @@ import {
   KNOWLEDGE_BASE_MAX_FILE_SIZE,
   KNOWLEDGE_BASE_MAX_FILE_SIZE_LABEL,
 } from '../../../../../shared/errors/knowledge-base-errors'
+import type { PlainTextKey } from '../../../../locales/text-keys'
 import { translate } from '../../../../locales/translate'
 import { bucketPlausibleCount, trackEvent } from '../../../../platform/analytics/usage-events'
 import { platform } from '../../../../platform/desktop/platform'
@@ -33,10 +34,14 @@ export async function uploadFiles(baseId: number, files: readonly File[]) {
   return { oversized, count }
 }
 
+/** Out of a web page, say. */
+const NOT_ON_DISK: PlainTextKey = 'This file is not on your disk. Save it there first, then add it.'
+
 /** Only notes the file. It is read later, from where it lies. */
 async function uploadFile(baseId: number, file: File): Promise<boolean> {
   try {
     const path = await platform.getLocalFilePath(file)
+    if (!path) throw new Error(NOT_ON_DISK)
     await platform
       .getKnowledgeBaseController()
       .uploadFile(baseId, { name: file.name, path, type: getMediaType(file), size: file.size })
