@@ -153,10 +153,11 @@ test.each([
     </>,
     appearance,
   )
-  // The end of a name tells one version from the next.
+  // The end of a name tells one version from the next, and that of a state how far it is.
   const ends = page.getByText('les v2.pdf', { exact: true })
   await expect.poll(() => ends.elements().length).toBe(3)
-  for (const end of ends.elements()) {
+  const progress = page.getByText('(40%)', { exact: true }).element()
+  for (const end of [...ends.elements(), progress]) {
     const card = end.closest('main > div, li')?.getBoundingClientRect()
     const { left, right } = end.getBoundingClientRect()
     expect([card && left >= card.left, card && right <= card.right]).toEqual([true, true])
