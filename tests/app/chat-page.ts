@@ -12,15 +12,21 @@ export interface ShownMessage {
 export const preferPlainChats = (page: Page) =>
   rememberChoices(page, { agentModeLastSelected: 'off', agentModeSmartSwitchingDefault: false })
 
-/** As if people had chosen this on the screen before. */
-export async function rememberChoices(page: Page, choices: object): Promise<void> {
-  const loaded = page.waitForEvent('load')
-  await page.evaluate(choices => {
-    const { state } = JSON.parse(localStorage.getItem('ui-store') ?? '{}')
-    localStorage.setItem('ui-store', JSON.stringify({ state: { ...state, ...choices }, version: 0 }))
-    location.reload() // At once, or the page might write its own choice over this one.
-  }, choices)
-  await loaded
+/** As if people had chosen this on the screen before. The page that is left may write its own choice over it. */
+export async function rememberChoices(page: Page, choices: Record<string, unknown>): Promise<void> {
+  for (let isKept = false; !isKept; ) {
+    const loaded = page.waitForEvent('load')
+    await page.evaluate(choices => {
+      const { state } = JSON.parse(localStorage.getItem('ui-store') ?? '{}')
+      localStorage.setItem('ui-store', JSON.stringify({ state: { ...state, ...choices }, version: 0 }))
+      location.reload()
+    }, choices)
+    await loaded
+    isKept = await page.evaluate(choices => {
+      const { state } = JSON.parse(localStorage.getItem('ui-store') ?? '{}')
+      return Object.entries(choices).every(([name, value]) => state?.[name] === value)
+    }, choices)
+  }
 }
 
 export class ChatPage {

@@ -23,7 +23,7 @@ afterAll(() => service.close())
 async function openWorkChat(page: Page): Promise<ChatPage> {
   await page.getByTestId('message-input').waitFor()
   await storeChats(page, [{ name: 'Work', messages: [greeting], settings: WORK_MODE }])
-  await page.getByRole('button', { name: 'Work' }).first().click()
+  await page.getByTestId('session-item').first().click()
   await page.locator('#greeting').waitFor()
   return new ChatPage(page)
 }
