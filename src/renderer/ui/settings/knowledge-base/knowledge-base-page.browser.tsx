@@ -226,6 +226,20 @@ test('what is dropped on a base goes in, and whatever does not is named', async 
   })
 })
 
+test('the place for files stays as large as it is while files are held over it', async () => {
+  await page.viewport(280, 700)
+  show()
+  await card('Herons').getByRole('button', { name: 'Add File' }).click()
+  const zone = page.getByRole('button', { name: /files here/ })
+  const getHeight = () => zone.element().getBoundingClientRect().height
+  const height = getHeight()
+  const dataTransfer = new DataTransfer()
+  dataTransfer.items.add(new File(['x'], 'a.txt'))
+  zone.element().dispatchEvent(new DragEvent('dragover', { bubbles: true, cancelable: true, dataTransfer }))
+  await expect.element(zone).toHaveAccessibleName(/^Drop files here/)
+  expect(getHeight()).toBe(height)
+})
+
 test('people see how far each file is without asking, and can look at what has become of it', async () => {
   files = [
     { ...file, status: 'processing', chunk_count: 1, total_chunks: 3 },

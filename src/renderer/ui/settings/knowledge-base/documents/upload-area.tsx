@@ -50,7 +50,11 @@ export function UploadArea({ base }: { base: KnowledgeBase }) {
         onClick={() => input.current?.click()}
       >
         <IconCloudUpload size={28} stroke={1.5} className="text-tint-tertiary" aria-hidden />
-        <span>{isOver ? t('Drop files here') : t('Drag and drop files here, or click to browse')}</span>
+        {/* Both take their room, so that nothing moves away from under the files. */}
+        <span className="grid *:col-start-1 *:row-start-1 *:self-center">
+          <span className={isOver ? 'invisible' : undefined}>{t('Drag and drop files here, or click to browse')}</span>
+          <span className={isOver ? undefined : 'invisible'}>{t('Drop files here')}</span>
+        </span>
         <span className="text-xs text-tint-tertiary">
           {t('Supported formats')}: <bdi>{extensions.join(', ')}</bdi>
         </span>
