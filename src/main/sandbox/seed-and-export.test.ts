@@ -147,6 +147,26 @@ test('what a chat hands over outlives its room, until the chat is deleted', asyn
   expect(existsSync(artifact)).toBe(false)
 })
 
+test('a page that is handed over takes along what it is made of, and nothing from elsewhere', async () => {
+  const files = {
+    'index.html':
+      '<link href="css/main.css?v=2"><img src=\'/dot.svg\'><script src="js/app.js"></script><a href="../plan.txt">',
+    'css/main.css': 'body { background: url(../img/sea%20side.png) }',
+    'js/app.js': "import './tides.js'; fetch('data.json'); open('token.txt')",
+    'js/tides.js': '0',
+    'data.json': '{}',
+    'dot.svg': '<svg/>',
+    'img/sea side.png': 'picture',
+  }
+  for (const [path, text] of Object.entries({ ...files, 'notes.txt': 'Nobody names it', '../plan.txt': 'x' }))
+    write(join(room, 'site', path), text)
+  symlinkSync(write(join(base, 'token'), 'secret'), join(room, 'site/token.txt'))
+  const kept = await persistSandboxArtifact(sandbox, { sandboxPath: 'site/index.html', sessionId })
+  const isKept = (path: string) => kept.success && existsSync(join(dirname(kept.artifactPath), path))
+  expect(Object.keys(files).filter(path => !isKept(path))).toEqual([])
+  expect(['notes.txt', '../plan.txt', 'token.txt'].filter(isKept)).toEqual([])
+})
+
 // Pages
 
 async function open(path: string): Promise<string> {

@@ -7,6 +7,7 @@ import type { PersistArtifactRequest } from '../../../shared/sandbox/requests'
 import { copyFromRoom } from '../read-from-room'
 import type { Sandbox } from '../sandbox'
 import { getExtraWriteRoots, isInside, normalizeWindowsShellPath, safeRealpathSync } from '../write-grants'
+import { isPage, keepFilesOfPage } from './files-of-page'
 
 type PersistReply = { success: true; artifactPath: string } | { success: false; error: string }
 
@@ -42,6 +43,7 @@ export async function persistSandboxArtifact(
   const target = join(artifacts, sessionId, artifactSourceKey(source), basename(source))
   mkdirSync(dirname(target), { recursive: true })
   await copyFromRoom(source, mayKeep, target)
+  if (isPage(source)) await keepFilesOfPage(source, target, isOwn)
   return { success: true, artifactPath: safeRealpathSync(target) }
 }
 
@@ -54,8 +56,10 @@ const artifactSourceKey = (source: string) => createHash('sha1').update(source).
 async function refreshPersistedArtifact(artifact: string, room: string): Promise<void> {
   const copy = safeRealpathSync(join(room, basename(artifact)))
   const isCopy = isInside(room, copy) && artifactSourceKey(copy) === basename(dirname(artifact))
-  if (isCopy && statSync(copy, { throwIfNoEntry: false })?.isFile())
-    await copyFromRoom(copy, place => isInside(room, place), artifact)
+  if (!isCopy || !statSync(copy, { throwIfNoEntry: false })?.isFile()) return
+  const isOwn = (place: string) => isInside(room, place)
+  await copyFromRoom(copy, isOwn, artifact)
+  if (isPage(copy)) await keepFilesOfPage(copy, artifact, isOwn)
 }
 
 export function hasSessionArtifacts(sandbox: Sandbox, sessionId: string): boolean {

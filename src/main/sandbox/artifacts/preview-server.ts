@@ -8,11 +8,9 @@ import { dirname, extname, join, relative, sep } from 'node:path'
 import { pipeline } from 'node:stream/promises'
 import { withFileOfRoom } from '../read-from-room'
 import type { Sandbox } from '../sandbox'
+import { isPage, LARGEST_PAGE } from './files-of-page'
 
 const HOST = '127.0.0.1'
-/** Larger ones are shown as they are. */
-const LARGEST_PAGE = 16 * 1024 * 1024
-const isPage = (path: string) => /\.html?$/i.test(path)
 
 interface ChatPages {
   /** The folder of the chat. */

@@ -4,7 +4,7 @@ import { inlineSandboxHtmlAssets } from './inline-assets'
 
 test.each([
   ['/box/site/index.html', '../lib/a.css', '/box/lib/a.css'],
-  ['/box/site/index.html', ' /css/s.css', '/box/site/css/s.css'],
+  ['/box/site/index.html', ' /css/s.css?v=2#a', '/box/site/css/s.css'],
   ['C:\\box\\index.html', 'img/p.png', 'C:\\box\\img\\p.png'],
   ['index.html', './a.js', 'a.js'],
 ])('on the page %s the file %s is %s', (page, reference, path) => {

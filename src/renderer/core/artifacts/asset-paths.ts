@@ -9,11 +9,11 @@ export const isRenderableCodeLanguage = (language: string | undefined): boolean 
 /** Neither a place in the page nor an address elsewhere. */
 export const isLocalAssetRef = (reference: string): boolean => !/^\s*($|#|\/\/|[a-z][a-z\d+.-]*:)/i.test(reference)
 
-/** A page is written for the root of a site, which here is its own folder. */
+/** A page is written for the root of a site, which here is its own folder. What follows "?" only makes browsers load anew. */
 export function resolveAssetPath(pagePath: string, reference: string): string {
   const separator = pagePath.includes('\\') ? '\\' : '/'
   const folder = pagePath.slice(0, pagePath.lastIndexOf(separator) + 1)
-  return normalizePath(folder + reference.trim().replace(/^[/\\]+/, ''), separator)
+  return normalizePath(folder + reference.trim().replace(/^[/\\]+|[?#].*/gs, ''), separator)
 }
 
 function normalizePath(path: string, separator: '/' | '\\'): string {

@@ -26,7 +26,7 @@ interface ToolCallProps {
 
 /** One call in the form that suits its tool. */
 export function ToolCallPartUI(props: ToolCallProps & { sessionId: string; messageId: string }) {
-  const { part, isGenerating } = props
+  const { part, isGenerating, messageId, sessionId } = props
   if (part.state === 'paused') {
     return (
       <ol className="timeline">
@@ -43,7 +43,9 @@ export function ToolCallPartUI(props: ToolCallProps & { sessionId: string; messa
       return <UserExecUI part={part} isGenerating={isGenerating} />
     case 'create_download':
       if (part.state === 'call' && isGenerating) return <PreparingFile />
-      if (isDownloadArtifact(part)) return <CreateDownloadUI part={part} />
+      if (isDownloadArtifact(part)) {
+        return <CreateDownloadUI part={part} messageId={messageId} sessionId={sessionId} />
+      }
   }
   return <ToolCallPill part={part} outcome={getStepOutcome({ part }, isGenerating)} />
 }

@@ -1,7 +1,7 @@
 import { Button } from '@mantine/core'
 import { IconDeviceFloppy, IconEye, IconPackage } from '@tabler/icons-react'
 import { useEffect, useState } from 'react'
-import type { MessageContentPart, MessageToolCallPart } from '../../../../shared/session/message'
+import type { Message, MessageToolCallPart } from '../../../../shared/session/message'
 import { mediaTypeFromExtension } from '../../../agent/image/media-type'
 import { useTranslate } from '../../../locales/translate'
 import { platform } from '../../../platform/desktop/platform'
@@ -23,9 +23,9 @@ const PICTURE_MAX_BYTES = 32 * 1024 * 1024
 const CANCELLED = 'Save dialog cancelled'
 
 /** The files that a reply hands over, below its answer. */
-export function MessageArtifactsUI({ parts }: { parts: readonly MessageContentPart[] }) {
+export function MessageArtifactsUI({ message, sessionId }: { message: Message; sessionId: string }) {
   const t = useTranslate()
-  const downloads = parts.filter(part => part.type === 'tool-call').filter(isDownloadArtifact)
+  const downloads = message.contentParts.filter(part => part.type === 'tool-call').filter(isDownloadArtifact)
   if (downloads.length === 0) return null
   return (
     <section aria-label={t('Artifacts')} className="flex flex-col gap-2 border-t border-line pt-2 text-sm">
@@ -34,14 +34,20 @@ export function MessageArtifactsUI({ parts }: { parts: readonly MessageContentPa
         {t('Artifacts')}
       </p>
       {downloads.map(part => (
-        <CreateDownloadUI key={part.toolCallId} part={part} />
+        <CreateDownloadUI key={part.toolCallId} part={part} messageId={message.id} sessionId={sessionId} />
       ))}
     </section>
   )
 }
 
+interface CreateDownloadProps {
+  part: MessageToolCallPart
+  messageId: string
+  sessionId: string
+}
+
 /** One file: a look at it where the program can show it, and a way to save it. */
-export function CreateDownloadUI({ part }: { part: MessageToolCallPart }) {
+export function CreateDownloadUI({ part, messageId, sessionId }: CreateDownloadProps) {
   const t = useTranslate()
   const path = getArtifactPath(part)
   const name = getLocalFileName(path) || t('File')
@@ -69,7 +75,9 @@ export function CreateDownloadUI({ part }: { part: MessageToolCallPart }) {
         htmlCode: '',
         previewUrl: served.url,
         sandboxPath: path,
-        uniqueId: part.toolCallId,
+        // Some services number their calls anew in each reply: the id alone would name the page of another chat.
+        uniqueId: `${messageId}-tool-${part.toolCallId}`,
+        sessionId,
       })
     })
 
