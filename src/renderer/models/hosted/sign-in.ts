@@ -63,6 +63,8 @@ export async function signOut(): Promise<void> {
     loftwellSlugs: undefined,
     loftwellSessionPublications: undefined,
   })
-  await authInfoStore.getState().clearTokens()
+  const cleared = authInfoStore.getState().clearTokens()
+  // At once: a profile that arrives while the tokens are taken off the disk would bring the key back.
   queryClient.removeQueries({ queryKey: userProfileQuery.queryKey })
+  await cleared
 }

@@ -9,6 +9,7 @@ import { platform } from '../../../platform/desktop/platform'
 import { useSettingsStore } from '../../../platform/settings/current-settings'
 import { ChineseText } from '../../render/components/chinese-text'
 import { TestId } from '../../test-ids'
+import { AccountLink } from '../account/account-link'
 import { OtherProviders } from '../provider/other-providers'
 import { orvennaPages } from './orvenna-pages'
 import { ORVENNA_KEY_PREFIX, readOrvennaKey, withOrvennaKey } from './save-orvenna-key'
@@ -37,6 +38,7 @@ export function ModelService() {
       <PersonalKey />
       <RecommendedModels />
       <OtherProviders />
+      <AccountLink />
       <p className="border-t border-line pt-4 text-xs text-tint-tertiary">
         <ChineseText
           translation={t(
