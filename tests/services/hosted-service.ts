@@ -19,6 +19,10 @@ export interface HostedService extends ModelService {
   revoke(): void
   /** Refuses a request before anything else looks at it. */
   interfere: (path: string) => OtherAnswer | undefined | Promise<OtherAnswer | undefined>
+  /** The published pages by their names. One that is taken out is lost. */
+  pages: Map<string, string>
+  /** From now on the keys for publishing that are out count no more. */
+  refusePublishKeys(): void
   /** What the service answers for a key of its configuration. */
   remoteConfig: Record<string, unknown>
   announcement: { markdown: string; buttons: { label: string; url: string }[] } | null
@@ -52,7 +56,8 @@ export async function startHostedService(options: Omit<ModelServiceOptions, 'oth
   const serviceKey = options.key ?? `hosted-${crypto.randomUUID()}`
   const sessions = new Map<string, { email: string; refreshToken: string }>()
   const refreshTokens = new Map<string, string>()
-  let pages = 0
+  const pages = new Map<string, string>()
+  const publishKeys = new Set<string>()
 
   const signIn = (email: string) => {
     // Its middle names the account, as in tokens of this kind.
@@ -103,14 +108,20 @@ export async function startHostedService(options: Omit<ModelServiceOptions, 'oth
         models: Object.fromEntries(HOSTED_MODELS.map(model => [model.modelId, model])),
         imageModels: IMAGE_MODELS,
       }),
-    '/api/loftwell/issue-key': ({ headers }) =>
-      sessions.has(String(headers['x-parlane-access-token']))
-        ? { body: { lw_key: `page-${crypto.randomUUID()}` } }
-        : refuse(401, 'invalid_token'),
-    /** The service that publishes pages; it shows them to nobody. */
-    '/v1/sites/inline'({ body }) {
-      const slug = String(body.slug ?? `page-${++pages}`)
-      return { body: { site: { slug, url: `https://${slug}.loftwell.example/`, visibility: body.visibility } } }
+    '/api/loftwell/issue-key'({ headers }) {
+      if (!sessions.has(String(headers['x-parlane-access-token']))) return refuse(401, 'invalid_token')
+      const key = `page-${crypto.randomUUID()}`
+      publishKeys.add(key)
+      service.tokens.push(key)
+      return { body: { lw_key: key } }
+    },
+    /** The service that publishes pages, each at an address of its own. */
+    '/v1/sites/inline'({ body, headers }) {
+      if (!publishKeys.has(String(headers.authorization).replace('Bearer ', ''))) return refuse(401, 'unauthorized')
+      if (body.slug && !pages.has(String(body.slug))) return refuse(404, 'slug_not_owned')
+      const slug = String(body.slug ?? `page-${crypto.randomUUID().slice(0, 8)}`)
+      pages.set(slug, String(body.html))
+      return { body: { site: { slug, url: `${models.origin}/pages/${slug}`, visibility: body.visibility } } }
     },
     '/api/files/generate-upload-url': ({ body }) => data({ url: `${models.origin}/upload`, filename: body.filename }),
     '/upload': () => ({ body: {} }),
@@ -137,7 +148,8 @@ export async function startHostedService(options: Omit<ModelServiceOptions, 'oth
       if (refusal) return refusal
       const configKey = /^\/api\/remote_config\/(.+)/.exec(path)?.[1]
       if (configKey) return data({ [configKey]: service.remoteConfig[configKey] })
-      return answers[path]?.({ body, headers })
+      const page = pages.get(path.replace('/pages/', ''))
+      return page === undefined ? answers[path]?.({ body, headers }) : { body: page, isPage: true }
     },
   })
   const service: HostedService = {
@@ -153,6 +165,8 @@ export async function startHostedService(options: Omit<ModelServiceOptions, 'oth
       sessions.clear()
       refreshTokens.clear()
     },
+    pages,
+    refusePublishKeys: () => publishKeys.clear(),
     interfere: () => undefined,
     remoteConfig: { setting_parlaneai_first: false },
     announcement: null,

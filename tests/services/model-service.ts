@@ -37,6 +37,8 @@ export interface OtherAnswer {
   status?: number
   headers?: Record<string, string>
   body: unknown
+  /** The body is a web page, and no JSON. */
+  isPage?: boolean
 }
 
 export interface ServiceRequest {
@@ -86,6 +88,7 @@ export async function startModelService(options: ModelServiceOptions = {}): Prom
     requests.push({ method, path: url, headers, body, asked: embeds ? undefined : asked, embeds, ended })
 
     const other = await options.other?.({ path, headers, body })
+    if (other?.isPage) return response.writeHead(200, { 'content-type': 'text/html; charset=utf-8' }).end(other.body)
     if (other) return sendJson(response, other.status ?? 200, other.body, other.headers)
     if (path.endsWith('/rerank')) return sendJson(response, 200, { results: rank(body) })
     if (!format || !asked) return answerLists(response, path, options)

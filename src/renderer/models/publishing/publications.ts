@@ -21,14 +21,15 @@ export async function publishPage(
   { uniqueId, sessionId }: PublishedPage,
   page: { html: string; visibility: LoftwellPublication['visibility']; slug?: string },
 ): Promise<PublishResult> {
+  const account = currentAccountEmail()
   const publish = async () => publishToLoftwell({ ...page, key: getCachedLoftwellKey() ?? (await issueKey()) })
   const result = await publish().catch(async error => {
     if (!(error instanceof LoftwellAuthError)) throw error
     rendererApplication.settings.updateSettings({ loftwellPublishKey: undefined })
     return publish()
   })
-  // Who has signed out meanwhile leaves nothing behind.
-  if (currentAccountEmail()) {
+  // Who has signed out meanwhile leaves nothing behind, also for whoever has signed in since.
+  if (authInfoStore.getState().getTokens() && currentAccountEmail() === account) {
     rendererApplication.settings.updateSettings(settings => notePublication(settings, { uniqueId, sessionId }, result))
   }
   return result

@@ -1,10 +1,10 @@
 // Sends a page to the service that shows it to others.
 import { z } from 'zod'
 import { addresses } from '../../../shared/addresses'
-import { ApiError } from '../../../shared/errors/errors'
 import { lenient } from '../../../shared/lenient'
+import { openConnection } from '../../../shared/models/connection'
 import type { LoftwellPublication } from '../../../shared/settings/settings'
-import { apiRequest } from '../request/api-request'
+import { fetchForHostedService } from '../request/api-request'
 
 export type PublishResult = Pick<LoftwellPublication, 'slug' | 'url' | 'visibility'>
 
@@ -50,16 +50,20 @@ export async function publishToLoftwell({ html, key, visibility, slug }: Publish
   return answer.site
 }
 
+/** Somebody waits in front of a dialog that can't be closed meanwhile. */
+const ANSWER_LIMIT_MS = 60_000
+/** A page that holds its pictures takes its time on a slow line. */
+const SLOWEST_BYTES_PER_MS = 20
+
 /** Never sent twice: after a lost connection nobody knows whether there is a page already. */
-async function postJson(url: string, key: string, body: object) {
-  const headers = { Authorization: `Bearer ${key}` }
-  try {
-    const response = await apiRequest.post(url, headers, JSON.stringify(body), { retry: 0 })
-    return { status: response.status, answer: read(await response.text()) }
-  } catch (error) {
-    if (!(error instanceof ApiError) || error.statusCode === undefined) throw error
-    return { status: error.statusCode, answer: read(error.responseBody ?? '') }
-  }
+async function postJson(url: string, key: string, page: object) {
+  const headers = { Authorization: `Bearer ${key}`, 'Content-Type': 'application/json' }
+  const body = JSON.stringify(page)
+  const silenceLimitMs = ANSWER_LIMIT_MS + body.length / SLOWEST_BYTES_PER_MS
+  const response = await openConnection({ url, headers, silenceLimitMs }, init =>
+    fetchForHostedService(url, { ...init, method: 'POST', headers, body }),
+  )
+  return { status: response.status, answer: read(await response.text()) }
 }
 
 function read(text: string) {

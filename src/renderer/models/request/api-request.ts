@@ -46,7 +46,7 @@ export async function doRequest(
 /** The browser would stop the page while it sends more, such as pictures. */
 const LARGEST_OWN_BODY = 256 * 1024
 
-/** For the hosted service, whose requests can hold whole pictures and follow no redirect. */
+/** For the services of the program's maker, whose requests can hold whole pictures and follow no redirect. */
 export const fetchForHostedService: typeof fetch = (input, init = {}) => {
   const body = typeof init.body === 'string' ? mendText(init.body) : init.body
   if (!platform.isDesktopLike || typeof body !== 'string' || body.length <= LARGEST_OWN_BODY) {

@@ -1,11 +1,11 @@
 import NiceModal from '@ebay/nice-modal-react'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { page } from 'vitest/browser'
-import { ApiError, NetworkError } from '../../../../shared/errors/errors'
+import { page, userEvent } from 'vitest/browser'
+import { NetworkError } from '../../../../shared/errors/errors'
 import { createTestApplication } from '../../../application/test-application'
 import { issueLoftwellKey } from '../../../models/hosted/account'
 import { authInfoStore } from '../../../models/hosted/auth-info'
-import { apiRequest } from '../../../models/request/api-request'
+import { fetchForHostedService } from '../../../models/request/api-request'
 import { rendererApplication, setRendererApplication } from '../../../platform/application'
 import { openDialog } from '../../render/components/dialogs/dialogs'
 import { findAccessibilityFaults, showOnPage } from '../../render/theme/test-page'
@@ -13,6 +13,7 @@ import './publish-dialog'
 import './register-publish-dialog'
 
 vi.mock('../../../models/hosted/account', { spy: true })
+vi.mock('../../../models/request/api-request', { spy: true })
 
 interface Sent {
   key: string
@@ -25,9 +26,7 @@ let answer: (request: Sent) => Promise<Response> | Response
 
 const shown = (slug: string, visibility = 'unlisted') =>
   Response.json({ site: { slug, url: `https://pages.example/${slug}`, visibility } })
-const refuse = (status: number, code: string, message?: string) => {
-  throw new ApiError(`Status Code ${status}`, JSON.stringify({ error: { code, message } }), status)
-}
+const refuse = (status: number, code: string) => Response.json({ error: { code } }, { status })
 
 beforeEach(async () => {
   setRendererApplication(createTestApplication())
@@ -36,9 +35,8 @@ beforeEach(async () => {
   keys = 0
   answer = ({ body }) => shown(body.slug ?? `page-${sent.length}`, body.visibility)
   vi.mocked(issueLoftwellKey).mockImplementation(async () => ({ lwKey: `key-${++keys}` }))
-  vi.spyOn(apiRequest, 'post').mockImplementation(async (_, headers, body, options) => {
-    expect(options?.retry).toBe(0)
-    const request = { key: headers.Authorization ?? '', body: JSON.parse(String(body)) }
+  vi.mocked(fetchForHostedService).mockImplementation(async (_, { headers, body } = {}) => {
+    const request = { key: new Headers(headers).get('Authorization') ?? '', body: JSON.parse(String(body)) }
     sent.push(request)
     return answer(request)
   })
@@ -90,15 +88,18 @@ test('a refused key is replaced, and a lost page gives way to a new one', async 
     loftwellPublishKey: { email: 'ann@example.com', key: 'old' },
   })
   answer = ({ key, body }) => {
-    if (key === 'Bearer old') refuse(401, 'unauthorized')
+    if (key === 'Bearer old') return refuse(401, 'unauthorized')
     return body.slug ? refuse(404, 'slug_not_owned') : shown('new')
   }
   open()
   await press('Publish')
   await expect.element(page.getByRole('alert')).toHaveTextContent('This page can no longer be updated')
-  await press('Try Again')
-  await press('Publish')
+  await expect.element(page.getByRole('button', { name: 'Try Again' })).toHaveFocus()
+  await userEvent.keyboard('{Enter}')
+  await expect.element(page.getByRole('button', { name: 'Publish', exact: true })).toHaveFocus()
+  await userEvent.keyboard('{Enter}')
   await expect.element(page.getByRole('textbox')).toHaveValue('https://pages.example/new')
+  await expect.element(page.getByRole('textbox')).toHaveFocus()
   expect(sent.map(({ key, body }) => [key, body.slug])).toEqual([
     ['Bearer old', 'lost'],
     ['Bearer key-1', 'lost'],

@@ -23,7 +23,8 @@ import { useCopied } from '../../render/components/use-copied'
 import type { PublishProperties } from './register-publish-dialog'
 
 type Step =
-  | { name: 'form' | 'publishing' | 'email_required' }
+  | { name: 'form'; isAgain?: true }
+  | { name: 'publishing' | 'email_required' }
   | { name: 'error'; text: string }
   | { name: 'success'; url: string }
 
@@ -148,12 +149,20 @@ export const PublishDialog = NiceModal.create(({ html, uniqueId, sessionId }: Pu
           </Button>
         )}
         {isSignedIn && (step.name === 'form' || isPublishing) && (
-          <Button loading={isPublishing} disabled={isUpdate && !slug} onClick={() => void publish()}>
+          <Button
+            // The button that was pressed has gone, and the focus with it. At first Enter must not publish anything.
+            autoFocus={step.name === 'form' && step.isAgain}
+            loading={isPublishing}
+            disabled={isUpdate && !slug}
+            onClick={() => void publish()}
+          >
             {t('Publish')}
           </Button>
         )}
         {isSignedIn && step.name === 'error' && (
-          <Button onClick={() => setStep({ name: 'form' })}>{t('Try Again')}</Button>
+          <Button autoFocus onClick={() => setStep({ name: 'form', isAgain: true })}>
+            {t('Try Again')}
+          </Button>
         )}
       </AdaptiveModal.Actions>
     </AdaptiveModal>
@@ -167,7 +176,15 @@ function PublishedAddress({ url }: { url: string }) {
     <>
       <p role="status">{t('Your page is published. You can access it via the link below.')}</p>
       <div className="flex items-center gap-2">
-        <TextInput readOnly dir="ltr" className="min-w-0 flex-1" aria-label={t('Link only')} value={url} />
+        <TextInput
+          readOnly
+          autoFocus
+          dir="ltr"
+          className="min-w-0 flex-1"
+          aria-label={t('Link only')}
+          value={url}
+          onFocus={event => event.currentTarget.select()}
+        />
         <AppTooltip label={copied ? t('Copied') : t('Copy')}>
           <ActionIcon size={34} aria-label={t('Copy')} onClick={() => void copy()}>
             {copied ? <IconCheck size={18} className="text-tint-success" /> : <IconCopy size={18} />}
