@@ -128,3 +128,15 @@ test('a lost connection publishes nothing twice, and who signs out leaves nothin
   await expect.element(page.getByText('Sign in to your Parlane account to publish')).toBeVisible()
   await close()
 })
+
+test('a page that is to be published while the dialog of the last one fades away takes no other page’s place', async () => {
+  open()
+  await press('Publish')
+  await expect.element(page.getByRole('textbox')).toHaveFocus()
+  await page.getByRole('button', { name: 'Close' }).last().click()
+  void openDialog('loftwell-publish', { html: '<h1>Tides</h1>', uniqueId: 'tides', sessionId: 's2' })
+  await press('Publish')
+  await expect.element(page.getByRole('textbox')).toHaveValue('https://pages.example/page-2')
+  expect(sent.map(({ body }) => body.slug)).toEqual([undefined, undefined])
+  await close()
+})

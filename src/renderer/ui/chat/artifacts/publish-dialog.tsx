@@ -18,6 +18,7 @@ import { settingsNavigation } from '../../../platform/ui-state/settings-navigati
 import { AdaptiveModal } from '../../render/components/adaptive-modal'
 import { AdaptiveSelect } from '../../render/components/adaptive-select'
 import { AppTooltip } from '../../render/components/app-tooltip'
+import { removeDialog } from '../../render/components/dialogs/dialogs'
 import { SegmentedControl } from '../../render/components/segmented-control'
 import { useCopied } from '../../render/components/use-copied'
 import type { PublishProperties } from './register-publish-dialog'
@@ -29,7 +30,15 @@ type Step =
   | { name: 'success'; url: string }
 
 /** Puts a page that a model has written where others can open it. */
-export const PublishDialog = NiceModal.create(({ html, uniqueId, sessionId }: PublishProperties) => {
+export const PublishDialog = NiceModal.create((properties: PublishProperties) => {
+  const { args } = useModal()
+  const [opening, setOpening] = useState({ args, count: 0 })
+  // One that still fades away when another page is to be published would go on with the choices for the last one.
+  if (opening.args !== args) setOpening({ args, count: opening.count + 1 })
+  return <PublishForm key={opening.count} {...properties} />
+})
+
+function PublishForm({ html, uniqueId, sessionId }: PublishProperties) {
   const t = useTranslate()
   const modal = useModal()
   const isSignedIn = useStore(authInfoStore, ({ getTokens }) => getTokens() !== undefined)
@@ -68,7 +77,7 @@ export const PublishDialog = NiceModal.create(({ html, uniqueId, sessionId }: Pu
     <AdaptiveModal
       opened={modal.visible}
       onClose={close}
-      onExitTransitionEnd={modal.remove}
+      onExitTransitionEnd={() => removeDialog(modal)}
       onlyButtonsClose={isPublishing}
       withCloseButton={!isPublishing}
       title={t('Publish to Loftwell')}
@@ -167,7 +176,7 @@ export const PublishDialog = NiceModal.create(({ html, uniqueId, sessionId }: Pu
       </AdaptiveModal.Actions>
     </AdaptiveModal>
   )
-})
+}
 
 function PublishedAddress({ url }: { url: string }) {
   const t = useTranslate()
