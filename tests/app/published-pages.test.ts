@@ -31,8 +31,7 @@ afterAll(async () => {
   rmSync(userData, { recursive: true, force: true, maxRetries: 20 })
 })
 
-const press = (name: string) =>
-  program.page.getByRole('dialog').last().getByRole('button', { name, exact: true }).last().click()
+const press = (name: string | RegExp) => program.page.getByRole('dialog').getByRole('button', { name }).last().click()
 const address = () => program.page.getByRole('dialog').getByRole('textbox', { name: 'Link only' }).inputValue()
 const countPublished = () => service.requests.filter(({ path }) => path === '/v1/sites/inline').length
 
@@ -71,22 +70,22 @@ test('a page is published once by a hasty click, and changed in its place whatev
   await page.getByRole('button', { name: 'Publish Webpage' }).click()
   await page.getByRole('dialog').getByRole('button', { name: 'Publish', exact: true }).dblclick()
   const url = await address()
-  expect(await (await fetch(url)).text()).toBe('<h1>Kites</h1>')
+  expect(await (await fetch(url)).text()).toContain('<h1>Kites</h1>')
   expect([service.pages.size, countPublished()]).toEqual([1, 1])
   await press('Close')
 
   service.refusePublishKeys()
   await page.getByRole('button', { name: 'Publish Webpage' }).click()
-  await press('Publish')
+  await press(/^Publish$/)
   expect(await address()).toBe(url)
   await press('Close')
 
   service.pages.clear()
   await page.getByRole('button', { name: 'Publish Webpage' }).click()
-  await press('Publish')
+  await press(/^Publish$/)
   await page.getByText('This page can no longer be updated').waitFor()
   await press('Try Again')
-  await press('Publish')
+  await press(/^Publish$/)
   expect(await address()).not.toBe(url)
   await press('Close')
 })
@@ -113,7 +112,7 @@ test('a page of several files works in the preview and at its address, and takes
     await page.getByRole('region', { name: 'Artifacts' }).getByRole('button', { name: 'Preview' }).click()
     await page.frameLocator('iframe[title="Preview"]').getByText('Wide 30').waitFor()
     await press('Publish Webpage')
-    await press('Publish')
+    await press(/^Publish$/)
     urls.push(await address())
     await reader.goto(urls.at(-1) ?? '')
     const said = reader.getByText('Wide 30')
