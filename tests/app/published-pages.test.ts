@@ -123,6 +123,29 @@ test('a page of several files works in the preview and at its address, and takes
   expect(new Set(urls).size).toBe(2)
 })
 
+test('after a lost connection people try again with the keyboard, and there is one page', async () => {
+  const { page } = program
+  await ask('tides', [], '```html\n<h1>Ebb</h1>\n```')
+  const [pages, requests] = [service.pages.size, countPublished()]
+  await page.getByRole('button', { name: 'Publish Webpage' }).focus()
+  await page.keyboard.press('Enter')
+  await page.getByRole('dialog').waitFor()
+  await page.context().setOffline(true)
+  await press(/^Publish$/)
+  await page.getByRole('dialog').getByRole('alert').waitFor()
+  await page.context().setOffline(false)
+  await page.keyboard.press('Enter') // "Try Again"
+  await page
+    .getByRole('dialog')
+    .getByRole('button', { name: /^Publish$/ })
+    .waitFor()
+  await page.keyboard.press('Enter')
+  expect(await (await fetch(await address())).text()).toContain('Ebb')
+  expect([service.pages.size, countPublished()]).toEqual([pages + 1, requests + 1])
+  await page.keyboard.press('Escape')
+  await page.getByRole('dialog').waitFor({ state: 'detached' })
+})
+
 test('who has signed out is asked to sign in before anything is published', async () => {
   const { page } = program
   await page.evaluate(() => location.assign('#/?settings=parlane-ai'))
