@@ -13,7 +13,7 @@ import { platform } from '../../../platform/desktop/platform'
 import { getLogger } from '../../../platform/logging/logger'
 import { toastActions } from '../../../platform/ui-state/toasts'
 import { AdaptiveModal } from '../../render/components/adaptive-modal'
-import { openDialog } from '../../render/components/dialogs/dialogs'
+import { openDialog, removeDialog } from '../../render/components/dialogs/dialogs'
 import { useIsSmallScreen } from '../../render/theme/screen-size'
 import { Artifact } from './artifact'
 import { readSandboxHtml } from './read-sandbox-html'
@@ -50,7 +50,7 @@ export const ArtifactPreview = NiceModal.create((properties: ArtifactPreviewProp
     <AdaptiveModal
       opened={modal.visible}
       onClose={close}
-      onExitTransitionEnd={modal.remove}
+      onExitTransitionEnd={() => removeDialog(modal)}
       title={t('Preview')}
       size="min(72rem, 92vw)"
       fullScreen={isFullScreen}
