@@ -68,6 +68,7 @@ test('files of every kind that people drop on a base are read, and can be looked
     await button(new RegExp(`^${field}`)).click()
     await page.getByTestId(TestId.model.searchInput).fill(model)
     await page.getByTestId(TestId.model.selectorPanel).getByText(model, { exact: true }).click()
+    await page.getByTestId(TestId.model.selectorPanel).waitFor({ state: 'detached' })
   }
   await choose('Embedding Model', 'text-embedding-3-small')
   await choose('Vision Model', 'GPT-4o')

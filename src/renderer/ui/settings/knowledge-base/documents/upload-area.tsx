@@ -46,11 +46,11 @@ export function UploadArea({ base }: { base: KnowledgeBase }) {
         type="button"
         {...handlers}
         data-over={isOver || undefined}
-        className="flex flex-col items-center gap-1 rounded-lg border border-dashed border-line-control px-4 py-5 text-center hover:bg-background-hover data-over:border-tint-brand data-over:bg-background-selected"
+        className="flex flex-col items-center gap-1 rounded-lg border border-dashed border-line-control px-4 py-5 text-center *:pointer-events-none hover:bg-background-hover data-over:border-tint-brand data-over:bg-background-selected"
         onClick={() => input.current?.click()}
       >
         <IconCloudUpload size={28} stroke={1.5} className="text-tint-tertiary" aria-hidden />
-        {/* Both take their room, so that nothing moves away from under the files. */}
+        {/* Nothing may move or change under the files, or the browser would not drop them: both texts take their room. */}
         <span className="grid *:col-start-1 *:row-start-1 *:self-center">
           <span className={isOver ? 'invisible' : undefined}>{t('Drag and drop files here, or click to browse')}</span>
           <span className={isOver ? undefined : 'invisible'}>{t('Drop files here')}</span>
