@@ -14,6 +14,7 @@ export const preferPlainChats = (page: Page) =>
 
 /** As if people had chosen this on the screen before. The page that is left may write its own choice over it. */
 export async function rememberChoices(page: Page, choices: Record<string, unknown>): Promise<void> {
+  await page.waitForLoadState() // A page that has just begun would pass for the one that is loaded anew.
   for (let isKept = false; !isKept; ) {
     const loaded = page.waitForEvent('load')
     await page.evaluate(choices => {
