@@ -196,7 +196,8 @@ test('a diagram stands in place of its code, and a faulty one says what is wrong
   expect(browse).toHaveBeenCalledExactlyOnceWith('https://example.com')
   await expect.element(page.getByText(/line 2.*Expected/s)).toBeVisible()
   await expect.element(page.getByText('A[Sea', { exact: false }).last()).toBeVisible()
-  expect([...document.querySelectorAll('.diagram img')]).toEqual([])
+  const drawing = document.querySelector('.diagram-drawing')?.shadowRoot
+  expect(['svg', 'img'].map(name => drawing?.querySelectorAll(name).length)).toEqual([1, 0])
 
   await userEvent.click(page.getByRole('button', { name: 'View Image' }))
   await expect.poll(() => uiStore.getState().pictureShow?.picture).toMatchObject({ url: /^data:image\/png/ })

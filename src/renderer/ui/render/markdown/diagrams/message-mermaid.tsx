@@ -1,6 +1,6 @@
 import { useComputedColorScheme } from '@mantine/core'
 import { IconCode, IconMaximize } from '@tabler/icons-react'
-import { type MouseEvent, memo, useMemo } from 'react'
+import { type MouseEvent, memo, useLayoutEffect, useMemo, useRef } from 'react'
 import { useTranslate } from '../../../../locales/translate'
 import { platform } from '../../../../platform/desktop/platform'
 import { toastActions } from '../../../../platform/ui-state/toasts'
@@ -42,7 +42,7 @@ function DrawnDiagram({ svg, width, source }: { svg: string; width?: number; sou
   }
   const show = () => void showDrawing(svg, { icon: <IconCode aria-label={t('copy')} />, onClick: copySource })
   const handleClick = (event: MouseEvent) => {
-    const link = event.target instanceof Element && event.target.closest('a')
+    const link = event.nativeEvent.composedPath().find(element => element instanceof SVGAElement)
     if (!link) return show()
     event.preventDefault()
     void platform.openLink(link.getAttribute('href') ?? '')
@@ -50,13 +50,12 @@ function DrawnDiagram({ svg, width, source }: { svg: string; width?: number; sou
   return (
     // Widens a narrow bubble, where its letters would be too small to read.
     <figure className="diagram" dir="ltr" style={{ width }}>
-      {/* biome-ignore lint/a11y/noStaticElementInteractions lint/a11y/useKeyWithClickEvents: the button does the same */}
-      <div
-        className="diagram-drawing"
-        onClick={handleClick}
+      {isOnPage ? (
+        <DrawingApart svg={svg} onClick={handleClick} />
+      ) : (
         // biome-ignore lint/security/noDangerouslySetInnerHtml: made by the diagram renderer, which escapes all labels
-        dangerouslySetInnerHTML={{ __html: svg }}
-      />
+        <div dangerouslySetInnerHTML={{ __html: svg }} />
+      )}
       {isOnPage && (
         <button type="button" className="diagram-button" aria-label={t('View Image')} onClick={show}>
           <IconMaximize size={16} />
@@ -64,6 +63,17 @@ function DrawnDiagram({ svg, width, source }: { svg: string; width?: number; sou
       )}
     </figure>
   )
+}
+
+/** In a tree of its own: the styles that a diagram brings along would have the whole page styled anew. */
+function DrawingApart({ svg, onClick }: { svg: string; onClick(event: MouseEvent): void }) {
+  const host = useRef<HTMLDivElement>(null)
+  useLayoutEffect(() => {
+    const root = host.current?.shadowRoot ?? host.current?.attachShadow({ mode: 'open' })
+    if (root) root.innerHTML = `<style>svg { display: block }</style>${svg}`
+  }, [svg])
+  // biome-ignore lint/a11y/noStaticElementInteractions lint/a11y/useKeyWithClickEvents: the button does the same
+  return <div ref={host} className="diagram-drawing" onClick={onClick} />
 }
 
 function MermaidRenderError({ source, reason }: { source: string; reason: string }) {
