@@ -80,7 +80,7 @@ export const createMiniMaxOAuthProvider = (providerId: string, name: string, ori
 })
 
 /** Given in seconds or, from 100 on, in milliseconds. */
-export function toPollingIntervalMs(interval = 2): number {
+function toPollingIntervalMs(interval = 2): number {
   if (interval < 0) return 2000
   return interval < 100 ? interval * 1000 : interval
 }

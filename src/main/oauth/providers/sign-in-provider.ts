@@ -157,9 +157,6 @@ export function generatePKCE(): { verifier: string; challenge: string } {
 
 export const generateState = () => randomBytes(16).toString('base64url')
 
-/** From a lifetime in seconds. */
-export const expiresIn = (seconds: number) => Date.now() + seconds * 1000 - EARLY_MS
-
 /** Without a refresh token of its own an answer leaves the one that was sent in force. */
 export function toCredentials(accessToken: string, body: AnswerBody): OAuthCredentials {
   const { refresh_token, expires_in, expired_in } = body
@@ -171,9 +168,9 @@ export function toCredentials(accessToken: string, body: AnswerBody): OAuthCrede
 }
 
 /** Some tell the seconds of a lifetime, some the time of its end in milliseconds. */
-export function toExpiresAt(value: number | undefined): number | undefined {
+function toExpiresAt(value: number | undefined): number | undefined {
   if (!value) return undefined
-  return value > 10_000_000_000 ? value : expiresIn(value)
+  return value > 10_000_000_000 ? value : Date.now() + value * 1000 - EARLY_MS
 }
 
 export interface PastedCode {

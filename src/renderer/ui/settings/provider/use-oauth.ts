@@ -107,7 +107,7 @@ export function useOAuth(providerId: string, info: OAuthProviderInfo, onFailure:
     isActive,
     signIn,
     cancel,
-    /** False when the code was refused: people may have to begin anew. */
+    /** A code counts once: after a refusal people begin anew. */
     async exchangeCode(pasted: string): Promise<void> {
       const given = await take(platform.exchangeLoginCode(oauthId, pasted))
       if (!given) return
