@@ -95,6 +95,19 @@ test('favourites have a list of their own', async () => {
   await expect.element(page.getByText('No favorite models')).toBeVisible()
 })
 
+test('whoever opens the list while it still fades away begins anew', async () => {
+  showPicker()
+  await trigger.click()
+  await userEvent.fill(search, 'mimo')
+  const button = trigger.element()
+  if (!(button instanceof HTMLElement)) throw new Error('no button')
+  await userEvent.keyboard('{Escape}')
+  button.click()
+  await expect.element(search).toHaveValue('')
+  await expect.element(search).toHaveFocus()
+  expect(names().length).toBeGreaterThan(1)
+})
+
 test('where no provider has such models, the list leads to those that could', async () => {
   const onSelect = vi.fn()
   const go = vi.spyOn(settingsNavigation, 'navigateToSettings').mockImplementation(() => {})

@@ -52,6 +52,7 @@ export function ModelPicker(props: ModelPickerProps) {
   const t = useTranslate()
   const isSmall = useIsSmallScreen()
   const [opened, setOpened] = useState(false)
+  const [openings, setOpenings] = useState(0)
   const [tab, setTab] = useState<ModelTab>('all')
   const [goesOnElsewhere, setGoesOnElsewhere] = useState(false)
   const close = () => setOpened(false)
@@ -64,7 +65,10 @@ export function ModelPicker(props: ModelPickerProps) {
   }
   const toggle = () => {
     setGoesOnElsewhere(false)
-    if (!opened && !isSmall) onDropdownOpen?.()
+    if (!opened) {
+      setOpenings(openings + 1)
+      if (!isSmall) onDropdownOpen?.()
+    }
     setOpened(!opened)
   }
   const trigger = cloneElement(children, {
@@ -73,7 +77,10 @@ export function ModelPicker(props: ModelPickerProps) {
       toggle()
     },
   })
-  const panel = <PickerPanel {...choice} onSelect={onSelect} tab={tab} onTabChange={setTab} close={close} />
+  // Whoever opens it while the last panel still fades away gets a new one, too.
+  const panel = (
+    <PickerPanel key={openings} {...choice} onSelect={onSelect} tab={tab} onTabChange={setTab} close={close} />
+  )
   if (isSmall) {
     return (
       <>
@@ -109,7 +116,7 @@ interface PickerPanelProps
   close: () => void
 }
 
-/** There only while the picker is open, so that each opening begins with an empty search. */
+/** Another one for each opening, so that it begins with an empty search. */
 function PickerPanel(props: PickerPanelProps) {
   const { onSelect, close, tab, onTabChange, modelFilter, modelDisabledCheck, searchPosition = 'bottom' } = props
   const { showAuto = false, autoText, selectedProviderId, selectedModelId, fromAllProviders = false } = props
