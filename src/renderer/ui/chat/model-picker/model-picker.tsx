@@ -18,6 +18,7 @@ import { useHostedModelList } from '../../../models/lists/use-parlane-ai-models'
 import { useProviders } from '../../../models/lists/use-providers'
 import { BottomSheet } from '../../render/components/bottom-sheet'
 import { type ModelTab, SearchBox } from '../../render/components/search-box'
+import { useOpening } from '../../render/components/use-opening'
 import { useIsSmallScreen } from '../../render/theme/screen-size'
 import { TestId } from '../../test-ids'
 import { ModelDetailCard } from './model-detail-card'
@@ -52,7 +53,7 @@ export function ModelPicker(props: ModelPickerProps) {
   const t = useTranslate()
   const isSmall = useIsSmallScreen()
   const [opened, setOpened] = useState(false)
-  const [openings, setOpenings] = useState(0)
+  const opening = useOpening(opened)
   const [tab, setTab] = useState<ModelTab>('all')
   const [goesOnElsewhere, setGoesOnElsewhere] = useState(false)
   const close = () => setOpened(false)
@@ -65,10 +66,7 @@ export function ModelPicker(props: ModelPickerProps) {
   }
   const toggle = () => {
     setGoesOnElsewhere(false)
-    if (!opened) {
-      setOpenings(openings + 1)
-      if (!isSmall) onDropdownOpen?.()
-    }
+    if (!opened && !isSmall) onDropdownOpen?.()
     setOpened(!opened)
   }
   const trigger = cloneElement(children, {
@@ -77,9 +75,8 @@ export function ModelPicker(props: ModelPickerProps) {
       toggle()
     },
   })
-  // Whoever opens it while the last panel still fades away gets a new one, too.
   const panel = (
-    <PickerPanel key={openings} {...choice} onSelect={onSelect} tab={tab} onTabChange={setTab} close={close} />
+    <PickerPanel key={opening} {...choice} onSelect={onSelect} tab={tab} onTabChange={setTab} close={close} />
   )
   if (isSmall) {
     return (

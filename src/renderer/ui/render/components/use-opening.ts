@@ -1,8 +1,8 @@
 import { useState } from 'react'
 
 /**
- * A number for each time that a dialog opens. As the key of its form it keeps one that opens again while it still fades
- * away from going on with what was written before.
+ * A number for each time that a dialog or panel opens. As the key of what is in it, it keeps one that opens again while
+ * it still fades away from going on with what was written or chosen before.
  */
 export function useOpening(isOpen: boolean): number {
   const [last, setLast] = useState({ isOpen, count: 0 })
