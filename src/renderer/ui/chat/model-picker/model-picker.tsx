@@ -18,7 +18,7 @@ import { useHostedModelList } from '../../../models/lists/use-parlane-ai-models'
 import { useProviders } from '../../../models/lists/use-providers'
 import { BottomSheet } from '../../render/components/bottom-sheet'
 import { type ModelTab, SearchBox } from '../../render/components/search-box'
-import { useOpening } from '../../render/components/use-opening'
+import { useOpeningCount } from '../../render/components/use-opening-count'
 import { useIsSmallScreen } from '../../render/theme/screen-size'
 import { TestId } from '../../test-ids'
 import { ModelDetailCard } from './model-detail-card'
@@ -53,7 +53,7 @@ export function ModelPicker(props: ModelPickerProps) {
   const t = useTranslate()
   const isSmall = useIsSmallScreen()
   const [opened, setOpened] = useState(false)
-  const opening = useOpening(opened)
+  const opening = useOpeningCount(opened)
   const [tab, setTab] = useState<ModelTab>('all')
   const [goesOnElsewhere, setGoesOnElsewhere] = useState(false)
   const close = () => setOpened(false)

@@ -5,7 +5,7 @@ import { blurMessageInput, focusMessageInput } from '../../../engine/actions/mes
 import { useTranslate } from '../../../locales/translate'
 import { uiStore } from '../../../platform/ui-state/ui-store'
 import { BottomSheet } from '../../render/components/bottom-sheet'
-import { useOpening } from '../../render/components/use-opening'
+import { useOpeningCount } from '../../render/components/use-opening-count'
 import { useIsSmallScreen } from '../../render/theme/screen-size'
 import { TestId } from '../../test-ids'
 import { activeMenuStore, useInputMenu } from './active-menu'
@@ -24,7 +24,7 @@ export function WorkModeSwitch(props: Omit<PanelChat, 'close'>) {
   const t = useTranslate()
   const isSmall = useIsSmallScreen()
   const menu = useInputMenu('work-mode-panel')
-  const opening = useOpening(menu.opened)
+  const opening = useOpeningCount(menu.opened)
   const { delay, cancel } = useDelayed()
   /** What opened it; under a pointer that only rests there, people write on. */
   const [openedBy, setOpenedBy] = useState<'pointer' | 'click' | 'key'>('pointer')

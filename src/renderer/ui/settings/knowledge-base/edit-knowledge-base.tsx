@@ -10,7 +10,7 @@ import { toastActions } from '../../../platform/ui-state/toasts'
 import { uiStore } from '../../../platform/ui-state/ui-store'
 import { AdaptiveModal } from '../../render/components/adaptive-modal'
 import { openDialog } from '../../render/components/dialogs/dialogs'
-import { useOpening } from '../../render/components/use-opening'
+import { useOpeningCount } from '../../render/components/use-opening-count'
 import {
   DocumentParserDisplay,
   KnowledgeBaseFormActions,
@@ -28,7 +28,7 @@ interface EditKnowledgeBaseProps {
 
 export function EditKnowledgeBase({ base, opened, onClose }: EditKnowledgeBaseProps) {
   const t = useTranslate()
-  const opening = useOpening(opened)
+  const opening = useOpeningCount(opened)
   const [isEdited, setEdited] = useState(false)
   const close = () => {
     setEdited(false)

@@ -7,7 +7,7 @@ import { toastActions } from '../../../platform/ui-state/toasts'
 import { AdaptiveModal } from '../../render/components/adaptive-modal'
 import { confirmDiscard } from '../../render/components/dialogs/confirm-discard'
 import { openDialog, removeDialog } from '../../render/components/dialogs/dialogs'
-import { useOpening } from '../../render/components/use-opening'
+import { useOpeningCount } from '../../render/components/use-opening-count'
 import { ConfigForm } from './config-form'
 
 export interface ConfigModalProperties {
@@ -21,7 +21,7 @@ export interface ConfigModalProperties {
 export const ConfigModal = NiceModal.create(({ mode, server, isFromLink }: ConfigModalProperties) => {
   const t = useTranslate()
   const modal = useModal()
-  const opening = useOpening(modal.visible)
+  const opening = useOpeningCount(modal.visible)
   const isEdited = useRef(false)
   const close = () => {
     isEdited.current = false

@@ -1,9 +1,9 @@
-import { ActionIcon, FileButton, Input, Loader, UnstyledButton } from '@mantine/core'
+import { ActionIcon, Input, Loader, UnstyledButton } from '@mantine/core'
 import { IconTrash } from '@tabler/icons-react'
-import { useId, useRef } from 'react'
+import { useId } from 'react'
 import { useTranslate } from '../../../locales/translate'
 import { type AssistantFace, Avatar } from '../../render/avatar/avatar'
-import { PICKED_IMAGE_TYPES } from '../../render/stored-images/save-picked-image'
+import { PictureButton } from '../../render/stored-images/picture-button'
 import type { usePickedPicture } from '../../render/stored-images/use-picked-picture'
 
 interface AssistantPictureProps {
@@ -16,16 +16,11 @@ interface AssistantPictureProps {
 export function AssistantPicture({ face, picked, onRemove }: AssistantPictureProps) {
   const t = useTranslate()
   const errorId = useId()
-  const forgetFile = useRef<() => void>(null)
-  const { pick, error, isStoring } = picked
-  const choose = (file: File | null) => {
-    forgetFile.current?.() // The same one may be picked again.
-    if (file) void pick(file)
-  }
+  const { error, isStoring } = picked
   return (
     <div className="flex flex-col items-center gap-1">
       <div className="relative">
-        <FileButton accept={PICKED_IMAGE_TYPES} resetRef={forgetFile} onChange={choose}>
+        <PictureButton picked={picked}>
           {props => (
             <UnstyledButton
               {...props}
@@ -39,7 +34,7 @@ export function AssistantPicture({ face, picked, onRemove }: AssistantPicturePro
               {isStoring && <Loader size={20} className="absolute inset-0 m-auto" />}
             </UnstyledButton>
           )}
-        </FileButton>
+        </PictureButton>
         {face.avatarKey && (
           <ActionIcon
             variant="default"

@@ -1,7 +1,7 @@
-import { Button, FileButton, Input } from '@mantine/core'
-import { type ReactNode, useId, useRef } from 'react'
+import { Button, Input } from '@mantine/core'
+import { type ReactNode, useId } from 'react'
 import { useTranslate } from '../../../locales/translate'
-import { PICKED_IMAGE_TYPES } from '../../render/stored-images/save-picked-image'
+import { PictureButton } from '../../render/stored-images/picture-button'
 import type { usePickedPicture } from '../../render/stored-images/use-picked-picture'
 
 interface PictureFieldProps {
@@ -15,12 +15,7 @@ interface PictureFieldProps {
 export function PictureField({ label, picked, children }: PictureFieldProps) {
   const t = useTranslate()
   const id = useId()
-  const forgetFile = useRef<() => void>(null)
-  const { pick, error, isStoring } = picked
-  const choose = (file: File | null) => {
-    forgetFile.current?.() // The same one may be picked again.
-    if (file) void pick(file)
-  }
+  const { error, isStoring } = picked
   return (
     // biome-ignore lint/a11y/useSemanticElements: a fieldset's legend would stand outside of the flow
     <div role="group" aria-labelledby={`${id}-label`} className="flex flex-col gap-1">
@@ -29,13 +24,13 @@ export function PictureField({ label, picked, children }: PictureFieldProps) {
       </span>
       <div className="flex items-center gap-3">
         {children}
-        <FileButton accept={PICKED_IMAGE_TYPES} resetRef={forgetFile} onChange={choose}>
+        <PictureButton picked={picked}>
           {props => (
             <Button {...props} aria-describedby={error && `${id}-error`} variant="default" loading={isStoring}>
               {t('Upload')}
             </Button>
           )}
-        </FileButton>
+        </PictureButton>
       </div>
       {error && (
         <Input.Error id={`${id}-error`} role="alert">
