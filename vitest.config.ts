@@ -96,6 +96,7 @@ export default defineConfig({
           name: 'browser',
           sequence: { groupOrder: 1 },
           include: ['src/**/*.browser.{ts,tsx}'],
+          setupFiles: './tests/fresh-page.ts',
           browser: {
             enabled: true,
             headless: true,
