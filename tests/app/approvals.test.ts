@@ -125,8 +125,8 @@ test('the bar leads to a step that is out of view, and what it would run is open
   const read = Array.from({ length: 50 }, (_, index): MessageToolCallPart => {
     return { type: 'tool-call', state: 'result', toolCallId: `${index}`, toolName: 'read_file' }
   })
-  await storeChats(program.page, [askFor('far', waiting('first', 'rm -r build'), ...read, waiting('last', 'ls'))])
-  await chat.open('#/session/far')
+  await openChat(askFor('far', waiting('first', 'rm -r build'), ...read, waiting('last', 'ls')))
+  await expect.poll(() => bar().innerText()).toContain('rm -r build')
   const details = program.page.locator('.timeline-panel').getByText('rm -r build')
   await program.page.getByText('Run Command· Paused').last().waitFor()
   await bar().getByTestId('tool-call-action-bar-view').click()
