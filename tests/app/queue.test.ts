@@ -6,6 +6,7 @@ import type { Page } from 'playwright'
 import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest'
 import type { Message } from '../../src/shared/session/message'
 import { type ModelService, startModelService } from '../services/model-service'
+import { answerProgram } from '../services/replies'
 import disturbQueue from '../soak/queue.soak'
 import { ChatPage } from './chat-page'
 import { startOnDesktop } from './desktop-program'
@@ -36,6 +37,15 @@ function scriptLongReply(): () => void {
   })
   service.script([{ text: 'Well' }, { pause: isOver }, { text: ', yes.' }])
   return end
+}
+
+/** Has the model service take a message and never answer it. */
+async function sendUnanswered(chat: ChatPage, text: string): Promise<void> {
+  const countAsked = () => service.requests.filter(({ asked }) => asked && !answerProgram(asked)).length
+  const earlier = countAsked()
+  service.script(['stall'])
+  await chat.send(text)
+  await expect.poll(countAsked).toBeGreaterThan(earlier) // or the next reply would stall
 }
 
 const readWaiting = ({ page }: ChatPage) => page.getByTestId('queued-message-item').allInnerTexts()
@@ -70,8 +80,7 @@ test('a double click removes one waiting message, though the panel shrinks under
   const program = await startProgram({ env: { PARLANE_ORVENNA_ORIGIN: service.origin } })
   onTestFinished(() => program.stop())
   const chat = await openWorkChat(program.page)
-  service.script(['stall'])
-  await chat.send('Ready?')
+  await sendUnanswered(chat, 'Ready?')
   await expectTexts(chat, 'Ready?', '…')
   for (const text of ['one', 'two', 'three']) await chat.send(text)
   await expect.poll(() => readWaiting(chat)).toHaveLength(3)
@@ -86,11 +95,7 @@ test('after a stop the others wait for people, also over a restart', async () =>
   let program = await start()
   onTestFinished(() => program.stop())
   let chat = await openWorkChat(program.page)
-  service.script(['stall'])
-  const countAsked = () => service.requests.filter(({ asked }) => asked).length
-  const earlier = countAsked()
-  await chat.send('Ready?')
-  await expect.poll(countAsked, { timeout: 20_000 }).toBeGreaterThan(earlier) // or the next reply would stall
+  await sendUnanswered(chat, 'Ready?')
   await chat.send('one')
   await chat.press('message-stop')
   const notice = 'Generation was stopped, queued messages were not sent'
