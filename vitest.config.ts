@@ -67,7 +67,7 @@ const wholeProgram = { ...patient, retry: 2, environment: 'node' as const }
 /** Each has ports, folders and displays of its own, and waits for most of its time. */
 const programsAtOnce = Math.min(3, Math.ceil(availableParallelism() / 2))
 /** These hold the program to a time limit, or look at what is there for a moment only. */
-const needTheMachine = ['main-process', 'window-closing', 'window-from-outside'].map(
+const needTheMachine = ['main-process', 'window', 'window-closing', 'window-from-outside'].map(
   name => `tests/app/${name}.test.ts`,
 )
 
