@@ -2,8 +2,10 @@
 import { union, without } from 'es-toolkit'
 import { useEffect, useState } from 'react'
 import type { MCPSettings } from '../../../shared/settings/settings'
+import { translate } from '../../locales/translate'
 import { trackEvent } from '../../platform/analytics/usage-events'
 import { rendererApplication } from '../../platform/application'
+import { useSettingsStore } from '../../platform/settings/current-settings'
 import { findBuiltinServer, getBuiltinServerConfig } from './builtin-servers'
 import { mcpController } from './mcp-controller'
 import type { McpServerStatus } from './mcp-server'
@@ -15,8 +17,14 @@ export const useToggleMCPServer = () => toggleServer
 export function useMCPServerStatus(id: string): McpServerStatus | undefined {
   const [known, setKnown] = useState<{ id: string; status: McpServerStatus }>()
   useEffect(() => mcpController.subscribeToServerStatus(id, status => setKnown({ id, status })), [id])
-  return known?.id === id ? known.status : undefined
+  const needsSignIn = useNeedsSignIn(id)
+  if (known?.id !== id) return undefined
+  return known.status.error && needsSignIn ? { ...known.status, error: translate('Sign in required') } : known.status
 }
+
+/** The hosted service lets only people with an account use its servers, and merely refuses all others. */
+export const useNeedsSignIn = (id: string) =>
+  useSettingsStore(({ serviceKey }) => !serviceKey && findBuiltinServer(id) !== undefined)
 
 function toggleServer(id: string, enabled: boolean): void {
   const isBuiltin = findBuiltinServer(id) !== undefined

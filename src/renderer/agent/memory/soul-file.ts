@@ -2,10 +2,16 @@
 import { getErrorMessage } from '../../../shared/errors/error-status'
 import { editText } from '../../../shared/files/edit-text'
 import type { TextEdit } from '../../../shared/files/tool-requests'
-import { SOUL_VIRTUAL_PATH } from '../../../shared/settings/session-settings'
-import { readSoul, updateSoul, writeSoul } from './soul'
+import { SOUL_MAX_CHARS, SOUL_VIRTUAL_PATH } from '../../../shared/settings/session-settings'
+import { isLongerThanPrompt, readSoul, updateSoul, writeSoul } from './soul'
 
 const note = 'The change takes effect in future agent sessions; this session keeps its frozen Soul snapshot.'
+
+/** For the model, which would else take a text for stored that no session reads to its end. */
+const warn = (content: string) =>
+  isLongerThanPrompt(content) && {
+    warning: `The Soul is too long: sessions read only its first ${SOUL_MAX_CHARS} characters. Shorten it.`,
+  }
 
 export const isSoulVirtualPath = (path: string) => path.trim().toLowerCase() === SOUL_VIRTUAL_PATH.toLowerCase()
 
@@ -15,7 +21,7 @@ export async function readSoulVirtualFile() {
 
 export async function writeSoulVirtualFile(content: string) {
   await writeSoul(content)
-  return { success: true, file_path: SOUL_VIRTUAL_PATH, note }
+  return { success: true, file_path: SOUL_VIRTUAL_PATH, note, ...warn(content) }
 }
 
 /** Makes all edits or none. */
@@ -27,5 +33,12 @@ export async function editSoulVirtualFile(edits: readonly TextEdit[]) {
       return { error: getErrorMessage(error) }
     }
   })
-  return 'error' in outcome ? outcome : { success: true, file_path: SOUL_VIRTUAL_PATH, edits: edits.length, note }
+  if ('error' in outcome) return outcome
+  return {
+    success: true,
+    file_path: SOUL_VIRTUAL_PATH,
+    edits: edits.length,
+    note,
+    ...warn(outcome.record.content),
+  }
 }

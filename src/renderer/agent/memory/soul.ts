@@ -2,6 +2,7 @@
 import { z } from 'zod'
 import { cutText } from '../../../shared/cut-text'
 import { SOUL_MAX_CHARS } from '../../../shared/settings/session-settings'
+import { extractSoulContent } from '../../core/agent-texts/persona'
 import { translate } from '../../locales/translate'
 import { storage } from '../../platform/storage/storage'
 import { withSoulLock } from './mutation-lock'
@@ -14,6 +15,9 @@ const SoulSchema = z
   .object({ content: z.string().catch(''), updatedAt: z.number().catch(0) })
   .catch({ content: '', updatedAt: 0 })
 export type Soul = z.infer<typeof SoulSchema>
+
+/** An agent reads only the beginning of it. */
+export const isLongerThanPrompt = (soul: string) => extractSoulContent(soul).length > SOUL_MAX_CHARS
 
 /** Begins with a template, which adds nothing to a prompt before somebody writes into it. */
 export async function readSoul(): Promise<Soul> {

@@ -4,7 +4,8 @@ export function formatWriteFileOutput(output: unknown): string {
   const record = asRecord(output)
   const [error, path] = [stringField(record, 'error'), stringField(record, 'file_path')]
   if (error !== undefined) return `Error: ${error}`
-  return path === undefined ? contentOrErrorText(output) : `Status: success\nAction: write_file\nPath: ${path}`
+  if (path === undefined) return contentOrErrorText(output)
+  return `Status: success\nAction: write_file\nPath: ${path}${describeWarning(record)}`
 }
 
 export function formatEditFileOutput(output: unknown): string {
@@ -16,5 +17,10 @@ export function formatEditFileOutput(output: unknown): string {
   ]
   if (error !== undefined) return `Error: ${error}`
   if (path === undefined || edits === undefined) return contentOrErrorText(output)
-  return `Status: success\nAction: edit_file\nPath: ${path}\nEdits applied: ${edits}`
+  return `Status: success\nAction: edit_file\nPath: ${path}\nEdits applied: ${edits}${describeWarning(record)}`
+}
+
+function describeWarning(record: Record<string, unknown> | undefined): string {
+  const warning = stringField(record, 'warning')
+  return warning === undefined ? '' : `\nWarning: ${warning}`
 }

@@ -7,6 +7,7 @@ import { storage } from '../../../platform/storage/storage'
 import { LocalSandboxProvider } from '../../sandbox/sandbox-provider'
 import type { ToolCallContext } from '../tool-group'
 import { describeFileChange, getFileMutationDisplayStats } from './change-stats'
+import { formatWriteFileOutput } from './file-output'
 import { buildFilesystemTools, type FilesystemToolsOptions } from './filesystem-tools'
 
 const on = {
@@ -110,6 +111,9 @@ test('the soul is edited like a file, in the form of one edit or several, and st
   expect(await edit({ edits: twice })).toEqual({ error: 'Edit 2: search text is not unique' })
   expect(await edit({ old_text: 'short' })).toEqual({ error: 'Provide edits[] or both old_text and new_text.' })
   expect(stored.get('agent-soul')).toMatchObject({ content: 'Be short. Be kind.' })
+
+  const long = await run('write_file', { file_path: 'parlane://SOUL.md', content: 'x'.repeat(16_001) })
+  expect(formatWriteFileOutput(long)).toContain('sessions read only its first 16000 characters')
 })
 
 test('people read what they are asked to allow, also of a change that would take minutes to compare', () => {

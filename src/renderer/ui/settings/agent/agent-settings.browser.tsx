@@ -65,6 +65,9 @@ test('the soul that somebody writes outlives its page, and no agent’s own chan
   await expect.poll(async () => (await readSoul()).content).toBe('Be kind')
   await expect.element(page.getByText('Unsaved changes')).not.toBeInTheDocument()
 
+  await soul.fill('x'.repeat(16_001))
+  await expect.element(page.getByText('only the first 16000 of 16001 characters')).toBeVisible()
+  await expect.element(button('Save')).toBeEnabled()
   await soul.fill('x'.repeat(32_001))
   await expect.element(button('Save')).toBeDisabled()
   await button('Discard Changes').click()

@@ -1,6 +1,13 @@
 import { Button } from '@mantine/core'
 import { useEffect, useRef, useState } from 'react'
-import { buildSoulTemplate, MAX_STORED_SOUL_CHARS, readSoul, updateSoul } from '../../../agent/memory/soul'
+import { SOUL_MAX_CHARS } from '../../../../shared/settings/session-settings'
+import {
+  buildSoulTemplate,
+  isLongerThanPrompt,
+  MAX_STORED_SOUL_CHARS,
+  readSoul,
+  updateSoul,
+} from '../../../agent/memory/soul'
 import { translate, useTranslate } from '../../../locales/translate'
 import { getLogger } from '../../../platform/logging/logger'
 import { toastActions } from '../../../platform/ui-state/toasts'
@@ -89,6 +96,14 @@ export function SoulEditor() {
         value={text}
         onChange={event => write(event.currentTarget.value)}
       />
+      {!isTooLong && isLongerThanPrompt(text) && (
+        <p role="status" className="text-sm text-tint-warning">
+          {t('Your agent reads only the first {{max}} of {{count}} characters.', {
+            count: text.length,
+            max: SOUL_MAX_CHARS,
+          })}
+        </p>
+      )}
       <div className="flex flex-wrap items-center gap-2">
         <Button disabled={!isChanged || isTooLong} loading={isSaving} onClick={() => void save()}>
           {t('Save')}

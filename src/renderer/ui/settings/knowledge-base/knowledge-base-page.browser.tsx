@@ -245,10 +245,12 @@ test('people see how far each file is without asking, and can look at what has b
     { ...file, status: 'processing', chunk_count: 1, total_chunks: 3 },
     { ...file, id: 2, filename: 'notes.txt', status: 'failed', error: 'local_parser_pdf_password_protected' },
     { ...file, id: 3, filename: 'long.txt', status: 'failed', error: 'knowledge_base_parsed_content_too_large' },
+    { ...file, id: 4, filename: 'last.txt', status: 'failed', error: 'SQLITE_FULL: database or disk is full' },
   ]
   show()
   await page.getByRole('button', { name: /^Documents/ }).click()
   await expect.element(page.getByText('1/3 chunks (33%)')).toBeVisible()
+  await expect.element(page.getByText('Storage is full')).toBeVisible()
   expect(await findAccessibilityFaults()).toEqual([])
   await page.getByRole('button', { name: 'Pause' }).click()
   await expect.element(page.getByRole('button', { name: 'Resume' })).toHaveFocus()
@@ -256,7 +258,7 @@ test('people see how far each file is without asking, and can look at what has b
   await expect.element(page.getByRole('img', { name: 'Queued' })).toBeVisible()
 
   // The second one would fail again.
-  expect(page.getByRole('button', { name: 'Retry locally' }).elements()).toHaveLength(1)
+  expect(page.getByRole('button', { name: 'Retry locally' }).elements()).toHaveLength(2)
   await page.getByText('Local parse failed').hover()
   await expect.element(page.getByRole('tooltip')).toHaveTextContent(/Remove the password/)
 

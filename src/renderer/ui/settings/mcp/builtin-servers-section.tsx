@@ -1,6 +1,9 @@
+import { Button } from '@mantine/core'
 import { BUILTIN_MCP_SERVERS } from '../../../agent/mcp/builtin-servers'
+import { useNeedsSignIn } from '../../../agent/mcp/server-hooks'
 import { useTranslate } from '../../../locales/translate'
 import { useMcpSettings } from '../../../platform/settings/current-settings'
+import { settingsNavigation } from '../../../platform/ui-state/settings-navigation'
 import { ServerCard, ServerGrid } from './server-card'
 
 /** What the hosted service runs for its users. */
@@ -14,9 +17,25 @@ export function BuiltinServersSection() {
         {BUILTIN_MCP_SERVERS.map(({ id, name, description }) => (
           <ServerCard key={id} id={id} name={name} isOn={enabledBuiltinServers.includes(id)}>
             <p className="text-xs text-tint-secondary">{t(description)}</p>
+            {enabledBuiltinServers.includes(id) && <SignInButton id={id} />}
           </ServerCard>
         ))}
       </ServerGrid>
     </section>
+  )
+}
+
+function SignInButton({ id }: { id: string }) {
+  const t = useTranslate()
+  if (!useNeedsSignIn(id)) return null
+  return (
+    <Button
+      size="compact-sm"
+      variant="light"
+      className="mt-auto self-start"
+      onClick={() => settingsNavigation.navigateToSettings('/parlane-ai')}
+    >
+      {t('Sign in to ParlaneAI')}
+    </Button>
   )
 }

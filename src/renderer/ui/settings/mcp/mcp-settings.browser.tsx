@@ -9,12 +9,13 @@ import {
   Outlet,
   RouterProvider,
 } from '@tanstack/react-router'
-import { beforeEach, expect, test, vi } from 'vitest'
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import type { MCPServerConfig } from '../../../../shared/settings/settings'
 import { mcpController } from '../../../agent/mcp/mcp-controller'
 import { createTestApplication } from '../../../application/test-application'
 import { rendererApplication, setRendererApplication } from '../../../platform/application'
+import { registerSettingsNavigation } from '../../../platform/ui-state/settings-navigation'
 import { uiStore } from '../../../platform/ui-state/ui-store'
 import { registerSharedDialogs } from '../../render/components/dialogs/register-shared-dialogs'
 import { findAccessibilityFaults, showOnPage } from '../../render/theme/test-page'
@@ -112,6 +113,18 @@ test('a server that can not be used says why on its card, as long as it is on', 
   expect(await findAccessibilityFaults()).toEqual([])
   await weather.getByRole('switch').click({ force: true })
   await expect.element(weather).not.toHaveTextContent('does not answer')
+})
+
+test('whoever switches on a server of the hosted service without an account is led to the sign-in', async () => {
+  const openSettings = vi.fn()
+  onTestFinished(registerSettingsNavigation(openSettings))
+  const card = page.getByRole('listitem').filter({ hasText: 'arXiv' })
+  await card.getByRole('switch').click({ force: true })
+  await expect.element(card).toHaveTextContent('Sign in required')
+  await card.getByRole('button', { name: 'Sign in to ParlaneAI' }).click()
+  expect(openSettings).toHaveBeenCalledWith('/parlane-ai')
+  rendererApplication.settings.updateSettings({ serviceKey: 'key' })
+  await expect.element(card.getByRole('button')).not.toBeInTheDocument()
 })
 
 test('what is opened and saved stays as it was, and is deleted only when people mean it', async () => {

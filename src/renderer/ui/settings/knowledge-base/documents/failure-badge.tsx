@@ -1,3 +1,4 @@
+import { isStorageQuotaError } from '../../../../../shared/errors/file-preprocess-errors'
 import type { KnowledgeBaseFile } from '../../../../../shared/knowledge-base/requests'
 import type { PlainTextKey } from '../../../../locales/text-keys'
 import { useTranslate } from '../../../../locales/translate'
@@ -29,6 +30,7 @@ function getLabel(file: KnowledgeBaseFile): PlainTextKey {
   const { parser_type } = file
   if (hasTooMuchText(file)) return 'Too much text'
   if (needsSignIn(file)) return 'Sign in needed'
+  if (isStorageQuotaError(file.error)) return 'Storage is full'
   if (parser_type === 'mineru') return 'MinerU parse failed'
   return parser_type === 'parlane-ai' ? 'ParlaneAI parse failed' : 'Local parse failed'
 }

@@ -1,3 +1,4 @@
+import { isStorageQuotaError } from '../../../../../shared/errors/file-preprocess-errors'
 import { isHostedServiceErrorName } from '../../../../../shared/errors/hosted-service-errors'
 import {
   KNOWLEDGE_BASE_MAX_PARSED_CONTENT_SIZE_LABEL,
@@ -14,6 +15,11 @@ export function getKnowledgeBaseFileErrorLabel(error: string | null, t: Translat
   if (error === KNOWLEDGE_BASE_PARSED_CONTENT_TOO_LARGE_ERROR) {
     const limit = KNOWLEDGE_BASE_MAX_PARSED_CONTENT_SIZE_LABEL
     return t('Parsed document content must be {{limit}} or smaller.', { limit })
+  }
+  if (isStorageQuotaError(error)) {
+    return t(
+      'Storage is full. Delete some old conversations or large attachments, or free up device space, then try again.',
+    )
   }
   const isCode = KNOWN_LOCAL_PARSER_ERROR_CODES.has(error) || isHostedServiceErrorName(error)
   const text = isCode ? getTranslatedErrorMessage(error, t) : undefined
