@@ -107,6 +107,7 @@ export function createKnowledgeBaseService({ store, databases, userData }: Servi
         if (query.length > LONGEST_QUERY) throw new Error(`Search query too long (max ${LONGEST_QUERY} characters)`)
         return searchKnowledgeBase(knowledgeBaseId, query.trim(), {
           getBase,
+          hasChunks: base => bases.hasChunks(base),
           vectors: chunks.vectors,
           embed: embedQuestion,
         })

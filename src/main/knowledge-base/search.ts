@@ -16,6 +16,7 @@ const log = getLogger('knowledge-base:file-loaders')
 
 export interface SearchParts {
   getBase(id: number): Promise<KnowledgeBase>
+  hasChunks(id: number): Promise<boolean>
   vectors: LibSQLVector
   embed(model: EmbeddingModelV3, texts: readonly string[]): Promise<number[][]>
 }
@@ -24,7 +25,7 @@ export interface SearchParts {
 export async function searchKnowledgeBase(
   knowledgeBaseId: number,
   query: string,
-  { getBase, vectors, embed }: SearchParts,
+  { getBase, hasChunks, vectors, embed }: SearchParts,
 ): Promise<KnowledgeBaseSearchResult[]> {
   log.info(`[FILE] Searching knowledge base: kbId=${knowledgeBaseId}, query=${summarizeQuery(query)}`)
   const extras = { knowledgeBaseId, queryLength: query.length }
@@ -32,6 +33,7 @@ export async function searchKnowledgeBase(
   let hits: VectorHit[]
   try {
     base = await getBase(knowledgeBaseId)
+    if (!(await hasChunks(knowledgeBaseId))) return [] // Nothing was ever added to it.
     const [queryVector = []] = await embed(await getEmbeddingProvider(base), [query])
     hits = await vectors.query({ indexName: tableOf(knowledgeBaseId), queryVector, topK: RECALLED })
   } catch (error) {

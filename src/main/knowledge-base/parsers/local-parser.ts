@@ -7,6 +7,9 @@ const OLD_OFFICE_FILE = /\.(doc|xls|ppt)$/i
 const LONGEST_LOOK_SECONDS = 5 * 60
 const INSTRUCTIONS = 'OCR the following image into Markdown. Do not surround your output with triple backticks.'
 
+/** Not every text has a name that tells: the page also takes what the system knows as one. */
+export const isText = (path: string, mimeType: string) => isTextFilePath(path) || mimeType.startsWith('text/')
+
 /** Reads documents on this machine, and has a model that can see read pictures. */
 export class LocalParser implements DocumentParser {
   constructor(
@@ -23,7 +26,7 @@ export class LocalParser implements DocumentParser {
     }
     if (isOfficeFilePath(path)) return this.readDocument(path, signal)
     if (mimeType.startsWith('image/')) return this.parseImage(path, mimeType, signal)
-    if (isEpubFilePath(path) || isTextFilePath(path)) return this.readDocument(path, signal)
+    if (isEpubFilePath(path) || isText(path, mimeType)) return this.readDocument(path, signal)
     throw new Error(`Unsupported file type: ${mimeType}`)
   }
 

@@ -1,12 +1,12 @@
+import { existsSync } from 'node:fs'
 import {
   KNOWLEDGE_BASE_MAX_PARSED_CONTENT_SIZE,
   KNOWLEDGE_BASE_PARSED_CONTENT_TOO_LARGE_ERROR,
 } from '../../../shared/errors/knowledge-base-errors'
-import { isTextFilePath } from '../../../shared/files/file-kinds'
 import type { ModelObject } from '../../../shared/models/providers/model-object'
 import type { DocumentParserConfig } from '../../../shared/settings/settings'
 import { getLogger } from '../../logging/logger'
-import { LocalParser } from './local-parser'
+import { isText, LocalParser } from './local-parser'
 import { MineruParser } from './mineru-parser'
 import { type DocumentParser, limitTime } from './parser'
 
@@ -38,11 +38,12 @@ export async function parseFileWithRouter(
 ): Promise<{ content: string; parserUsed: DocumentParserConfig['type'] }> {
   const { filepath, filename, mime_type: mimeType, parser: config } = file
   const local = new LocalParser(parts.readDocument, () => parts.getVisionModel(file.kb_id))
-  const isText = isTextFilePath(filepath)
-  const parser = isText ? local : createParser(config, local, parts)
-  const parserUsed = isText ? 'local' : config.type
+  const isLocal = isText(filepath, mimeType)
+  const parser = isLocal ? local : createParser(config, local, parts)
+  const parserUsed = isLocal ? 'local' : config.type
   log.info(`[ROUTER] Parsing ${filename} with ${parserUsed} parser`)
   await parts.checkFile(filepath)
+  if (!existsSync(filepath)) throw new Error('File no longer available') // People may have moved it since.
   const content = await limitTime('Reading the file', LONGEST_PARSE_SECONDS, signal, stop =>
     parser.parse(filepath, { filename, mimeType }, stop),
   )
