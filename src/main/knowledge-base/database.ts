@@ -2,7 +2,7 @@
 import { existsSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Database, Databases } from '../database/databases'
-import { addMissingColumns } from '../database/older-files'
+import { addMissingColumns, findDamagedFiles, skipOldIds } from '../database/older-files'
 import { getLogger } from '../logging/logger'
 import type { SecretBox } from '../store/secret-box'
 import { sealOldTokens } from './stored-parser'
@@ -13,6 +13,8 @@ export interface KnowledgeBaseDatabase {
   database: Database
   /** Most people have no knowledge base. For them no process is started. */
   isMissing(): boolean
+  /** The last one that was put aside because it was damaged, and all knowledge bases with it. */
+  findDamaged(): Promise<string | null>
 }
 
 export function initializeDatabase(
@@ -23,9 +25,14 @@ export function initializeDatabase(
   const path = join(userData, 'parlane-databases', 'parlane_kb.db')
   const prepare = async (database: Database) => {
     await initDB(database)
+    if ((await findDamagedFiles(path)).length) await skipOldIds(database, 'knowledge_base')
     await sealOldTokens(database, getSecrets())
   }
-  return { database: databases.open(path, prepare), isMissing: () => !existsSync(path) }
+  return {
+    database: databases.open(path, prepare),
+    isMissing: () => !existsSync(path),
+    findDamaged: async () => (await findDamagedFiles(path)).at(-1) ?? null,
+  }
 }
 
 /** Runs before the first call, and anew when a damaged file was put aside. */

@@ -93,6 +93,7 @@ export function createKnowledgeBaseService({ store, databases, userData }: Servi
     },
     answers: {
       'kb:list': () => bases.list(),
+      'kb:find-damaged': () => file.findDamaged(),
       'kb:create': checked(CreateKnowledgeBaseSchema, (_, request) => bases.create(request)),
       'kb:update': checked(UpdateKnowledgeBaseSchema, (_, request) => bases.update(request)),
       'kb:delete': checked(id, (_, knowledgeBaseId) =>

@@ -1,4 +1,4 @@
-import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs'
+import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import Connection from 'libsql'
@@ -76,6 +76,22 @@ test('files of one second keep their order from page to page, and go with their 
   expect(await ask('kb:file:count', id)).toBe(2)
   expect(await ask('kb:delete', id)).toEqual({ success: true })
   expect([await ask('kb:list'), await ask('kb:file:list', id)]).toEqual([[], []])
+})
+
+test('people learn that their bases were damaged, and no chat finds another base in the place of the old one', async () => {
+  const { id } = await program.ask('kb:create', base)
+  expect(await program.ask('kb:find-damaged')).toBeNull()
+  await program.stop()
+  const file = join(folder, 'parlane-databases', 'parlane_kb.db')
+  writeFileSync(file, 'no database'.repeat(1000))
+  rmSync(`${file}-wal`, { force: true }) // it would mend the file
+
+  const { ask, stop } = startKnowledgeBaseProgram(store)
+  expect(await ask('kb:list')).toEqual([])
+  const aside = await ask('kb:find-damaged')
+  expect(readFileSync(aside!, 'utf8')).toContain('no database')
+  expect((await ask('kb:create', base)).id).not.toBe(id)
+  await stop()
 })
 
 test('the database of an earlier version is taken over with its chunks, and loses its slow index', async () => {

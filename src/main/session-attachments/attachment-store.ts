@@ -13,6 +13,7 @@ import type {
 } from '../../shared/session-attachments/requests'
 import type { Row, Value } from '../database/database-process'
 import type { Database, Databases } from '../database/databases'
+import { skipOldIds } from '../database/older-files'
 import { parseSQLiteTimestamp } from '../database/timestamps'
 import { getLogger } from '../logging/logger'
 import { LibSQLVector } from '../retrieval/vectors/libsql-vector'
@@ -71,6 +72,7 @@ export class AttachmentStore {
     // Each of these also runs when a damaged file was put aside: what it held is then missing in an empty one.
     this.records = databases.open(this.recordsPath, async records => {
       await prepareRecords(records)
+      await skipOldIds(records, 'session_attachment')
       await this.cleanupInterruptedIndexingAttachments(records)
     })
     this.vectorFile = databases.open(this.vectorsPath, vectors => this.cleanupVectorIndexes(new LibSQLVector(vectors)))

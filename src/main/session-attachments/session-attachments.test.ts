@@ -182,6 +182,8 @@ test.each(['parlane_session_rag.db', 'parlane_session_rag_vectors.db'])(
       await program.ask('retry', id)
     }
     const again = left ?? (await program.ask('create', book))
+    // Another chat may still name the old one.
+    if (!left) expect(again.id).not.toBe(id)
     await program.until(again.id, { status: 'ready' })
     expect(await program.search(again.id)).toContain(SENTENCE)
   },

@@ -17,6 +17,8 @@ import { channel } from './channel'
 /** Collections of files that every chat can search, and the service that reads difficult documents. */
 export const knowledgeBaseChannels = {
   'kb:list': channel<() => KnowledgeBase[]>(),
+  /** Where a database was put that was damaged, and took all bases along; null when that never happened. */
+  'kb:find-damaged': channel<() => string | null>(),
   'kb:create': channel<(request: CreateKnowledgeBaseRequest) => { id: number; name: string }>(),
   /** Gives the number of bases that were changed. */
   'kb:update': channel<(request: UpdateKnowledgeBaseRequest) => number>(),

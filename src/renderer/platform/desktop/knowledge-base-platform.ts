@@ -17,6 +17,7 @@ export function knowledgeBasePlatform(ipc: Bridge) {
 
 const createController = (ipc: Bridge) => ({
   list: () => ipc.invoke('kb:list'),
+  findDamaged: () => ipc.invoke('kb:find-damaged'),
   async create(request: CreateKnowledgeBaseRequest): Promise<void> {
     await ipc.invoke('kb:create', request)
   },

@@ -70,6 +70,7 @@ beforeEach(async () => {
   files = []
   controller = {
     list: vi.fn(async () => bases),
+    findDamaged: vi.fn(async () => null),
     create: vi.fn(async ({ name, embeddingModel }) => {
       bases = [...bases, { ...base, id: bases.length + 1, name, embeddingModel, rerankModel: null }]
     }),
@@ -156,6 +157,13 @@ test('a base is made with a model of any provider, also after a first attempt th
       providerMode: 'custom',
     }),
   )
+})
+
+test('whoever looks for bases that were damaged is told where they are', async () => {
+  bases = []
+  vi.mocked(controller.findDamaged).mockResolvedValue('/home/me/bases-damaged')
+  show()
+  await expect.element(page.getByRole('alert')).toHaveTextContent('put aside as /home/me/bases-damaged.')
 })
 
 test('chats that have chosen a base hear of its new name and of its end, but not of one that failed', async () => {

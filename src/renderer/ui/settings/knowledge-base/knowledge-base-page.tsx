@@ -56,6 +56,7 @@ export function KnowledgeBasePage() {
           )}
           {!isSignedIn && bases?.some(usesHostedModels) && <SignInReminder />}
           {!bases && !error && <Loader className="self-center" />}
+          {bases?.length === 0 && <DamageNotice />}
           {bases?.length === 0 && <Invitation onCreate={createFirst} />}
           {bases?.map(base => (
             <KnowledgeBaseCard key={base.id} base={base} />
@@ -79,6 +80,23 @@ function SignInReminder() {
       <Button size="compact-sm" variant="default" className="mt-2" onClick={goToAccount}>
         {t('Log in to ParlaneAI')}
       </Button>
+    </Alert>
+  )
+}
+
+/** Whoever had some would look for them here. */
+function DamageNotice() {
+  const t = useTranslate()
+  const { data: file } = useQuery({
+    queryKey: ['knowledge-base-damage'],
+    queryFn: () => platform.getKnowledgeBaseController().findDamaged(),
+  })
+  if (!file) return null
+  return (
+    <Alert color="parlane-warning" icon={<IconAlertTriangle />}>
+      <p className="wrap-anywhere">
+        {t('Your knowledge bases were damaged on disk. What is left of them was put aside as {{file}}.', { file })}
+      </p>
     </Alert>
   )
 }
