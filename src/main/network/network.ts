@@ -4,6 +4,7 @@ import type { Dispatcher, RequestInit, Response } from 'undici'
 import { isCredentialKey } from '../../shared/crash-reports/sanitize'
 import { isLocalHost } from '../../shared/requests/local-host'
 import { type DesktopProxy, readDesktopProxy } from './desktop-proxy'
+import { getTrust } from './trusted-certificates'
 
 const MOST_REDIRECTS = 20
 
@@ -27,7 +28,8 @@ async function getDispatcherOfDesktop(): Promise<Dispatcher> {
   const settings = await readDesktopProxy()
   // As browsers do: many proxies refuse a tunnel to an address without encryption.
   if (!ofDesktop || !isEqual(settings, ofDesktop.settings)) {
-    ofDesktop = { settings, dispatcher: withLocalHosts(new EnvHttpProxyAgent({ ...settings, proxyTunnel: false })) }
+    const agent = new EnvHttpProxyAgent({ ...settings, proxyTunnel: false, connect: await getTrust() })
+    ofDesktop = { settings, dispatcher: withLocalHosts(agent) }
   }
   return ofDesktop.dispatcher
 }
@@ -76,16 +78,17 @@ export function assertHttpUrl(url: URL): URL {
 
 async function createProxy(rules: string | null): Promise<Dispatcher> {
   const { Agent, ProxyAgent, Socks5ProxyAgent } = await import('undici')
-  if (rules === null) return new Agent()
+  const trust = await getTrust()
+  if (rules === null) return new Agent({ connect: trust })
   const proxy = new URL(rules.includes('://') ? rules : `http://${rules}`)
   return proxy.protocol.startsWith('socks')
     ? new Socks5ProxyAgent(rules.replace(/^socks\w*:/, 'socks5:'))
-    : new ProxyAgent(proxy.href)
+    : new ProxyAgent({ uri: proxy.href, requestTls: trust, proxyTls: trust })
 }
 
 async function withLocalHosts(proxy: Dispatcher): Promise<Dispatcher> {
   const { Agent } = await import('undici')
-  const direct = new Agent()
+  const direct = new Agent({ connect: await getTrust() })
   return proxy.compose(
     dispatch => (options, handler) =>
       isLocalHost(String(options.origin)) ? direct.dispatch(options, handler) : dispatch(options, handler),
