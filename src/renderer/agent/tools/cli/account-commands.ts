@@ -1,3 +1,4 @@
+import { authInfoStore } from '../../../models/hosted/auth-info'
 import { platform } from '../../../platform/desktop/platform'
 import type { DomainCommands } from './command-line'
 
@@ -10,5 +11,10 @@ export const accountCommands: DomainCommands = {
       orUnknown(platform.getPlatform()),
     ])
     return { installedVersion, platform: system }
+  },
+
+  async 'account status'() {
+    await authInfoStore.hydrate()
+    return { signedIn: authInfoStore.getState().getTokens() !== undefined }
   },
 }

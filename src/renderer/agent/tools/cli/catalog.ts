@@ -26,6 +26,12 @@ export const parlaneCliCommandCatalog: readonly CatalogEntry[] = [
     description: 'Show installed Parlane client version and platform.',
   },
   {
+    domain: 'account',
+    path: ['account', 'status'],
+    usage: 'parlane account status',
+    description: 'Show whether the user is signed in to their Parlane account.',
+  },
+  {
     domain: 'settings',
     path: ['settings', 'list'],
     usage: 'parlane settings list',
@@ -56,6 +62,13 @@ export const parlaneCliCommandCatalog: readonly CatalogEntry[] = [
     description: 'Read compact user/assistant messages from one conversation without approval.',
   },
 ]
+
+/** What models also try for the state of the account, as a command that exists. */
+export function replaceAlias(words: readonly string[]): readonly string[] {
+  const [first = '', ...others] = words
+  const isAlias = /^(?:status|whoami)$/i.test(first) || (/^account$/i.test(first) && others.length === 0)
+  return isAlias ? ['account', 'status', ...others] : words
+}
 
 /** The command with the most words that the given ones begin with, in whatever case. */
 export function findCommand(words: readonly string[]): CatalogEntry | undefined {

@@ -1,6 +1,7 @@
-import { afterEach, beforeEach, expect, test } from 'vitest'
+import { afterEach, beforeEach, expect, onTestFinished, test } from 'vitest'
 import { createTestApplication } from '../../../application/test-application'
 import { readMessage, readMessages } from '../../../core/session/conversation-notation'
+import { authInfoStore } from '../../../models/hosted/auth-info'
 import { rendererApplication, setRendererApplication } from '../../../platform/application'
 import type { ParlaneCliInput } from './command-line'
 import { executeParlaneCli } from './parlane-cli'
@@ -36,9 +37,17 @@ test.for<[ParlaneCliInput, object]>([
 test('help tells of one domain, or of all', async () => {
   const listCommands = async (...argv: string[]) =>
     ((await run(...argv)).commands as { command: string }[]).map(({ command }) => command)
-  expect(await listCommands('help', 'Account')).toEqual(['version'])
+  expect(await listCommands('help', 'Account')).toEqual(['version', 'account status'])
   expect(await listCommands('chats')).toEqual(['chats list', 'chats search', 'chats read'])
-  expect(await listCommands('-h')).toHaveLength(6)
+  expect(await listCommands('-h')).toHaveLength(7)
+})
+
+test('a model learns whether people are signed in, whatever it calls that', async () => {
+  onTestFinished(() => authInfoStore.setState({ accessToken: null, refreshToken: null }))
+  expect(await run('account', 'status')).toMatchObject({ ok: true, signedIn: false })
+  authInfoStore.setState({ accessToken: 'a', refreshToken: 'r' })
+  for (const words of [['Account'], ['whoami'], ['status', '--json']])
+    expect(await run(...words)).toEqual({ ok: true, command: 'account status', apiVersion: 1, signedIn: true })
 })
 
 test('settings are read as they are now, and those that may hold a key are not', async () => {

@@ -2,7 +2,7 @@
 import { getErrorMessage } from '../../../../shared/errors/error-status'
 import type { ToolGroup } from '../tool-group'
 import { toolInput } from '../tool-input'
-import { commandHelp, executeCatalogCommand, findCommand, PARLANE_CLI_API_VERSION } from './catalog'
+import { commandHelp, executeCatalogCommand, findCommand, PARLANE_CLI_API_VERSION, replaceAlias } from './catalog'
 import { type ParlaneCliInput, ParlaneCliUsageError, parseArguments, parseParlaneCliInput } from './command-line'
 
 const HELP_WORDS = new Set(['help', '--help', '-h'])
@@ -11,8 +11,9 @@ const HELP_WORDS = new Set(['help', '--help', '-h'])
 export async function executeParlaneCli(input: ParlaneCliInput): Promise<Record<string, unknown>> {
   let command = 'parlane'
   try {
-    const { argv, displayCommand } = parseParlaneCliInput(input)
+    const { argv: words, displayCommand } = parseParlaneCliInput(input)
     command = displayCommand
+    const argv = replaceAlias(words)
     const [first, second] = argv.map(word => word.toLowerCase())
     if (first === undefined || HELP_WORDS.has(first)) return { ok: true, command: 'help', ...commandHelp(second) }
     if (first === 'capabilities') return { ok: true, command: 'capabilities', ...commandHelp() }
