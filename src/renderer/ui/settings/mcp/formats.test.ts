@@ -62,12 +62,14 @@ test('servers are taken from JSON as other programs write it, and no key reaches
   onTestFinished(() => setLogSink(undefined))
   const mcpServers = {
     a: { ...stdio, url: 'https://b', env: { KEY: 'secret-1' }, disabled: true },
+    bare: { command: 'server' },
     b: { baseUrl: 'https://b', name: 'Named', headers: { Authorization: 'secret-2' } },
     'wrong address': { url: 5, headers: { Authorization: 'secret-3' } },
     'wrong word': { command: 'npx', args: ['--token', 'secret-4', 5] },
   }
   expect(parseServersFromJson(JSON.stringify({ mcpServers }))).toEqual([
     { ...added, name: 'a', transport: { ...stdio, env: { KEY: 'secret-1' } } },
+    { ...added, name: 'bare', transport: { type: 'stdio', command: 'server', args: [] } },
     { ...added, name: 'Named', transport: { type: 'http', url: 'https://b', headers: { Authorization: 'secret-2' } } },
   ])
   expect(parseServersFromJson('{"mcpServers": secret-5}')).toEqual([])

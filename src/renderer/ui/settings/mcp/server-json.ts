@@ -7,7 +7,13 @@ import { getLogger } from '../../../platform/logging/logger'
 const texts = z.record(z.string(), z.string())
 
 const LocalEntry = z
-  .object({ command: z.string(), args: z.array(z.string()), env: texts.optional(), name: z.string().optional() })
+  .object({
+    command: z.string(),
+    /** Instructions leave out an empty list. */
+    args: z.array(z.string()).default([]),
+    env: texts.optional(),
+    name: z.string().optional(),
+  })
   .transform(entry => ({ ...entry, type: 'stdio' as const }))
 
 const RemoteEntry = z
