@@ -24,7 +24,11 @@ const countRunning = (program: Program) =>
     ?.match(/" runs and offers/g)?.length
 
 test('a model asks servers of every kind, and answers from what they say', async () => {
-  const service = await startMcpService()
+  // Many serve only their own pages and programs, and send the others on to the address with a last slash.
+  const service = await startMcpService(({ headers, url }) => {
+    if (headers.has('origin')) return new Response('Invalid Origin', { status: 403 })
+    return url.endsWith('/') ? undefined : Response.redirect(`${url}/`, 307)
+  })
   onTestFinished(() => service.close())
   const http = { type: 'http' as const, url: service.url, headers: { 'x-key': 'secret' } }
   const servers = [

@@ -4,12 +4,17 @@ import { setImmediate as nextTurn } from 'node:timers/promises'
 import { createBridge } from '../../src/bridge/bridge'
 import type { Connection } from '../../src/bridge/connection'
 import { createMcpService } from '../../src/main/mcp/mcp-service'
+import { createDirectRequestService } from '../../src/main/network/direct-requests'
 import { createOAuthService } from '../../src/main/oauth/oauth-service'
 import { type Answers, openChannels } from '../../src/main/startup/door'
 
 /** Call it before the page's modules load. Gives the way to stop the services. */
 export function joinMainProcess(others: Answers = {}): () => Promise<void> {
-  const services = [createMcpService(), createOAuthService({ shell: { open: async () => {} } })]
+  const services = [
+    createMcpService(),
+    createDirectRequestService(),
+    createOAuthService({ shell: { open: async () => {} } }),
+  ]
   const handlers = new Map<string, (window: unknown, ...values: unknown[]) => unknown>([['appLog', () => {}]])
   const shell = { handle: (name: string, run: any) => handlers.set(name, run) }
   for (const answers of [...services.map(service => service.answers ?? {}), others]) openChannels(shell as any, answers)

@@ -17,6 +17,7 @@ import type { ToolSet } from 'ai'
 import { getErrorMessage } from '../../../shared/errors/error-status'
 import type { MCPServerConfig, MCPStdioTransportConfig, MCPTransportConfig } from '../../../shared/settings/settings'
 import { translate } from '../../locales/translate'
+import { directFetch } from '../../models/request/direct-fetch'
 import { getLogger } from '../../platform/logging/logger'
 import { readTools } from './client-tools'
 import { MCPOAuthProvider } from './oauth-provider'
@@ -69,7 +70,7 @@ async function createAutoClient(
   const options = { requestInit: { headers: transport.headers }, fetch: fetchOrExplain, authProvider }
   return connectOrFallBack(
     () => connectStreamableHttpClient(url, options, name, 'auto', signal),
-    () => connectNegotiatingClient(new SSEClientTransport(url, options), name, 'legacy', signal),
+    () => connectSigningIn(() => new SSEClientTransport(url, options), authProvider, name, 'legacy', signal),
     error => SdkHttpError.isInstance(error) && [404, 405].includes(error.status ?? 0),
   )
 }
@@ -129,11 +130,47 @@ export async function connectStreamableHttpClient(
   mode: Mode = 'auto',
   signal?: AbortSignal,
 ): Promise<McpClient> {
-  let currentMode = mode
-  for (let maySignIn = true; ; ) {
-    const transport = new StreamableHTTPClientTransport(url, options)
+  return connectSigningIn(
+    () => new StreamableHTTPClientTransport(url, options),
+    options.authProvider,
+    name,
+    mode,
+    signal,
+  )
+}
+
+/** Most servers ask for a sign-in at once, some when they are asked for their tools. */
+async function connectSigningIn(
+  createTransport: () => StreamableHTTPClientTransport | SSEClientTransport,
+  authProvider: MCPOAuthProvider | undefined,
+  name: string,
+  mode: Mode,
+  signal?: AbortSignal,
+): Promise<McpClient> {
+  // Once: a server that refuses what it has just given out would open the browser again and again.
+  let maySignIn = true
+  const signInAfter = async (error: unknown, transport: ReturnType<typeof createTransport>) => {
+    const callback = maySignIn && UnauthorizedError.isInstance(error) && authProvider?.waitForAuthorizationCallback()
+    if (!callback) throw error
+    maySignIn = false
+    const { code, iss } = await Promise.race([callback, rejectWhenAborted(signal)])
+    await transport.finishAuth(code, iss)
+  }
+  for (let currentMode = mode; ; ) {
+    const transport = createTransport()
     try {
-      return await connectNegotiatingClient(transport, name, currentMode, signal)
+      const client = await connectNegotiatingClient(transport, name, currentMode, signal)
+      const listTools: McpClient['tools'] = async stop => {
+        try {
+          return await client.tools(stop)
+        } catch (error) {
+          await signInAfter(error, transport)
+          return client.tools(stop)
+        } finally {
+          authProvider?.endInteraction()
+        }
+      }
+      return { ...client, tools: listTools }
     } catch (error) {
       signal?.throwIfAborted()
       if (currentMode === 'auto' && isRefusal(error)) {
@@ -141,13 +178,7 @@ export async function connectStreamableHttpClient(
         continue
       }
       if (RegistrationRejectedError.isInstance(error)) throw refusedCredentials(error)
-      // Once: a server that refuses what it has just given out would open the browser again and again.
-      const callback =
-        maySignIn && UnauthorizedError.isInstance(error) && options.authProvider?.waitForAuthorizationCallback()
-      if (!callback) throw error
-      maySignIn = false
-      const { code, iss } = await Promise.race([callback, rejectWhenAborted(signal)])
-      await transport.finishAuth(code, iss)
+      await signInAfter(error, transport)
     }
   }
 }
@@ -229,13 +260,13 @@ function readAddress(text: string): URL {
   )
 }
 
-/** The browser itself only says "Failed to fetch". The library tries another way after an error of this type. */
+/** A failed connection itself says little. The library tries another way after an error of this type. */
 async function fetchOrExplain(...request: Parameters<typeof fetch>): Promise<Response> {
   try {
-    return await fetch(...request)
+    return await directFetch(...request)
   } catch (error) {
-    if (!(error instanceof TypeError)) throw error // it was cancelled
-    const [asked] = request
+    const [asked, init] = request
+    if (init?.signal?.aborted) throw error
     const { host } = new URL(asked instanceof Request ? asked.url : asked)
     const text = translate('{{host}} does not answer. Check the address, and whether you are online.', { host })
     throw new TypeError(text, { cause: error })

@@ -136,6 +136,28 @@ test('the answer to a sign-in that people did not begin is refused, and theirs g
   expect(await connect(await startService(signInGate()))).toEqual({ state: 'running' })
 })
 
+test('people also sign in to a server that asks for it late, and no reply opens their browser', async () => {
+  const letIn = signInGate()
+  let isOver = false
+  const service = await startService(async request => {
+    if (isOver) return new Response('{"error":"invalid_grant"}', { status: request.url.endsWith('/token') ? 400 : 401 })
+    const { method } = request.url.endsWith('/mcp') && request.method === 'POST' ? await request.clone().json() : {}
+    return method && method !== 'tools/list' ? undefined : letIn(request)
+  })
+  const server = new MCPServer(configure(service))
+  store(server.config)
+  await server.start()
+  expect(server.status).toEqual({ state: 'running' })
+  expect(browse).toHaveBeenCalledOnce()
+
+  isOver = true
+  const { weather } = server.getAvailableTools()
+  const call = weather?.execute?.({ town: 'Oslo' }, { toolCallId: '1', messages: [] })
+  await expect(call).rejects.toThrow(/^Authorization required/)
+  expect(browse).toHaveBeenCalledOnce()
+  await server.stop()
+})
+
 test('a server that refuses what it has just given out opens the browser once', async () => {
   const status = await connect(await startService(signInGate({ accepted: 'nothing' })))
   expect(status.state).toBe('idle')
@@ -160,6 +182,14 @@ test('a refused key is told of in the same words when a service is spoken to as 
   expect((await connect(service, { protocolMode: 'legacy' })).error).toMatch(/^The server refused the credentials/)
 })
 
-test('services that speak as they did before are still understood', async () => {
-  expect(await connect(await startService(oldServiceGate()))).toEqual({ state: 'running' })
+test('services that speak as they did before are still understood, and people can sign in to them', async () => {
+  const [speak, letIn] = [oldServiceGate(), signInGate()]
+  expect(await connect(await startService(speak))).toEqual({ state: 'running' })
+  // Many ask only those for a sign-in who have found the right way to speak.
+  const isNewWay = ({ method, url }: Request) => method === 'POST' && url.endsWith('/mcp')
+  const service = await startService(async request => {
+    return (isNewWay(request) ? undefined : await letIn(request.clone())) ?? speak(request)
+  })
+  expect(await connect(service)).toEqual({ state: 'running' })
+  expect(browse).toHaveBeenCalledOnce()
 })

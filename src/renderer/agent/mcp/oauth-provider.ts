@@ -35,7 +35,7 @@ export class MCPOAuthProvider implements OAuthClientProvider {
   constructor(
     private readonly url: URL,
     private readonly place: SignInPlace,
-    private readonly interactive = true,
+    private interactive = true,
     private readonly signal?: AbortSignal,
   ) {}
 
@@ -102,6 +102,11 @@ export class MCPOAuthProvider implements OAuthClientProvider {
     const stopWaiting = () => platform.stopWaitingForMcpCallback(state).catch(() => {}) // It ends by itself, later.
     this.signal?.addEventListener('abort', stopWaiting, { once: true })
     await platform.openLink(url.href)
+  }
+
+  /** From now on nobody waits for a sign-in: a browser that opened in the middle of a reply would lead nowhere. */
+  endInteraction(): void {
+    this.interactive = false
   }
 
   /** The wait for the sign-in that has begun, handed out once; undefined when there is none. */

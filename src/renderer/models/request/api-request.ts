@@ -2,9 +2,9 @@
 import { ApiError, BaseError } from '../../../shared/errors/errors'
 import type { ApiRequest } from '../../../shared/models/call/model-dependencies'
 import { openConnection } from '../../../shared/models/connection'
-import { serializeHeaders } from '../../../shared/requests/direct-request'
 import { platform } from '../../platform/desktop/platform'
 import { desktopDirectRequest } from './desktop-direct-request'
+import { directFetch } from './direct-fetch'
 
 const RETRY_DELAY_MS = 500
 
@@ -53,14 +53,7 @@ export const fetchForHostedService: typeof fetch = (input, init = {}) => {
     // The browser would keep profiles and keys on disk.
     return fetch(input, { ...init, body, cache: 'no-store' })
   }
-  return desktopDirectRequest(platform.ipc, {
-    url: input instanceof Request ? input.url : String(input),
-    method: init.method ?? 'POST',
-    headers: serializeHeaders(new Headers(init.headers)),
-    body,
-    redirect: 'manual',
-    signal: init.signal ?? undefined,
-  })
+  return directFetch(input, { method: 'POST', ...init, body, redirect: 'manual' })
 }
 
 /** Half an emoji, which cut or pasted texts can hold, makes some services refuse the whole request. */

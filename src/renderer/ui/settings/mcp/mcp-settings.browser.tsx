@@ -23,6 +23,11 @@ import { searchOfTexts } from '../frame/search'
 import { McpSettings } from './mcp-settings'
 import { registerConfigModal } from './register-config-modal'
 
+/** There is no main process here to send what is asked. */
+vi.mock('../../../models/request/direct-fetch', () => ({
+  directFetch: (...request: Parameters<typeof fetch>) => fetch(...request),
+}))
+
 registerSharedDialogs()
 registerConfigModal()
 
