@@ -9,10 +9,18 @@ import { HOST } from './page-server'
  * addresses of the page itself, such as relative links in a reply: nobody but our window is answered there.
  */
 export async function openOutside(url: string): Promise<void> {
-  const { protocol, hostname, href } = new URL(url)
+  const address = new URL(url)
+  const { protocol, hostname } = address
   if (!['http:', 'https:', 'mailto:'].includes(protocol)) throw new Error(`Not a web or mail address: ${url}`)
   if (hostname === HOST) throw new Error(`An address of the program itself: ${url}`)
-  await open(href)
+  if (protocol === 'mailto:') keepTexts(address)
+  await open(address.href)
+}
+
+/** Some mail programs attach whatever file a link names, such as a key, to a letter that people then send. */
+function keepTexts(letter: URL): void {
+  const parts = letter.search.slice(1).split('&')
+  letter.search = parts.filter(part => /^(to|cc|bcc|subject|body)=/i.test(part)).join('&')
 }
 
 /** How long a system takes to say that it has no program for a folder. */
