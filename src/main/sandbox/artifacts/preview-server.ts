@@ -1,5 +1,5 @@
 // Shows pages that a model has written, with their scripts, styles and pictures, from an address on this machine.
-import { randomBytes } from 'node:crypto'
+import { randomBytes, randomInt } from 'node:crypto'
 import { once } from 'node:events'
 import { lstat, realpath, stat } from 'node:fs/promises'
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http'
@@ -10,7 +10,7 @@ import { withFileOfRoom } from '../read-from-room'
 import type { Sandbox } from '../sandbox'
 import { isPage, LARGEST_PAGE } from './files-of-page'
 
-const HOST = '127.0.0.1'
+const USUAL_HOST = '127.0.0.1'
 
 interface ChatPages {
   /** The folder of the chat. */
@@ -36,8 +36,8 @@ export class PreviewServer {
     if (!isPage(page)) return refuse('Preview only supports HTML files')
     if (!(await stat(page)).isFile()) return refuse('File not found')
     const { server, prefix } = await this.start(root)
-    const { port } = server.address() as AddressInfo
-    return { success: true, url: `http://${HOST}:${port}${prefix}${encodeRelativePath(relative(root, page))}` }
+    const { address, port } = server.address() as AddressInfo
+    return { success: true, url: `http://${address}:${port}${prefix}${encodeRelativePath(relative(root, page))}` }
   }
 
   async stop(): Promise<void> {
@@ -67,8 +67,7 @@ export class PreviewServer {
         response.end('Not found')
       })
     })
-    server.listen(0, HOST)
-    await once(server, 'listening')
+    await listenAt(server, chooseHost()).catch(() => listenAt(server, USUAL_HOST))
     server.unref()
     return { root, prefix, server }
   }
@@ -78,9 +77,9 @@ export class PreviewServer {
     request: IncomingMessage,
     response: ServerResponse,
   ): Promise<void> {
-    const { port } = request.socket.address() as AddressInfo
+    const { localAddress, localPort } = request.socket
     // Another name for this address would let any website read what is shown here.
-    if (request.headers.host !== `${HOST}:${port}`) throw new Error('Another host')
+    if (request.headers.host !== `${localAddress}:${localPort}`) throw new Error('Another host')
     const isShown = (place: string) => this.sandbox.findChatFolder(place) === root
     for (const path of getPossiblePaths(request, prefix)) {
       const place = await realpath(join(root, path)).catch(() => undefined)
@@ -97,9 +96,22 @@ export class PreviewServer {
   }
 }
 
+/**
+ * Browsers keep cookies by address, whatever the port, and send them wherever a page of the same address asks. So pages
+ * that people open in their own browser don't share one with other programs of this machine, such as a notebook server.
+ * macOS answers at the usual one only.
+ */
+const chooseHost = () =>
+  process.platform === 'darwin' ? USUAL_HOST : `127.${randomInt(1, 255)}.${randomInt(256)}.${randomInt(1, 255)}`
+
+async function listenAt(server: Server, host: string): Promise<void> {
+  server.listen(0, host)
+  await once(server, 'listening')
+}
+
 /** Where the file that is asked for may lie, below the folder of the chat. */
 function getPossiblePaths({ url = '/', headers }: IncomingMessage, prefix: string): string[] {
-  const asked = new URL(url, `http://${HOST}`).pathname
+  const asked = new URL(url, `http://${USUAL_HOST}`).pathname
   if (asked.startsWith(prefix)) return [decodeUrlPath(asked.slice(prefix.length))]
   const from = headers.referer ? new URL(headers.referer).pathname : ''
   if (!from.startsWith(prefix)) throw new Error('Nobody knows where this belongs')
