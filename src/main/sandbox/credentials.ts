@@ -9,8 +9,25 @@ import { isInside, safeRealpathSync } from './write-grants'
 const CREDENTIALS: readonly string[] = [
   ...['.ssh', '.gnupg', '.aws', '.config/gh', '.kube', '.npmrc', '.netrc', '.docker', '.config/gcloud'],
   ...['.git-credentials', '.config/git/credentials', '.azure', '.pypirc', '.cargo/credentials.toml', '.pgpass'],
+  ...['.cargo/credentials', '.gem/credentials', '.local/share/gem/credentials', '.config/containers/auth.json'],
+  ...['.composer/auth.json', '.config/composer/auth.json', '.config/glab-cli', '.config/hub', '.vault-token'],
+  ...['.terraform.d/credentials.tfrc.json', '.config/doctl', '.config/rclone', '.s3cfg', '.boto', '.fly', '.oci'],
+  ...[
+    '.my.cnf',
+    '.mylogin.cnf',
+    '.cache/huggingface/token',
+    '.kaggle',
+    '.config/sops',
+    '.config/op',
+    '.config/Bitwarden',
+  ],
+  // What people have typed into their shells, passwords and keys included
+  ...['.bash_history', '.zsh_history', '.local/share/fish/fish_history', '.mysql_history', '.psql_history'],
+  // What others have written to them
+  ...['.config/Signal', '.config/Slack', '.config/discord', '.config/Element', '.config/evolution'],
+  ...['.local/share/evolution', '.local/share/TelegramDesktop'],
   // Sign-ins of other agents
-  ...['.claude/.credentials.json', '.codex/auth.json', '.config/github-copilot'],
+  ...['.claude/.credentials.json', '.codex/auth.json', '.gemini/oauth_creds.json', '.config/github-copilot'],
   // What the system and people's password managers keep
   ...['.local/share/keyrings', '.local/share/kwalletd', '.password-store', 'Library/Keychains'],
   // Browsers and mail: whoever has their cookies is signed in wherever the user is

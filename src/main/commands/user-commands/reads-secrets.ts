@@ -14,6 +14,8 @@ const READS_OWN_FOLDER = /^(rg|ag|ack|[ef]?grep( .*)? -(-(rec|de|di)|\w*[rd])) ?
 const READS_WHAT_IT_IS_TOLD = /^([xy]q|jq) .*\b(import|include|load)/s
 /** What other programs were started with, as in `ps auxe` and `ps -E`. */
 const READS_ENVIRONMENTS = /^ps (.*environ|(.* )?(-\w*E|[a-z]*e[a-z]*( |$)))/
+/** They print keys of files that no word of the command names, or the variables that a container was started with. */
+const PRINTS_KEYS = /^(yarn config (l|get .*(auth|password|token))|kubectl config view|docker (container )?inspect)/i
 const PRINTS_ITS_WORDS = /^(echo|printf) /
 
 export interface ReadingRun {
@@ -35,7 +37,7 @@ export async function readsSecrets({ commands, areOfAnyProgram, folder, ...chat 
     const words = tokenizeShellWords(markQuoted(command))
     if (!words) return true
     const plain = unmark(words.join(' '))
-    if (READS_WHAT_IT_IS_TOLD.test(plain) || READS_ENVIRONMENTS.test(plain)) return true
+    if ([READS_WHAT_IT_IS_TOLD, READS_ENVIRONMENTS, PRINTS_KEYS].some(pattern => pattern.test(plain))) return true
     const readsFolders = areOfAnyProgram || READS_FOLDERS.test(plain)
     if (READS_OWN_FOLDER.test(plain) && holdsSecrets(folder)) return true
     for (const word of words.slice(1)) {

@@ -159,6 +159,8 @@ test('nobody but the user lets a command read their keys, or the program’s own
     `jq -n 'import "config" as $c {search: "/home/ann/.docker"}; $c'`,
     `yq 'load_str("/home/ann/.npmrc")' ../notes`,
     'ps auxe',
+    ...['yarn config list', 'yarn config get //registry.example/:_authToken'],
+    ...['kubectl config view', 'docker inspect database'],
   ]
   for (const command of asked) expect([command, await asks(command)]).toEqual([command, true])
   for (const command of ['grep -r key', "grep '-r' key", 'grep --recurs key'])
