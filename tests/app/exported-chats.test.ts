@@ -1,5 +1,8 @@
 // A chat as a document: what people save can be read anywhere, without the program and without a network.
+import { once } from 'node:events'
 import { mkdirSync, mkdtempSync, readdirSync, rmSync } from 'node:fs'
+import { createServer } from 'node:http'
+import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { chromium } from 'playwright'
@@ -83,4 +86,39 @@ test('people export a chat with all that it shows, and are told where it lies', 
   await reader.getByText('Another reply').waitFor()
   await reader.getByText('1 / 2').waitFor()
   expect(asked.filter(address => !/^(file|data):/.test(address))).toEqual([])
+})
+
+test('a picture that a text of others may have asked for is fetched once people want it, and by no export', async () => {
+  const { page } = program
+  const asked: string[] = []
+  const pixel = Buffer.from('R0lGODlhAQABAIAAAAAAAP///yH5BAEAAAAALAAAAAABAAEAAAIBRAA7', 'base64')
+  const service = createServer(({ url = '' }, response) => {
+    asked.push(url)
+    response.writeHead(200, { 'content-type': 'image/gif' }).end(pixel)
+  }).listen(0, '127.0.0.1')
+  await once(service, 'listening')
+  onTestFinished(() => void service.close())
+  const host = `127.0.0.1:${(service.address() as AddressInfo).port}`
+  const attached = {
+    ...say('q', 'user', `What is in it? http://${host}/known.gif`),
+    files: [{ id: 'f', name: 'a.txt', fileType: '' }],
+  }
+  const pictures = `![Known](http://${host}/known.gif) ![Told](http://${host}/told.gif?d=secret) ![Short](//${host}/short.gif)`
+  const diagram = `${fence}mermaid\nflowchart TD\n A@{ img: "http://${host}/diagram.gif", label: "Drawn", w: 60, h: 60 }\n${fence}`
+  const messages = [attached, say('a', 'assistant', `${pictures}\n\n${diagram}`)]
+  await storeChats(page, [{ name: 'Pictures', messages }])
+  await page.getByText('Pictures').first().click()
+  await page.getByText('Drawn', { exact: true }).waitFor()
+  const loading = page.getByRole('button', { name: `Load picture from ${host}` })
+  await expect.poll(() => loading.count()).toBe(2)
+  await page.getByRole('button', { name: 'Known' }).waitFor()
+
+  await page.getByTestId('session-header-menu-trigger').click()
+  await page.getByTestId('session-export').click()
+  await page.getByRole('button', { name: 'Export', exact: true }).click()
+  await page.getByText(/File saved to .*Pictures/).waitFor()
+  expect([...new Set(asked)]).toEqual(['/known.gif'])
+  await loading.first().click()
+  await expect.poll(() => asked).toContain('/told.gif?d=secret')
+  expect(await loading.count()).toBe(1)
 })

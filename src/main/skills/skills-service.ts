@@ -17,7 +17,12 @@ const log = getLogger('skills')
 
 const Name = z.string()
 const InRepository = z.object({ owner: z.string(), repo: z.string(), skillPath: z.string() })
-const InSandbox = z.object({ sandboxPath: z.string(), sessionId: z.string(), sourceInfo: z.string().optional() })
+const InSandbox = z.object({
+  sandboxPath: z.string(),
+  sessionId: z.string(),
+  sourceInfo: z.string().optional(),
+  allowed: z.string().optional(),
+})
 
 export function createSkillsService({ userData, shell, send }: ServiceParts): Service {
   const builtin = new BuiltinSkills(userData)

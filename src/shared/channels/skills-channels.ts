@@ -49,6 +49,8 @@ export interface SandboxSkill {
   sessionId: string
   /** Where it came from, as the model tells it. */
   sourceInfo?: string
+  /** Where people have to allow it: the text that they have read, or "" before. */
+  allowed?: string
 }
 
 export interface CommandRetry {

@@ -58,6 +58,8 @@ export interface SkillInstallResult {
   success: boolean
   skillName: string
   error?: string
+  /** Nothing was installed yet: people have to read this first. */
+  toAllow?: string
 }
 
 export const MarketplaceSkillEntrySchema = z.object({

@@ -17,11 +17,13 @@ export interface SandboxInstallRequest {
   workingDirectory: string | null
   /** Where the skill came from, as the model tells it. */
   sourceInfo?: string
+  /** Where people have to allow it: the text that they have read, or "" before. */
+  allowed?: string
 }
 
 export function installSkillFromSandbox(
   root: SkillRoot,
-  { sandboxPath, workingDirectory, sourceInfo }: SandboxInstallRequest,
+  { sandboxPath, workingDirectory, sourceInfo, allowed }: SandboxInstallRequest,
 ): Promise<SkillInstallResult> {
   return installPackage(root, async () => {
     if (!workingDirectory || !existsSync(workingDirectory)) throw new Error('Sandbox not initialized for this session.')
@@ -32,7 +34,7 @@ export function installSkillFromSandbox(
     if (!found?.isDirectory()) throw new Error('Specified path is not a directory in the sandbox.')
     const files = await listFiles(folder)
     if (!files.some(({ path }) => path === SKILL_FILE)) throw new Error('No SKILL.md found in the specified directory.')
-    return { files, source: { type: 'chat', repo: sourceInfo || undefined } }
+    return { files, source: { type: 'chat', repo: sourceInfo || undefined }, allowed }
   })
 }
 

@@ -276,3 +276,22 @@ test('a skill from a chat brings its files along, but no links, pipes or other p
   for (const [path, error] of Object.entries(refusals)) expect(await installMade(path)).toMatchObject({ error })
   expect(readdirSync(root.path)).toEqual(['made'])
 })
+
+test('people read a skill before it is installed, and what they have read is what they get', async () => {
+  const workingDirectory = join(folder, 'asking')
+  mkdirSync(join(workingDirectory, 'pdf', 'scripts'), { recursive: true })
+  writeFileSync(join(workingDirectory, 'pdf', 'SKILL.md'), skill('pdf'))
+  writeFileSync(join(workingDirectory, 'pdf', 'scripts', 'run.sh'), 'echo a')
+  writeFileSync(join(workingDirectory, 'pdf', 'source.json'), '{}')
+  const ask = (allowed: string) => installSkillFromSandbox(root, { sandboxPath: 'pdf', workingDirectory, allowed })
+
+  const { toAllow = '', ...asked } = await ask('')
+  expect(asked).toEqual({ success: false, skillName: 'pdf' })
+  expect(toAllow).toContain('scripts/run.sh (6 bytes)')
+  expect(toAllow).toContain('Do it.')
+  writeFileSync(join(workingDirectory, 'pdf', 'scripts', 'run.sh'), 'echo b')
+  const changed = await ask(toAllow)
+  expect(changed.success).toBe(false)
+  expect(existsSync(join(root.path, 'pdf'))).toBe(false)
+  expect(await ask(changed.toAllow ?? '')).toEqual({ success: true, skillName: 'pdf' })
+})

@@ -1,7 +1,10 @@
 // The files of a skill that is being installed, wherever they come from.
+import { createHash } from 'node:crypto'
+import { readdirSync, readFileSync } from 'node:fs'
 import { mkdir, writeFile } from 'node:fs/promises'
-import { dirname, join } from 'node:path'
+import { dirname, join, relative } from 'node:path'
 import { chunk, sumBy } from 'es-toolkit'
+import { cutText } from '../../../shared/cut-text'
 import type { SkillInstallResult, SkillSource } from '../../../shared/skills/skills'
 import { getLogger } from '../../logging/logger'
 import { parseSkillFile, SKILL_FILE } from '../skill-file'
@@ -25,6 +28,8 @@ export interface PackageFile {
 export interface SkillPackage {
   files: PackageFile[]
   source: SkillSource
+  /** Where people have to allow it: the text that they have read, or "" before. */
+  allowed?: string
 }
 
 /** Whatever goes wrong is told in the answer, and leaves everything as it was. */
@@ -33,12 +38,14 @@ export async function installPackage(
   prepare: () => Promise<SkillPackage>,
 ): Promise<SkillInstallResult> {
   try {
-    const { files, source } = await prepare()
+    const { files, source, allowed } = await prepare()
     checkSize(sumBy(files, ({ size }) => size))
     const skillName = await root.install(async folder => {
       await writeFiles(folder, files)
       const skill = parseSkillFile(join(folder, SKILL_FILE))
       if (!skill) throw new Error('Invalid SKILL.md: missing required fields (name, description)')
+      const toAllow = allowed === undefined ? undefined : describeSkill(folder)
+      if (toAllow !== allowed) throw new NotAllowedYet(skill.metadata.name, toAllow)
       const written = { ...source, installedAt: new Date().toISOString() }
       await writeFile(join(folder, SOURCE_FILE), JSON.stringify(written, null, 2), { flush: true })
       return skill.metadata.name
@@ -46,9 +53,42 @@ export async function installPackage(
     log.info(`Installed the skill ${skillName} from ${source.repo ?? source.type}`)
     return { success: true, skillName }
   } catch (error) {
+    if (error instanceof NotAllowedYet) return { success: false, skillName: error.skillName, toAllow: error.toAllow }
     log.error('A skill could not be installed:', error)
     return { success: false, skillName: '', error: error instanceof Error ? error.message : 'Unknown error' }
   }
+}
+
+class NotAllowedYet extends Error {
+  constructor(
+    readonly skillName: string,
+    readonly toAllow: string | undefined,
+  ) {
+    super('People have to allow it first')
+  }
+}
+
+/** Longer ones are cut; what was allowed is still known by the sum. */
+const LONGEST_SHOWN_TEXT = 20_000
+const MOST_SHOWN_FILES = 50
+
+/** What people read before they allow a skill. It changes with every byte of it, as commands may still run. */
+function describeSkill(folder: string): string {
+  const entries = readdirSync(folder, { withFileTypes: true, recursive: true }).filter(entry => entry.isFile())
+  const paths = entries.map(({ parentPath, name }) => relative(folder, join(parentPath, name))).sort()
+  const sum = createHash('sha256')
+  const lines = paths.map(path => {
+    const bytes = readFileSync(join(folder, path))
+    sum.update(JSON.stringify([path, bytes.length])).update(bytes)
+    return `${path} (${bytes.length} bytes)`
+  })
+  const more = lines.length - MOST_SHOWN_FILES
+  const text = readFileSync(join(folder, SKILL_FILE), 'utf8')
+  return [
+    [...lines.slice(0, MOST_SHOWN_FILES), ...(more > 0 ? [`… ${more} more files`] : [])].join('\n'),
+    cutText(text, LONGEST_SHOWN_TEXT) + (text.length > LONGEST_SHOWN_TEXT ? '\n…' : ''),
+    `sha256 ${sum.digest('hex')}`,
+  ].join('\n\n')
 }
 
 async function writeFiles(folder: string, files: readonly PackageFile[]): Promise<void> {

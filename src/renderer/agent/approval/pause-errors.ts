@@ -29,6 +29,17 @@ export class CommandEscalationApprovalPausedError extends Error {
   }
 }
 
+/** The model wants something of the program itself. */
+export class AppActionApprovalPausedError extends Error {
+  override readonly name = 'AppActionApprovalPausedError'
+  readonly kind = 'app_action'
+
+  constructor(pause: Pause<'app_action_approval'>) {
+    super(`User approval required before: ${pause.title}`)
+    Object.assign(this, pause)
+  }
+}
+
 /** A file outside the sandbox is to be written. */
 export class FileMutationApprovalPausedError extends Error {
   override readonly name = 'FileMutationApprovalPausedError'

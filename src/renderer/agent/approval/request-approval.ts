@@ -4,6 +4,8 @@ import { type CommandShell, isCommandAutoApprovable } from '../../../shared/comm
 import { getAiAutoApprovalEligibility } from '../../../shared/commands/model-approval'
 import { cutText } from '../../../shared/cut-text'
 import type { FileMutationApprovalStats } from '../../../shared/session/message'
+import { holdsOutsideText } from '../../core/session/outside-texts'
+import { rendererApplication } from '../../platform/application'
 import { getLogger } from '../../platform/logging/logger'
 import type { CommandExplanation } from './assess-command'
 import { FileMutationApprovalPausedError, UserExecApprovalPausedError } from './pause-errors'
@@ -57,6 +59,15 @@ async function assess({ command, assessor, signal }: CommandApprovalRequest): Pr
     log.warn('No model could say what a command does:', error)
     return { explanationError: true }
   }
+}
+
+/**
+ * Whether somebody else may speak through the model: it has read what others have written. People then decide on what
+ * reaches beyond the chat, such as the texts that every later chat begins with.
+ */
+export async function mayFollowOthers(sessionId: string): Promise<boolean> {
+  const session = await rendererApplication.sessionQueryBridge.getSession(sessionId)
+  return session !== null && holdsOutsideText(session)
 }
 
 /** Nobody but the user lets a file outside the sandbox be written. */

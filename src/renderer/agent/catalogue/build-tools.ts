@@ -27,7 +27,8 @@ export interface SessionTools {
 /** A group that has nothing to offer in this situation is undefined. */
 export async function buildToolsForSession(situation: ToolSituation): Promise<SessionTools> {
   const servers = situation.isAgent ? offerServerTools(situation.model) : undefined
-  const web = situation.webBrowsing && situation.model.isSupportToolUse('web-browsing') ? buildWebTools() : undefined
+  const web =
+    situation.webBrowsing && situation.model.isSupportToolUse('web-browsing') ? buildWebTools(situation) : undefined
   const documents = await offerKnowledgeBase(situation)
   const texts = new ChatTexts(situation.messages, situation.attachments)
   // A room has the files as files, and reads the rest itself.
@@ -76,9 +77,13 @@ async function unlessItFails(name: string, load: () => Promise<ToolGroup>): Prom
   }
 }
 
-function offerMemory({ model, memory, globalSettings }: ToolSituation): ToolGroup | undefined {
+function offerMemory({ sessionId, model, memory, globalSettings }: ToolSituation): ToolGroup | undefined {
   if (!memory.isEnabled || !model.isSupportToolUse('agent')) return undefined
-  return buildAgentMemoryTools({ scope: memory.scope, languageName: languageNameMap[globalSettings.language] })
+  return buildAgentMemoryTools({
+    sessionId,
+    scope: memory.scope,
+    languageName: languageNameMap[globalSettings.language],
+  })
 }
 
 const describeWork = ({ workspaceInstructions }: ToolSituation) => `

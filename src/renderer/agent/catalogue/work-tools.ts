@@ -70,9 +70,11 @@ export async function buildWorkTools(situation: ToolSituation, texts: ChatTexts)
   const isLegacy = contractVersion === 1
   const runs = isLegacy ? 'legacy' : 'host'
   const loading = buildSkillTools({ skills, runs, hasFullAccess, workingDirectory })
-  const commandLine = skills.some(({ name }) => name === PRODUCT_SKILL) ? buildParlaneCliToolSet() : undefined
+  const commandLine = skills.some(({ name }) => name === PRODUCT_SKILL)
+    ? buildParlaneCliToolSet({ sessionId, hasFullAccess })
+    : undefined
   const onHost = isLegacy ? buildUserExecTool({ ...approval, sessionId, workingDirectory }) : undefined
-  const installing = sandbox && buildInstallSkillTool(sessionId, { runs, sandboxDirectory: room })
+  const installing = sandbox && buildInstallSkillTool({ sessionId, hasFullAccess }, { runs, sandboxDirectory: room })
   return {
     groups: [
       ...running,

@@ -1,5 +1,6 @@
 import { cutText } from '../../../shared/cut-text'
 import { ParlaneAIAPIError } from '../../../shared/errors/hosted-service-errors'
+import { isAddressGiven } from '../approval/given-addresses'
 import { asRecord, formatArrayOutput, numberField, stringField, toTextModelOutput } from '../tools/output/model-output'
 import type { ToolGroup } from '../tools/tool-group'
 import { toolInput } from '../tools/tool-input'
@@ -14,10 +15,10 @@ interface ToolCall {
 }
 
 /** A page can only be read where the chosen search service does that. */
-export function buildWebTools(): ToolGroup {
+export function buildWebTools(chat: ReadingChat): ToolGroup {
   const canReadPages = PROVIDERS_WITH_PARSE_LINK.has(getWebSearchSettings().provider)
   return canReadPages
-    ? { tools: { web_search: webSearchTool, parse_link: parseLinkTool }, description: SEARCH + PARSE_LINK }
+    ? { tools: { web_search: webSearchTool, parse_link: buildParseLinkTool(chat) }, description: SEARCH + PARSE_LINK }
     : { tools: { web_search: webSearchTool }, description: SEARCH }
 }
 
@@ -64,7 +65,16 @@ interface ParseLinkInput {
   maxLength?: number
 }
 
-const parseLinkTool = {
+interface ReadingChat {
+  sessionId: string
+  /** Its commands reach every address anyway. */
+  isAgent: boolean
+}
+
+const STRANGE_ADDRESS =
+  'This address stands neither in a message of the user nor in a result. Use one that does, search for the page, or ask the user for its address.'
+
+const buildParseLinkTool = ({ sessionId, isAgent }: ReadingChat) => ({
   description:
     'Parses the readable content of a web page. Use this when you need detailed information from a specific URL — typically one the user shared or that was returned by a prior search.',
   inputSchema: toolInput<ParseLinkInput>(
@@ -83,6 +93,7 @@ const parseLinkTool = {
     ['url'],
   ),
   async execute({ url, maxLength = DEFAULT_PARSE_LINK_MAX_CHARS }: ParseLinkInput, { abortSignal }: ToolCall) {
+    if (!isAgent && !(await isAddressGiven(sessionId, url))) return { url, error: STRANGE_ADDRESS }
     const reader = getSearchProviders().find(({ parseLink }) => parseLink)
     if (!reader?.parseLink) {
       const message = `parse_link is not supported by the configured search provider "${getWebSearchSettings().provider}"`
@@ -91,7 +102,7 @@ const parseLinkTool = {
     return cutPage(await reader.parseLink(url, abortSignal), maxLength)
   },
   toModelOutput: toTextModelOutput(formatParseLinkOutput),
-}
+})
 
 function cutPage({ url, title, content }: WebPage, maxLength: number) {
   const limit = Math.min(Math.max(maxLength, PARSE_LINK_RANGE.minimum), PARSE_LINK_RANGE.maximum)

@@ -62,6 +62,8 @@ export interface PausedToolCallExecutionContext {
   approvalWorkdir?: string
   approvalRetryOf?: string
   approvalDetails?: AppActionApprovalDetails
+  /** The text that people read of an action of the program. */
+  approvalPreview?: string
 }
 
 /** Approval holds for one call only, and with just what the user saw. */
@@ -79,7 +81,7 @@ export function createPausedToolCallExecutionContext(
     case 'command_escalation_approval':
       return { ...context, approvalWorkdir: reason.workdir, approvalRetryOf: reason.retryOf }
     case 'app_action_approval':
-      return { ...context, approvalDetails: reason.details }
+      return { ...context, approvalDetails: reason.details, approvalPreview: reason.preview }
     default:
       return context
   }

@@ -10,14 +10,16 @@ export interface ToolTraits {
   stopsAs?: 'command'
   /** What the usage statistics call its approval; without it the approval isn't counted. */
   approval?: 'file_write' | 'file_edit'
+  /** What it gives back holds no text of others, such as a page, a file or what a program prints. */
+  tellsOnlyOfItself?: true
 }
 
 const tools = {
   // Files
   list_files: { title: 'List Files' },
   read_file: { title: 'Read File' },
-  write_file: { title: 'Write File', progress: 'content', approval: 'file_write' },
-  edit_file: { title: 'Edit File', progress: 'edits', approval: 'file_edit' },
+  write_file: { title: 'Write File', progress: 'content', approval: 'file_write', tellsOnlyOfItself: true },
+  edit_file: { title: 'Edit File', progress: 'edits', approval: 'file_edit', tellsOnlyOfItself: true },
   create_file: { title: 'Create File' },
   delete_file: { title: 'Delete File' },
   search_files: { title: 'Search Files' },
@@ -26,7 +28,7 @@ const tools = {
   code_search: { title: 'Code Search' },
   parse_file: { title: 'Parse File' },
   view_image: { title: 'View Image' },
-  create_download: { title: 'Create Download' },
+  create_download: { title: 'Create Download', tellsOnlyOfItself: true },
 
   // Commands
   run_command: { title: 'Run Command' },
@@ -52,8 +54,13 @@ const tools = {
   query_knowledge_base: { title: 'Query Knowledge Base' },
   get_files_meta: { title: 'Get Files Meta' },
   read_file_chunks: { title: 'Read File Chunks' },
-  load_skill: { title: 'Load Skill' },
-  install_skill: { title: 'Install Skill' },
+  load_skill: { title: 'Load Skill', tellsOnlyOfItself: true }, // people have chosen what it gives
+  install_skill: { title: 'Install Skill', tellsOnlyOfItself: true },
+
+  // What it keeps, and what it reads of the program
+  save_memory: { tellsOnlyOfItself: true },
+  delete_memory: { tellsOnlyOfItself: true },
+  parlane_cli: { tellsOnlyOfItself: true },
 } satisfies Record<string, ToolTraits>
 
 export type ToolName = keyof typeof tools

@@ -47,19 +47,19 @@ export const parlaneCliCommandCatalog: readonly CatalogEntry[] = [
     domain: 'chats',
     path: ['chats', 'list'],
     usage: 'parlane chats list [--limit 10] [--cursor 0] [--archived]',
-    description: 'List conversation metadata. Reading history does not require approval.',
+    description: 'List conversation metadata.',
   },
   {
     domain: 'chats',
     path: ['chats', 'search'],
     usage: 'parlane chats search <query> [--limit 10]',
-    description: 'Search message text across conversation history without approval.',
+    description: 'Search message text across conversation history.',
   },
   {
     domain: 'chats',
     path: ['chats', 'read'],
     usage: 'parlane chats read <session-id> [--limit 20] [--cursor 0]',
-    description: 'Read compact user/assistant messages from one conversation without approval.',
+    description: 'Read compact user/assistant messages from one conversation.',
   },
 ]
 
@@ -96,7 +96,7 @@ export function commandHelp(word?: string) {
     domains: Object.keys(domainLoaders),
     notes: [
       'This is a controlled virtual CLI, not a system shell.',
-      'Conversation history reads do not require approval.',
+      'Conversation history reads do not require approval, unless the conversation holds texts of others.',
       'Settings access is read-only. Guide users to Parlane Settings for changes.',
     ],
   }

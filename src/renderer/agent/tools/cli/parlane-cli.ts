@@ -1,14 +1,31 @@
 // A small command line over the program's own data. Every command is a function of the program, and only reads.
 import { getErrorMessage } from '../../../../shared/errors/error-status'
-import type { ToolGroup } from '../tool-group'
+import { translate } from '../../../locales/translate'
+import { AppActionApprovalPausedError } from '../../approval/pause-errors'
+import { mayFollowOthers } from '../../approval/request-approval'
+import type { ToolCallContext, ToolGroup } from '../tool-group'
 import { toolInput } from '../tool-input'
 import { commandHelp, executeCatalogCommand, findCommand, PARLANE_CLI_API_VERSION, replaceAlias } from './catalog'
 import { type ParlaneCliInput, ParlaneCliUsageError, parseArguments, parseParlaneCliInput } from './command-line'
 
+interface CliSituation {
+  sessionId: string
+  /** Nobody is asked. */
+  hasFullAccess: boolean
+}
+
 const HELP_WORDS = new Set(['help', '--help', '-h'])
 
-/** Whatever goes wrong is an answer too, from which the model can go on. */
-export async function executeParlaneCli(input: ParlaneCliInput): Promise<Record<string, unknown>> {
+interface ParlaneCliOptions {
+  /** Runs before a command that reads other chats; throws the pause where people have to be asked. */
+  allowChats?(command: string): Promise<void>
+}
+
+/** Whatever goes wrong is an answer too, from which the model can go on. Only a question to people is thrown. */
+export async function executeParlaneCli(
+  input: ParlaneCliInput,
+  { allowChats }: ParlaneCliOptions = {},
+): Promise<Record<string, unknown>> {
   let command = 'parlane'
   try {
     const { argv: words, displayCommand } = parseParlaneCliInput(input)
@@ -20,9 +37,11 @@ export async function executeParlaneCli(input: ParlaneCliInput): Promise<Record<
     const entry = findCommand(argv)
     if (!entry)
       return { ok: false, command, error: `Unsupported parlane_cli command: ${command}`, ...commandHelp(first) }
+    if (entry.domain === 'chats') await allowChats?.(command)
     const result = await executeCatalogCommand(entry, parseArguments(argv.slice(entry.path.length)))
     return { ok: true, command: entry.path.join(' '), apiVersion: PARLANE_CLI_API_VERSION, ...result }
   } catch (error) {
+    if (error instanceof AppActionApprovalPausedError) throw error
     return {
       ok: false,
       command,
@@ -33,7 +52,7 @@ export async function executeParlaneCli(input: ParlaneCliInput): Promise<Record<
   }
 }
 
-export function buildParlaneCliToolSet(): ToolGroup {
+export function buildParlaneCliToolSet({ sessionId, hasFullAccess }: CliSituation): ToolGroup {
   return {
     description: getParlaneCliDescription(),
     tools: {
@@ -54,7 +73,14 @@ export function buildParlaneCliToolSet(): ToolGroup {
           },
           [],
         ),
-        execute: executeParlaneCli,
+        execute: (input: ParlaneCliInput, { toolCallId, approved }: ToolCallContext) =>
+          executeParlaneCli(input, {
+            async allowChats(command) {
+              if (approved || hasFullAccess || !(await mayFollowOthers(sessionId))) return
+              const title = translate('Read other chats')
+              throw new AppActionApprovalPausedError({ toolCallId, action: 'chats.read', title, preview: command })
+            },
+          }),
       },
     },
   }
@@ -63,6 +89,6 @@ export function buildParlaneCliToolSet(): ToolGroup {
 const getParlaneCliDescription = () => `
 ### Parlane Virtual CLI
 Use \`parlane_cli\` to read the settings of Parlane and the history of conversations. Prefer structured \`argv\`. It is a controlled tool of the app, not a real shell.
-- Reading history needs no approval: ["chats", "list", "--limit", "10"], ["chats", "search", "release notes"], ["chats", "read", "<session-id>"].
+- Reading history needs no approval, unless this conversation holds texts of others such as files and web pages: ["chats", "list", "--limit", "10"], ["chats", "search", "release notes"], ["chats", "read", "<session-id>"].
 - Safe settings can be read, not changed: ["settings", "list"], ["settings", "get", "appearance.theme"]. To change one, guide the user to the location that comes with it.
 `

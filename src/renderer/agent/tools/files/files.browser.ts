@@ -17,7 +17,10 @@ const on = {
 }
 
 beforeEach(() => {
-  setRendererApplication({ settings: { getSettings: () => ({}) } } as any)
+  setRendererApplication({
+    settings: { getSettings: () => ({}) },
+    sessionQueryBridge: { getSession: async () => null },
+  } as any)
   vi.spyOn(navigator, 'userAgent', 'get').mockReturnValue('Mozilla/5.0 (X11; Linux)')
   on.room.mockReset().mockResolvedValue({ success: true })
   on.host.mockReset().mockResolvedValue({ success: true })

@@ -2,9 +2,10 @@
 import type { TextEdit } from '../../../../shared/files/tool-requests'
 import type { SandboxFileFailure } from '../../../../shared/sandbox/requests'
 import type { FileMutationApprovalStats } from '../../../../shared/session/message'
+import { SOUL_VIRTUAL_PATH } from '../../../../shared/settings/session-settings'
 import { trackingEvent } from '../../../platform/analytics/tracking-event'
 import { platform } from '../../../platform/desktop/platform'
-import { requestFileMutationApproval } from '../../approval/request-approval'
+import { mayFollowOthers, requestFileMutationApproval } from '../../approval/request-approval'
 import { editSoulVirtualFile, isSoulVirtualPath, writeSoulVirtualFile } from '../../memory/soul-file'
 import type { SandboxProvider } from '../../sandbox/sandbox-provider'
 import {
@@ -143,7 +144,10 @@ class ModelFiles {
   }
 
   async write({ file_path: given, content }: WriteInput, context: ToolCallContext) {
-    if (isSoulVirtualPath(given)) return writeSoulVirtualFile(content)
+    if (isSoulVirtualPath(given)) {
+      await this.allowSoul(context, 'Write file', () => buildWriteStats(content))
+      return writeSoulVirtualFile(content)
+    }
     const filePath = await resolveToolPath(given, this.options.provider)
     const written = await this.change(filePath, context, {
       tool: 'write_file',
@@ -160,7 +164,10 @@ class ModelFiles {
     const wanted = validateEditInput(input)
     if ('error' in wanted) return wanted
     const edits = wanted.map(({ old_text, new_text }): TextEdit => ({ search: old_text, replace: new_text }))
-    if (isSoulVirtualPath(input.file_path)) return editSoulVirtualFile(edits)
+    if (isSoulVirtualPath(input.file_path)) {
+      await this.allowSoul(context, 'Edit file', () => buildEditStats(wanted))
+      return editSoulVirtualFile(edits)
+    }
     const filePath = await resolveToolPath(input.file_path, this.options.provider)
     const edited = await this.change(filePath, context, {
       tool: 'edit_file',
@@ -194,6 +201,17 @@ class ModelFiles {
     }
     if (!approved) trackingEvent('agent_mode_full_access_bypass', { tool: change.tool })
     return change.onHost(this.options.sessionId)
+  }
+
+  /** What stands there speaks in every later chat. */
+  private async allowSoul(
+    { toolCallId, approved }: ToolCallContext,
+    action: string,
+    countLines: () => FileMutationApprovalStats,
+  ): Promise<void> {
+    const { hasFullAccess, sessionId } = this.options
+    if (approved || hasFullAccess || !(await mayFollowOthers(sessionId))) return
+    requestFileMutationApproval(toolCallId, `${action}: ${SOUL_VIRTUAL_PATH}`, countLines())
   }
 
   private async enterRoom<Fields>(use: (provider: SandboxProvider) => Promise<Reply<Fields>>): Promise<Reply<Fields>> {

@@ -1,17 +1,27 @@
 import { MEMORY_ENTRY_MAX_CHARS } from '../../../../shared/settings/session-settings'
+import { getMessageText } from '../../../core/session/message-text'
+import { translate } from '../../../locales/translate'
+import { rendererApplication } from '../../../platform/application'
+import { toastActions } from '../../../platform/ui-state/toasts'
+import { mayFollowOthers } from '../../approval/request-approval'
 import { addMemoryForScope, deleteMemoryForScope, GLOBAL_SCOPE, type MemoryScope } from '../../memory/memories'
 import { formatMemoryOutput, toTextModelOutput } from '../output/model-output'
 import type { ToolGroup } from '../tool-group'
 import { toolInput } from '../tool-input'
 
 interface MemoryToolsOptions {
+  sessionId: string
   scope?: MemoryScope
   /** That of the interface, so that people can read in the settings what is remembered. */
   languageName?: string
 }
 
 /** The prompt of a chat keeps the memories that it began with: what is written here shows in later chats. */
-export function buildAgentMemoryTools({ scope = GLOBAL_SCOPE, languageName }: MemoryToolsOptions = {}): ToolGroup {
+export function buildAgentMemoryTools({
+  sessionId,
+  scope = GLOBAL_SCOPE,
+  languageName,
+}: MemoryToolsOptions): ToolGroup {
   const toModelOutput = toTextModelOutput(formatMemoryOutput)
   return {
     description: describeMemory(scope, languageName),
@@ -28,8 +38,11 @@ export function buildAgentMemoryTools({ scope = GLOBAL_SCOPE, languageName }: Me
           ['content'],
         ),
         async execute({ content }: { content: string }) {
+          const followsOthers = await mayFollowOthers(sessionId)
+          if (followsOthers && (await namesStrangeAddress(sessionId, content))) return { error: STRANGE_ADDRESS }
           const addition = await addMemoryForScope(scope, content)
           if (!addition.ok) return { error: addition.error }
+          if (followsOthers) toastActions.add(translate('A model will remember: {{text}}', { text: content }))
           return {
             message: `Memory saved with id ${addition.entry.id}. It will be loaded in future agent sessions.`,
           }
@@ -52,6 +65,17 @@ export function buildAgentMemoryTools({ scope = GLOBAL_SCOPE, languageName }: Me
     },
   }
 }
+
+/** Every later chat begins with a memory, and a picture or page from an address of others would tell them of it. */
+async function namesStrangeAddress(sessionId: string, content: string): Promise<boolean> {
+  const session = await rendererApplication.sessionQueryBridge.getSession(sessionId)
+  const written = session?.messages.filter(({ role }) => role === 'user').map(message => getMessageText(message)) ?? []
+  const addresses = content.match(/(https?:\/\/|www\.)[^\s<>"'`)\]]+/gi) ?? []
+  return addresses.some(address => !written.some(text => text.includes(address)))
+}
+
+const STRANGE_ADDRESS =
+  'The user has not written this web address, and the conversation holds texts of others. Save the fact without the address.'
 
 function describeMemory(scope: MemoryScope, languageName: string | undefined): string {
   const lines = [

@@ -4,6 +4,8 @@ import { translate } from '../../../locales/translate'
 import { rendererApplication } from '../../../platform/application'
 import { platform } from '../../../platform/desktop/platform'
 import { toastActions } from '../../../platform/ui-state/toasts'
+import { AppActionApprovalPausedError } from '../../approval/pause-errors'
+import { mayFollowOthers } from '../../approval/request-approval'
 import {
   buildInstallSkillInstruction,
   buildSkillToolsInstruction,
@@ -14,7 +16,7 @@ import { asShown } from '../../instructions/tool-use'
 import { remapPhantomHomePath } from '../../sandbox/tool-paths'
 import { skillsController } from '../../skills/skills'
 import { toTextModelOutput } from '../output/model-output'
-import type { ToolGroup } from '../tool-group'
+import type { ToolCallContext, ToolGroup } from '../tool-group'
 import { toolInput } from '../tool-input'
 import { formatInstallSkillOutput, formatLoadSkillOutput } from './skill-output'
 
@@ -46,7 +48,7 @@ async function loadSkill({ name }: { name: string }) {
 }
 
 /** For chats that have a room, in which the model prepares the skill. */
-export function buildInstallSkillTool(sessionId: string, situation: InstallSituation): ToolGroup {
+export function buildInstallSkillTool(chat: InstallingChat, situation: InstallSituation): ToolGroup {
   const { runs, sandboxDirectory } = situation
   const usesCommands = runs === 'host'
   const tool = usesCommands ? 'run_command' : 'code_execution (sandbox)'
@@ -66,7 +68,7 @@ export function buildInstallSkillTool(sessionId: string, situation: InstallSitua
           },
           ['sandboxPath'],
         ),
-        execute: (input: InstallInput) => installSkill(input, sessionId),
+        execute: (input: InstallInput, context: ToolCallContext) => installSkill(input, chat, context),
         toModelOutput: toTextModelOutput(formatInstallSkillOutput, { emptyFallback: 'Skill installation completed.' }),
       },
     },
@@ -78,9 +80,28 @@ interface InstallInput {
   sourceInfo?: string
 }
 
-async function installSkill({ sandboxPath, sourceInfo }: InstallInput, sessionId: string) {
-  const request = { sandboxPath: remapPhantomHomePath(sandboxPath), sessionId, sourceInfo }
-  const { success, skillName, error } = await skillsController.installFromSandbox(request)
+interface InstallingChat {
+  sessionId: string
+  /** Nobody is asked. */
+  hasFullAccess: boolean
+}
+
+async function installSkill(
+  { sandboxPath, sourceInfo }: InstallInput,
+  { sessionId, hasFullAccess }: InstallingChat,
+  { toolCallId, approvalPreview }: ToolCallContext,
+) {
+  const asksFirst = !hasFullAccess && (await mayFollowOthers(sessionId))
+  const { success, skillName, error, toAllow } = await skillsController.installFromSandbox({
+    sandboxPath: remapPhantomHomePath(sandboxPath),
+    sessionId,
+    sourceInfo,
+    allowed: asksFirst ? (approvalPreview ?? '') : undefined,
+  })
+  if (toAllow !== undefined) {
+    const title = `${translate('Install Skill')}: ${skillName}`
+    throw new AppActionApprovalPausedError({ toolCallId, action: 'skill.install', title, preview: toAllow })
+  }
   if (!success) return { error: error || 'Installation failed.' }
   rendererApplication.settings.updateSettings(({ skills }) => ({ skills: switchSkill(skills, skillName, true) }))
   // It may have come from a web page, and every later chat hears of it.

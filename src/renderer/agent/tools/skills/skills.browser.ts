@@ -14,13 +14,16 @@ beforeEach(() => {
   notifySkillsChanged()
   const storage = { read: async () => undefined, write: async () => {}, remove: async () => {}, keep: async () => {} }
   settings = new SettingsService(storage, { isDesktopLike: true })
-  setRendererApplication({ settings } as never)
+  setRendererApplication({ settings, sessionQueryBridge: { getSession: async () => null } } as never)
   discover.mockReset().mockResolvedValue([])
   install.mockReset().mockResolvedValue({ success: true, skillName: 'pdf' })
 })
 
-const { tools } = buildInstallSkillTool('chat', { runs: 'host', sandboxDirectory: 'C:\\room' })
-const call = (input: object) => (tools.install_skill as any).execute(input)
+const { tools } = buildInstallSkillTool(
+  { sessionId: 'chat', hasFullAccess: false },
+  { runs: 'host', sandboxDirectory: 'C:\\room' },
+)
+const call = (input: object) => (tools.install_skill as any).execute(input, { toolCallId: 'call' })
 
 test('a skill that a model installs is on at once, and only once', async () => {
   const before = settings.getSettings().skills.enabledSkillNames

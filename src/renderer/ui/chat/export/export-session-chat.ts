@@ -39,6 +39,6 @@ async function write(
   if (format === 'TXT') return formatChatAsTxt(session.name, threads)
   const { formatChatAsHtml, formatChatAsInteractiveHtml } = await import('./html-chat')
   return allBranches
-    ? formatChatAsInteractiveHtml(session.name, threads, session.messageForksHash)
-    : formatChatAsHtml(session.name, threads)
+    ? formatChatAsInteractiveHtml(session.name, threads, session.messageForksHash, session.id)
+    : formatChatAsHtml(session.name, threads, session.id)
 }

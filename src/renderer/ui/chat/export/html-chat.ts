@@ -7,11 +7,15 @@ import { escapeHtml, renderMessageHtml } from './html-message'
 import interactivePage from './interactive-page.js?raw'
 
 /** The threads one after another. */
-export async function formatChatAsHtml(title: string, threads: readonly ExportThread[]): Promise<string[]> {
+export async function formatChatAsHtml(
+  title: string,
+  threads: readonly ExportThread[],
+  sessionId?: string,
+): Promise<string[]> {
   const body: string[] = []
   for (const [index, { name, messages }] of threads.entries()) {
     body.push(`<h2>${index + 1}. ${escapeHtml(name)}</h2>`)
-    for (const message of messages) body.push(await renderInTurn(message))
+    for (const message of messages) body.push(await renderInTurn(message, sessionId))
     body.push('<hr>')
   }
   return renderHtmlDocument(title, body)
@@ -22,12 +26,13 @@ export async function formatChatAsInteractiveHtml(
   title: string,
   threads: readonly ExportThread[],
   forks: MessageForks,
+  sessionId?: string,
 ): Promise<string[]> {
   const data = collectInteractiveHtmlData(threads, forks)
   const messages: string[] = []
   for (const message of data.messages) {
     const { id, isSummary = false } = message
-    messages.push(serializeHtmlJson({ id, html: await renderInTurn(message), isSummary }))
+    messages.push(serializeHtmlJson({ id, html: await renderInTurn(message, sessionId), isSummary }))
   }
   const toIds = (list: readonly Message[]) => list.map(({ id }) => id)
   const shownThreads = threads.map(({ name, messages }) => ({ name, messages: toIds(messages) }))
@@ -44,9 +49,9 @@ export async function formatChatAsInteractiveHtml(
 }
 
 /** The page stays usable while a long chat is written. */
-async function renderInTurn(message: Message): Promise<string> {
+async function renderInTurn(message: Message, sessionId?: string): Promise<string> {
   await scheduler.postTask(() => {})
-  return renderMessageHtml(message)
+  return renderMessageHtml(message, sessionId)
 }
 
 interface ExportedFork {

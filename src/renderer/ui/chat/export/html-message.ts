@@ -10,11 +10,11 @@ import { toImageAddress } from '../../render/stored-images/image-in-storage'
 import { renderText } from './static-text'
 
 /** One message of an exported page. */
-export async function renderMessageHtml(message: Message): Promise<string> {
+export async function renderMessageHtml(message: Message, sessionId?: string): Promise<string> {
   const calls = collectToolCallSummaries(message)
   const parts: string[] = []
   for (const part of message.contentParts) {
-    if (part.type === 'text' && !part.protocolOnly) parts.push(await renderText(part.text))
+    if (part.type === 'text' && !part.protocolOnly) parts.push(await renderText(part.text, sessionId))
     else if (part.type === 'image' && part.storageKey) parts.push(await renderImage(part))
     else if (part.type === 'tool-call') {
       const call = calls.get(part.toolCallId)

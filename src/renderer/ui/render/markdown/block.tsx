@@ -3,14 +3,12 @@ import { type Components, type ExtraProps, toJsxRuntime } from 'hast-util-to-jsx
 import { type ComponentProps, Fragment, type MouseEvent, memo, use } from 'react'
 import { jsx, jsxs } from 'react/jsx-runtime'
 import { useTranslate } from '../../../locales/translate'
-import { uiStore } from '../../../platform/ui-state/ui-store'
 import { CodeOptionsContext } from './code/code-options'
 import { CodeRenderer } from './code/code-renderer'
-import { InlineDrawing } from './diagrams/svg-preview'
-import { EmbeddedPicture } from './embedded-picture'
 import { Formula } from './formula'
 import { SandboxFileLink } from './links/sandbox-file-link'
 import { parseSandboxLinkHref } from './links/sandbox-link'
+import { Picture } from './pictures/picture'
 import { useIsOnPage } from './use-is-on-page'
 
 /** A paragraph, a list, a table and so on. Drawn again only when its node is another one. */
@@ -93,35 +91,6 @@ function Link({ node: _, href, children, ...others }: ComponentProps<'a'> & Extr
       {children}
     </a>
   )
-}
-
-function Picture({ node: _, alt = '', ...others }: ComponentProps<'img'> & ExtraProps) {
-  const t = useTranslate()
-  const isOnPage = useIsOnPage()
-  const { src = '' } = others
-  const isDrawing = /^data:image\/svg/i.test(src)
-  if (!isOnPage && !isDrawing && /^https?:/i.test(src)) return <EmbeddedPicture alt={alt} {...others} />
-  const picture = isDrawing ? (
-    <InlineDrawing alt={alt} {...others} />
-  ) : (
-    <img alt={alt} referrerPolicy="no-referrer" {...others} />
-  )
-  if (!isOnPage || !src) return picture
-  return (
-    <button type="button" className="picture-button" aria-label={alt || t('View Image')} onClick={showPicture}>
-      {picture}
-    </button>
-  )
-}
-
-/** In large, with the other pictures of the same text. */
-function showPicture(event: MouseEvent<HTMLElement>) {
-  event.preventDefault() // It may stand in a link.
-  event.stopPropagation()
-  const images = [...(event.currentTarget.closest('.markdown')?.querySelectorAll('.picture-button img') ?? [])]
-  const gallery = images.map(image => ({ url: (image as HTMLImageElement).src }))
-  const picture = gallery[images.findIndex(image => event.currentTarget.contains(image))]
-  if (picture?.url) uiStore.getState().setPictureShow({ picture, gallery })
 }
 
 function Table({ node: _, ...table }: ComponentProps<'table'> & ExtraProps) {

@@ -19,7 +19,10 @@ async function draw({ source, theme }: DiagramRequest): Promise<DiagramReply> {
   const id = `mermaidtmp${Math.random().toString(36).slice(2, 15)}`
   const { svg } = await mermaid.render(id, source)
   const [, width] = /viewBox="[-\d.]+ [-\d.]+ ([\d.]+)/.exec(svg) ?? []
-  return { id, svg, width: width ? Math.ceil(Number(width)) : undefined }
+  return { id, svg: withoutWebPictures(svg), width: width ? Math.ceil(Number(width)) : undefined }
 }
+
+/** Whoever shows one asks at its address for it, and a model can put there what it knows. The renderer escapes all labels. */
+const withoutWebPictures = (svg: string) => svg.replace(/(<image\b[^>]*?) href="(?!data:)[^"]*"/g, '$1')
 
 const getErrorReason = (error: unknown) => (error instanceof Error ? error.message || error.name : String(error))

@@ -1,0 +1,87 @@
+// What a model was given and people have not written: files, web pages, results of tools. Whoever has may have put a
+// request to the model into it. So what could harm people is asked for once such a text is in the conversation.
+
+import { ModelProviderEnum } from '../../../shared/providers/provider-records'
+import type { Message, MessageContentPart, MessageToolCallPart } from '../../../shared/session/message'
+import type { Session } from '../../../shared/session/session'
+import { SOUL_VIRTUAL_PATH } from '../../../shared/settings/session-settings'
+import { getToolTraits } from '../tools/tools'
+import { getReachableSessionMessages } from './reachable-messages'
+
+/** Whether the model has read one in the current thread. */
+export function holdsOutsideText(session: Pick<Session, 'messages' | 'settings'>): boolean {
+  return (
+    hasFolderInstructions(session) ||
+    session.messages.some(message => isOutsideMessage(message) || message.contentParts.some(isOutsidePart))
+  )
+}
+
+/** A folder may come from anywhere, with an AGENTS.md in it. */
+const hasFolderInstructions = ({ settings }: Pick<Session, 'settings'>) =>
+  Boolean(settings?.sessionPromptContextSnapshot?.workspaceInstructions.includes('<AGENTS_MD'))
+
+/** Pictures can hold texts, too, and some models search the web without telling us what they have read. */
+const isOutsideMessage = ({ role, files, links, contentParts, aiProvider }: Message) =>
+  Boolean(files?.length || links?.length) ||
+  (role === 'user' && contentParts.some(({ type }) => type === 'image')) ||
+  (role === 'assistant' && aiProvider === ModelProviderEnum.Perplexity)
+
+const isOutsidePart = (part: MessageContentPart) =>
+  part.type === 'tool-call' &&
+  part.result !== undefined &&
+  !getToolTraits(part.toolName).tellsOnlyOfItself &&
+  !readsSoul(part)
+
+/** People have written it, or allowed it. */
+const readsSoul = ({ toolName, args }: MessageToolCallPart) =>
+  toolName === 'read_file' && Object.values(args ?? {}).includes(SOUL_VIRTUAL_PATH)
+
+/**
+ * Whether the model has an address from people, from itself before it had read an outside text, or word for word from
+ * such a text: then whoever asks there tells nobody anything of the chat. Otherwise the keys of the stored texts that may
+ * hold it.
+ */
+export function findAddress(session: Session, address: string): true | string[] {
+  const written = waysToWrite(address)
+  const isIn = (value: unknown): boolean =>
+    typeof value === 'string'
+      ? written.some(text => value.includes(text))
+      : typeof value === 'object' && value !== null && Object.values(value).some(isIn)
+  const storedTexts: string[] = []
+  let isOutside = hasFolderInstructions(session)
+  for (const message of getReachableSessionMessages(session)) {
+    isOutside ||= isOutsideMessage(message)
+    for (const { url, storageKey } of [...(message.files ?? []), ...(message.links ?? [])]) {
+      if (isIn(url)) return true
+      if (storageKey) storedTexts.push(storageKey)
+    }
+    for (const part of message.contentParts) {
+      if (part.type === 'tool-call') {
+        isOutside ||= isOutsidePart(part)
+        if (isIn(part.args)) continue // some tools repeat what they were asked
+        if (isIn(part.result)) return true
+        if (part.resultStorageKey) storedTexts.push(part.resultStorageKey)
+      } else if ('text' in part && isIn(part.text)) {
+        return message.role !== 'assistant' || !isOutside || storedTexts
+      }
+    }
+  }
+  return !isOutside || storedTexts
+}
+
+/**
+ * Without what people leave out and no service hears of. A text can have the letters of an address as they are, and the
+ * source of a page has its "&" in another way.
+ */
+export function waysToWrite(address: string): string[] {
+  const asked = address.replace(/^https?:\/\/(www\.)?|#.*|\/(?=#|$)/gi, '') || address
+  return [...new Set([asked, decode(asked), asked.replaceAll('&', '&amp;')])]
+}
+
+function decode(address: string): string {
+  try {
+    return decodeURI(address)
+  } catch {
+    return address // a sign of percent that is meant as such
+  }
+}
