@@ -212,6 +212,26 @@ describe('writing', () => {
     expect(readdirSync(file('.')).sort()).toEqual(['link', 'other name', 'script', 'twin'])
   })
 
+  test('keeps what one person alone may do with a file from the whole group', async ({ skip }) => {
+    const shared = file('shared', 'old')
+    const python = (code: string) => execFileSync('python3', ['-c', code, shared], { encoding: 'utf8', stdio: 'pipe' })
+    const list = "'system.posix_acl_access'"
+    // In order: the owner and user 1234 may read and write, the group and others may not.
+    const entries = '(1, 6, -1), (2, 6, 1234), (4, 0, -1), (16, 6, -1), (32, 0, -1)'
+    try {
+      python(`import os, struct, sys
+entries = b''.join(struct.pack('<HHi', *entry) for entry in [${entries}])
+os.setxattr(sys.argv[1], ${list}, struct.pack('<I', 2) + entries)`)
+    } catch {
+      skip('Only Linux has these lists, and only Python writes them everywhere')
+    }
+    const read = () => python(`import os, sys; print(os.getxattr(sys.argv[1], ${list}).hex())`)
+    const before = read()
+    expect(await tools.write({ filePath: shared, content: 'new' })).toEqual({ success: true })
+    expect(readFileSync(shared, 'utf8')).toBe('new')
+    expect(read()).toBe(before)
+  })
+
   test('tells beforehand which file it would be, where a link or a detour hides that', async () => {
     vi.stubEnv('HOME', join(folder, 'way home'))
     symlinkSync(join(folder, 'home'), join(folder, 'way home'))

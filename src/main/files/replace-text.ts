@@ -1,8 +1,10 @@
 // Writes texts of the user. A crash leaves the old text or the new one, and nothing else about the file changes.
+import { execFile } from 'node:child_process'
 import { randomUUID } from 'node:crypto'
 import { constants, type Stats } from 'node:fs'
 import { access, type FileHandle, mkdir, open, rename, rm, stat } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
+import { promisify } from 'node:util'
 import { NOT_A_FILE } from './with-open-file'
 
 /** A file can't be replaced where its folder, its owner or the system stands against it. */
@@ -37,6 +39,7 @@ async function replaceFile(path: string, text: string | Uint8Array, check: Check
       if (old) await takeAfter(file, old)
       await file.writeFile(text)
     })
+    if (old) await copyAccessList(path, unfinished)
     await rename(unfinished, path)
   } catch (error) {
     await rm(unfinished, { force: true }).catch(() => {}) // the write's own failure is the one to tell
@@ -48,6 +51,16 @@ async function takeAfter(file: FileHandle, { uid, gid, mode }: Stats): Promise<v
   const own = await file.stat()
   if (own.uid !== uid || own.gid !== gid) await file.chown(uid, gid)
   await file.chmod(mode)
+}
+
+/**
+ * Who else may open the file, and what programs have noted with it. Of an access list the mode shows only an outline: with
+ * that alone the file's whole group could do what one person may. Node knows neither, but the tools of most Linux systems do.
+ */
+async function copyAccessList(from: string, to: string): Promise<void> {
+  if (process.platform !== 'linux') return
+  const args = ['--attributes-only', '--preserve=mode,xattr', '--', from, to]
+  await promisify(execFile)('cp', args).catch(() => {}) // where they don't, mode and owner have to do
 }
 
 /** Without a moment in which the file is empty. */
