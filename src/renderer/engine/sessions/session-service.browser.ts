@@ -233,6 +233,16 @@ test('a new chat stands right below its neighbour, however many came before it',
   expect(names(await sessions.listAllSessionsMeta())).toBe(expected.join(' '))
 })
 
+test('a new chat stands on top, also while the clock is behind that of the last one', async () => {
+  let now = 0
+  const { sessions } = open({ now: () => now })
+  for (const [name, hours] of Object.entries({ first: 0, ahead: 8, next: 0, last: 9 })) {
+    now = hours * 3_600_000
+    await sessions.createSession(chat(name))
+  }
+  expect(names(await sessions.listAllSessionsMeta())).toBe('last next ahead first')
+})
+
 test('a rebuilt list has every chat, whatever happens meanwhile', async () => {
   let lastId = 0
   const before = open({ createId: () => `chat${++lastId}` })

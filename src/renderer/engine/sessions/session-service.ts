@@ -390,9 +390,11 @@ export class SessionService {
   }
 
   private async findPlaceBelow(neighbourId: string | undefined, now: number): Promise<number> {
-    const records = neighbourId ? await this.repository.meta.getAllIncludingHidden() : []
+    const records = await this.repository.meta.getAllIncludingHidden()
     const anchor = records.find(record => record.id === neighbourId && !record.hidden)
-    if (!anchor) return now
+    const highest = records[0]?.sortOrder ?? 0
+    // Where the clock was ahead once, chats would otherwise begin far down in the list until it has caught up.
+    if (!anchor) return highest < now ? now : highest + SORT_ORDER_STEP
     const lower = records.find(record => record.sortOrder < anchor.sortOrder)
     if (!lower) return anchor.sortOrder - 2 * SORT_ORDER_STEP
     const place = findPlaceBetween(anchor.sortOrder, lower.sortOrder)
