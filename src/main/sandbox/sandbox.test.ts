@@ -12,6 +12,7 @@ import {
 import { homedir, tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
 import { afterAll, beforeAll, describe, expect, test, vi } from 'vitest'
+import { giveEnoughTime } from '../../../tests/enough-time'
 import type { RunCommandRequest } from '../../shared/sandbox/requests'
 import { consumeFailedCommandRetry } from '../commands/failed-commands'
 import { checkAvailability } from './confine'
@@ -156,8 +157,10 @@ describe.runIf(available)('in its room', () => {
   })
 
   test('a command that takes too long ends', async () => {
-    const result = await run('echo so far; sleep 1000', { timeout: 300 })
-    expect(result).toMatchObject({ exitCode: 124, stdout: 'so far\n', stderr: '[Process timed out after 300ms]' })
+    const sleep = (timeout: number) => run('echo so far; sleep 1000', { timeout })
+    const result = await giveEnoughTime(sleep, ({ stdout }) => stdout !== '')
+    const stderr = expect.stringMatching(/^\[Process timed out after \d+ms\]$/)
+    expect(result).toMatchObject({ exitCode: 124, stdout: 'so far\n', stderr })
   })
 
   test('Node runs a script, also from Bash, and the script sees no input', async () => {

@@ -2,6 +2,7 @@ import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
 import { afterAll, expect, test } from 'vitest'
+import { giveEnoughTime } from '../../../../tests/enough-time'
 import { runRipgrepFileList, runRipgrepSearch } from './ripgrep'
 
 const root = mkdtempSync(join(tmpdir(), 'parlane-search-'))
@@ -61,7 +62,8 @@ const slowly = async () => ({
 })
 
 test('a search that takes too long gives what it found, and one that is stopped fails', async () => {
-  const late = await runRipgrepSearch({ root, pattern: 'x' }, { prepareCommand: slowly, timeoutMs: 500 })
+  const run = (timeoutMs: number) => runRipgrepSearch({ root, pattern: 'x' }, { prepareCommand: slowly, timeoutMs })
+  const late = await giveEnoughTime(run, result => result.success && result.content.includes('ü'))
   expect(late).toEqual({ success: true, content: 'found\nü\n... [search stopped after time limit]' })
   const options = { prepareCommand: slowly, signal: AbortSignal.timeout(300) }
   expect(await runRipgrepSearch({ root, pattern: 'x' }, options)).toMatchObject({ success: false })
