@@ -76,7 +76,14 @@ test('a skill that a model has prepared is there at once, and after a restart', 
   const text = '---\\nname: tides\\ndescription: Knows tides\\n---\\nLook at the moon.'
   const prepare = { toolCall: 'run_command', input: { command: `mkdir made && printf -- '${text}' > made/SKILL.md` } }
   const install = { toolCall: 'install_skill', input: { sandboxPath: 'made', sourceInfo: 'the sea' } }
-  expect((await converse([prepare], [install], [load('tides')], 'High.')).told).toContain('Look at the moon.')
+  const talk = converse([prepare], [install], [load('tides')], 'High.')
+  // The command has printed something, and whoever wrote that may speak through the model: people read the skill first.
+  const bar = program.page.getByTestId('tool-call-action-bar')
+  await bar.getByText('Look at the moon.').waitFor()
+  expect(await listSkills()).not.toContain('tides')
+  await program.page.waitForTimeout(350) // as long as people have to see it before a click counts
+  await bar.getByTestId('tool-call-approve').click()
+  expect((await talk).told).toContain('Look at the moon.')
 
   await program.stop()
   await start()
