@@ -111,6 +111,22 @@ export function signInGate({ accepted = 'Bearer token' } = {}): Gate {
   }
 }
 
+/** Knows only those who have connected since it last forgot everybody. */
+export function forgetfulGate(refusal: { status: number; text: string }) {
+  const handler = createMcpHandler(createTestServer)
+  let session = 0
+  const gate: Gate = async request => {
+    const { method } = request.method === 'POST' ? await request.clone().json() : {}
+    if (method === 'initialize') {
+      const { body, headers } = await handler.fetch(request)
+      return new Response(body, { headers: { ...Object.fromEntries(headers), 'mcp-session-id': `${session}` } })
+    }
+    const isKnown = request.headers.get('mcp-session-id') === `${session}`
+    return isKnown ? undefined : new Response(refusal.text, { status: refusal.status })
+  }
+  return { gate, forget: () => ++session }
+}
+
 /** Speaks as services did before: answers come over a stream of their own. */
 export function oldServiceGate(): Gate {
   const handler = createMcpHandler(createTestServer)

@@ -6,13 +6,18 @@ import { asRecord, EMPTY_TOOL_OUTPUT_TEXT, stringField } from '../tools/output/m
 /** People can stop a call; this only ends one that everybody has forgotten. */
 const LONGEST_CALL = 3_600_000
 
-export async function readTools(client: Client, signal?: AbortSignal): Promise<ToolSet> {
+export type CallTool = (
+  call: { name: string; arguments?: Record<string, unknown> },
+  options: { signal?: AbortSignal; timeout: number },
+) => Promise<CallToolResult>
+
+export async function readTools(client: Client, callTool: CallTool, signal?: AbortSignal): Promise<ToolSet> {
   const { tools } = await client.listTools(undefined, { cacheMode: 'refresh', signal })
-  return Object.fromEntries(tools.map(tool => [tool.name, toModelTool(client, tool)]))
+  return Object.fromEntries(tools.map(tool => [tool.name, toModelTool(callTool, tool)]))
 }
 
 function toModelTool(
-  client: Client,
+  callTool: CallTool,
   { name, description, title, annotations, inputSchema }: ServerTool,
 ): ToolSet[string] {
   const schema = { ...inputSchema, properties: inputSchema.properties ?? {}, additionalProperties: false }
@@ -24,7 +29,7 @@ function toModelTool(
       abortSignal?.throwIfAborted()
       const call = { name, arguments: asRecord(input) }
       // What the protocol notes beside the result would only cost tokens.
-      const { _meta, ...result } = await client.callTool(call, { signal: abortSignal, timeout: LONGEST_CALL })
+      const { _meta, ...result } = await callTool(call, { signal: abortSignal, timeout: LONGEST_CALL })
       return { ...result, isError: result.isError ?? false }
     },
     toModelOutput,

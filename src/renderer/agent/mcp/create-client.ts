@@ -19,7 +19,7 @@ import type { MCPServerConfig, MCPStdioTransportConfig, MCPTransportConfig } fro
 import { translate } from '../../locales/translate'
 import { directFetch } from '../../models/request/direct-fetch'
 import { getLogger } from '../../platform/logging/logger'
-import { readTools } from './client-tools'
+import { type CallTool, readTools } from './client-tools'
 import { MCPOAuthProvider } from './oauth-provider'
 import { type SignInPlace, StoredSignIn } from './sign-in-places'
 import { IPCStdioTransport } from './stdio-transport'
@@ -33,7 +33,9 @@ const TIME_FOR_FIRST_ANSWER = 5000
 const logger = getLogger('mcp:client')
 
 export interface McpClient {
-  tools(signal?: AbortSignal): Promise<ToolSet>
+  /** They call by `callTool`, or by the one that is given. */
+  tools(signal?: AbortSignal, callTool?: CallTool): Promise<ToolSet>
+  callTool: CallTool
   close(): Promise<void>
   /** Settles when the connection has ended, with what the server said last. */
   ended: Promise<string>
@@ -130,14 +132,53 @@ export async function connectStreamableHttpClient(
   mode: Mode = 'auto',
   signal?: AbortSignal,
 ): Promise<McpClient> {
-  return connectSigningIn(
-    () => new StreamableHTTPClientTransport(url, options),
-    options.authProvider,
-    name,
-    mode,
-    signal,
-  )
+  const createTransport = () => new StreamableHTTPClientTransport(url, options)
+  return connectAgainWhenForgotten(() => connectSigningIn(createTransport, options.authProvider, name, mode, signal))
 }
+
+/** After a while, or when they start anew, services forget who has connected, and want to be connected with again. */
+async function connectAgainWhenForgotten(connect: () => Promise<McpClient>): Promise<McpClient> {
+  let current = await connect()
+  let connecting: Promise<void> | undefined
+  let isClosed = false
+
+  async function replace(forgotten: McpClient): Promise<void> {
+    const next = await connect()
+    if (isClosed) return next.close()
+    current = next
+    forgotten.close().catch(() => {}) // nobody is there any more
+  }
+  async function ask<Answer>(question: (client: McpClient) => Promise<Answer>): Promise<Answer> {
+    const asked = current
+    try {
+      return await question(asked)
+    } catch (error) {
+      if (isClosed || !hasForgottenUs(error)) throw error
+    }
+    if (asked === current) {
+      connecting ??= replace(asked).finally(() => {
+        connecting = undefined
+      })
+      await connecting
+    }
+    return question(current)
+  }
+
+  const callTool: CallTool = (...call) => ask(client => client.callTool(...call))
+  return {
+    tools: signal => ask(client => client.tools(signal, callTool)),
+    callTool,
+    close() {
+      isClosed = true
+      return current.close()
+    },
+    ended: new Promise(() => {}), // each question has a connection of its own
+  }
+}
+
+/** The protocol knows a status for it, but many answer as to any wrong request. */
+const hasForgottenUs = (error: unknown) =>
+  SdkHttpError.isInstance(error) && (error.status === 404 || (error.status === 400 && /session/i.test(error.message)))
 
 /** Most servers ask for a sign-in at once, some when they are asked for their tools. */
 async function connectSigningIn(
@@ -160,12 +201,12 @@ async function connectSigningIn(
     const transport = createTransport()
     try {
       const client = await connectNegotiatingClient(transport, name, currentMode, signal)
-      const listTools: McpClient['tools'] = async stop => {
+      const listTools: McpClient['tools'] = async (...asked) => {
         try {
-          return await client.tools(stop)
+          return await client.tools(...asked)
         } catch (error) {
           await signInAfter(error, transport)
-          return client.tools(stop)
+          return client.tools(...asked)
         } finally {
           authProvider?.endInteraction()
         }
@@ -205,7 +246,13 @@ export async function connectNegotiatingClient(
   } finally {
     signal?.removeEventListener('abort', cancel)
   }
-  return { tools: stop => readTools(client, stop), close: () => client.close(), ended }
+  const callTool: CallTool = (...call) => client.callTool(...call)
+  return {
+    tools: (stop, call = callTool) => readTools(client, call, stop),
+    callTool,
+    close: () => client.close(),
+    ended,
+  }
 }
 
 /**

@@ -1,7 +1,13 @@
 import { afterAll, afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { z } from 'zod'
 import { joinMainProcess } from '../../../../tests/services/main-process'
-import { type McpService, oldServiceGate, signInGate, startMcpService } from '../../../../tests/services/mcp-server'
+import {
+  forgetfulGate,
+  type McpService,
+  oldServiceGate,
+  signInGate,
+  startMcpService,
+} from '../../../../tests/services/mcp-server'
 import { checked } from '../../../main/startup/door'
 import type { MCPServerConfig } from '../../../shared/settings/settings'
 import { SettingsService } from '../../core/settings/settings-service'
@@ -180,6 +186,26 @@ test.each([
 test('a refused key is told of in the same words when a service is spoken to as before', async () => {
   const service = await startService(() => new Response(null, { status: 401 }))
   expect((await connect(service, { protocolMode: 'legacy' })).error).toMatch(/^The server refused the credentials/)
+})
+
+test.each([
+  { status: 404, text: 'Session not found' },
+  { status: 400, text: 'No valid session ID provided' },
+])('a service that has started anew ($status) is connected again, once for all who ask', async refusal => {
+  const { gate, forget } = forgetfulGate(refusal)
+  const service = await startService(gate)
+  const server = new MCPServer(configure(service, undefined, 'legacy'))
+  await server.start()
+  const { weather } = server.getAvailableTools()
+  const ask = (town: string) => weather?.execute?.({ town }, { toolCallId: '1', messages: [] })
+  for (const towns of [['Oslo', 'Rome'], ['Bern']]) {
+    forget()
+    const answers = await Promise.all(towns.map(ask))
+    expect(answers).toMatchObject(towns.map(town => ({ content: [{ text: `It is raining in ${town}.` }] })))
+  }
+  const bodies = await Promise.all(service.requests.map(request => request.text()))
+  expect(bodies.filter(body => body.includes('"initialize"'))).toHaveLength(3)
+  await server.stop()
 })
 
 test('services that speak as they did before are still understood, and people can sign in to them', async () => {
