@@ -71,6 +71,8 @@ test('a cancelled command ends with all that it started, and a later one is left
   expect(runner.cancel(call)).toEqual({ killed: false })
   await new Promise(resolve => setTimeout(resolve, 2000))
   expect(existsSync(join(folder, 'late'))).toBe(false)
+  // The service has broken off the reply, and people retry it.
+  expect(await run('echo again', call)).toMatchObject({ success: true, stdout: 'again\n' })
 })
 
 test('a tool call runs once, and answers the same until it is forgotten', async () => {

@@ -41,17 +41,21 @@ export class UserExecRunner {
     const entry: Entry = { binding, ...this.start(request) }
     this.entries.set(keyOf(request), entry)
     void entry.result.then(({ needsApproval }) => {
-      if (needsApproval) this.entries.delete(keyOf(request)) // It has not run yet.
+      if (needsApproval) this.forget(request, entry) // It has not run yet.
       entry.completedAt = this.now()
       this.prune()
     })
     return entry.result
   }
 
+  /** The same call may come again: it is cancelled, too, when the service breaks off the reply, and people retry that. */
   cancel(call: Call): { killed: boolean } {
     const entry = call.toolCallId ? this.entries.get(keyOf(call)) : undefined
     const killed = entry !== undefined && this.running.has(entry.stop)
-    if (killed) entry.stop.abort()
+    if (killed) {
+      entry.stop.abort()
+      this.forget(call, entry)
+    }
     return { killed }
   }
 
@@ -66,6 +70,10 @@ export class UserExecRunner {
     const result = this.execute(request, stop.signal).finally(() => this.running.delete(stop))
     this.running.set(stop, result)
     return { result, stop }
+  }
+
+  private forget(call: Call, entry: Entry): void {
+    if (this.entries.get(keyOf(call)) === entry) this.entries.delete(keyOf(call))
   }
 
   private prune(): void {
