@@ -76,6 +76,16 @@ test('an attachment is copied once, and one of the same name beside it', async (
   expect([read('a.csv'), read(other)]).toEqual(['K1', 'K2'])
 })
 
+test.each([
+  ['data:\n  names: [anna, ben]\n', 'data:\n  names: [anna, ben]\n'],
+  ['data: 1, 2', 'data: 1, 2'],
+  ['data:text/plain;charset=utf-8;base64,SGk=', 'Hi'],
+])('the blob %j is the file %j', async (blob, file) => {
+  getStoreBlob.mockResolvedValueOnce(blob)
+  await seed(['a.yaml', 'K'])
+  expect(read('a.yaml')).toBe(file)
+})
+
 test('what people or the model have changed stays', async () => {
   write(join(room, 'a.csv'), 'Mine')
   write(join(room, 'same.csv'), 'K1')

@@ -100,9 +100,8 @@ async function holds(path: string, content: Uint8Array): Promise<boolean> {
   return (await stat(path)).size === content.length && (await readFile(path)).equals(content)
 }
 
-/** Blobs are data URLs or plain texts. */
-export function contentToFileBuffer(text: string): Buffer {
-  if (!text.startsWith('data:')) return Buffer.from(text)
-  const start = text.indexOf(',') + 1
-  return Buffer.from(text.slice(start), /^data:[^;,]*;base64,$/.test(text.slice(0, start)) ? 'base64' : 'utf8')
+/** Blobs are data URLs or plain texts. A text may begin like one, as many settings files do: "data:", and a list below. */
+function contentToFileBuffer(text: string): Buffer {
+  const [header = ''] = /^data:([\w.+-]+\/[\w.+-]+)?(;[^\s,]*)?,/.exec(text.slice(0, 200)) ?? []
+  return Buffer.from(text.slice(header.length), header.endsWith(';base64,') ? 'base64' : 'utf8')
 }
