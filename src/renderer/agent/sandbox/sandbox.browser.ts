@@ -92,7 +92,12 @@ test('only folders that the main process has accepted are written unasked', asyn
   const context = { provider, sessionId: 'a', userWorkingDirectories: ['/project', '/root/x'] }
   expect(await isAcceptedUserWorkingDir(context, '/project/a')).toBe(true)
   expect(await isAcceptedUserWorkingDir(context, '/root/x/a')).toBe(false)
-  expect(await resolveToolPath('/home/user/a', provider)).toBe('/home/user/a') // that is the user's home here
+})
+
+test('a folder that only models know is taken for the room, unless it is the home of the user', async () => {
+  on('X11; Linux')
+  expect(await resolveToolPath('/home/user/a')).toBe('/home/user/a')
+  expect(await resolveToolPath('/home/sandbox/a')).toBe('a')
 })
 
 test('on Windows letters and slashes don’t matter, and a whole drive is no working directory', () => {

@@ -1,6 +1,7 @@
 // Where a path leads that a model has written: into the chat's own room, or to the files of the user.
 import { normalizeWindowsAbsolutePath } from '../../../shared/windows-path'
 import { getOS } from '../../platform/desktop/operating-system'
+import { platform } from '../../platform/desktop/platform'
 import type { SandboxProvider } from './sandbox-provider'
 
 export interface ToolPathContext {
@@ -11,8 +12,8 @@ export interface ToolPathContext {
 }
 
 /** The path as its tools take it. Models bring folders along that other agents have. */
-export async function resolveToolPath(path: string, provider: SandboxProvider | undefined): Promise<string> {
-  return normalizeToolPathForPlatform(await remapPhantomHomePathForProvider(path, provider))
+export async function resolveToolPath(path: string): Promise<string> {
+  return normalizeToolPathForPlatform(await remapUnlessHome(path))
 }
 
 // Folders that only models know
@@ -21,9 +22,8 @@ const PHANTOM_HOME_PREFIXES = ['/home/user', '/home/sandbox']
 const PHANTOM_SANDBOX_DATA_PREFIXES = ['/mnt/data']
 
 /** Where "/home/user" is the real home folder, it means that folder. */
-async function remapPhantomHomePathForProvider(path: string, provider: SandboxProvider | undefined): Promise<string> {
-  if (!provider || !isInside('/home/user', path)) return remapPhantomHomePath(path)
-  const status = await provider.getStatus().catch(() => undefined)
+async function remapUnlessHome(path: string): Promise<string> {
+  const status = isInside('/home/user', path) ? await platform.sandboxStatus().catch(() => undefined) : undefined
   return remapPhantomHomePath(path, status?.homeDirectory)
 }
 

@@ -7,7 +7,7 @@ import { platform } from '../../../platform/desktop/platform'
 import { UserExecApprovalPausedError } from '../../approval/pause-errors'
 import { isSoulVirtualPath, readSoulVirtualFile } from '../../memory/soul-file'
 import type { SandboxProvider } from '../../sandbox/sandbox-provider'
-import { isAbsolutePath, isInsideChatRoom, remapPhantomHomePath, resolveToolPath } from '../../sandbox/tool-paths'
+import { isAbsolutePath, isInsideChatRoom, resolveToolPath } from '../../sandbox/tool-paths'
 import { keepFirstLines, normalizedTimeout, truncateOutput } from '../output/bounds'
 import { formatDownloadOutput, toTextModelOutput } from '../output/model-output'
 import type { ToolCallContext, ToolGroup } from '../tool-group'
@@ -147,7 +147,7 @@ class ChatRoom {
     if (isSoulVirtualPath(given)) return readSoulVirtualFile()
     const { provider, sessionId, texts } = this.options
     if (texts.isResult(given)) return readResult(texts, given, { offset, limit })
-    const filePath = await resolveToolPath(given, provider)
+    const filePath = await resolveToolPath(given)
     if (isAbsolutePath(filePath) && !(await isInsideChatRoom(this.options, filePath))) {
       const page = await platform.fsRead({ filePath, offset, limit, sessionId })
       return page.success ? describePage(filePath, page) : { error: page.error || `File not found: ${filePath}` }
@@ -164,7 +164,7 @@ class ChatRoom {
     const ready = await this.ensureSandbox()
     if (!ready.success) return { error: ready.error }
     const { provider } = this.options
-    const kept = await provider.persistArtifact(remapPhantomHomePath(given)).catch(describeError)
+    const kept = await provider.persistArtifact(await resolveToolPath(given)).catch(describeError)
     return kept.success
       ? { downloadable: true, file_path: kept.artifactPath, display_name, provider_type: provider.type }
       : { error: kept.error || NOT_OFFERED }

@@ -121,7 +121,7 @@ class ModelFiles {
   constructor(private readonly options: FilesystemToolsOptions) {}
 
   async list(given: string) {
-    const dirPath = await resolveToolPath(given, this.options.provider)
+    const dirPath = await resolveToolPath(given)
     return toContent(
       await this.read(
         dirPath,
@@ -132,7 +132,7 @@ class ModelFiles {
   }
 
   async search({ path: given, query: pattern, regex, include }: SearchInput) {
-    const dirPath = await resolveToolPath(given, this.options.provider)
+    const dirPath = await resolveToolPath(given)
     const wanted = { pattern, regex, include }
     return toContent(
       await this.read(
@@ -148,7 +148,7 @@ class ModelFiles {
       await this.allowSoul(context, 'Write file', () => buildWriteStats(content))
       return writeSoulVirtualFile(content)
     }
-    const filePath = await resolveToolPath(given, this.options.provider)
+    const filePath = await resolveToolPath(given)
     const written = await this.change(filePath, context, {
       tool: 'write_file',
       title: `Write file: ${filePath}`,
@@ -168,7 +168,7 @@ class ModelFiles {
       await this.allowSoul(context, 'Edit file', () => buildEditStats(wanted))
       return editSoulVirtualFile(edits)
     }
-    const filePath = await resolveToolPath(input.file_path, this.options.provider)
+    const filePath = await resolveToolPath(input.file_path)
     const edited = await this.change(filePath, context, {
       tool: 'edit_file',
       title: `Edit file: ${filePath}`,

@@ -13,7 +13,7 @@ import {
   type SkillToolsSituation,
 } from '../../instructions/skills'
 import { asShown } from '../../instructions/tool-use'
-import { remapPhantomHomePath } from '../../sandbox/tool-paths'
+import { resolveToolPath } from '../../sandbox/tool-paths'
 import { skillsController } from '../../skills/skills'
 import { toTextModelOutput } from '../output/model-output'
 import type { ToolCallContext, ToolGroup } from '../tool-group'
@@ -93,7 +93,7 @@ async function installSkill(
 ) {
   const asksFirst = !hasFullAccess && (await mayFollowOthers(sessionId))
   const { success, skillName, error, toAllow } = await skillsController.installFromSandbox({
-    sandboxPath: remapPhantomHomePath(sandboxPath),
+    sandboxPath: await resolveToolPath(sandboxPath),
     sessionId,
     sourceInfo,
     allowed: asksFirst ? (approvalPreview ?? '') : undefined,

@@ -95,7 +95,7 @@ class Refusal extends Error {}
 
 /** As the model gets it, never larger than it looks at. */
 async function readImage(filePath: string, options: ViewImageOptions): Promise<ViewedImage> {
-  const path = await resolveToolPath(filePath, options.provider)
+  const path = await resolveToolPath(filePath)
   const bytes = await readBytes(path, options)
   const type = mediaTypeFromMagicBytes(bytes) ?? mediaTypeFromExtension(path)
   if (!type) {
