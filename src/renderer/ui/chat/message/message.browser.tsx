@@ -72,6 +72,11 @@ test('calls that wait for the user stay in sight, also in a chat that folds its 
   await expect.element(page.getByText('second')).toBeVisible()
 })
 
+test('a reply that was cut at its length leads to the setting of that', async () => {
+  showMessages([reply({ contentParts: [text('Once upon a')], finishReason: 'length' })])
+  await expect.element(page.getByRole('button', { name: 'Conversation Settings' })).toBeVisible()
+})
+
 test('a reply of nothing but steps begins with the first of them', async () => {
   showMessages([reply({ contentParts: steps.slice(1, 2) })])
   const content = page.getByTestId('message-content')

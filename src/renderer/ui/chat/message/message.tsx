@@ -1,3 +1,4 @@
+import { Anchor } from '@mantine/core'
 import { IconInfoCircle } from '@tabler/icons-react'
 import { memo } from 'react'
 import { useShallow } from 'zustand/shallow'
@@ -7,6 +8,7 @@ import type { Settings } from '../../../../shared/settings/settings'
 import { IDLE_SESSION_LOCK_STATE, type SessionLockState } from '../../../core/session/lock-state'
 import { getMessageText } from '../../../core/session/message-text'
 import type { SessionMode } from '../../../engine/actions/session-mode'
+import { RichText } from '../../../locales/rich-text'
 import { useTranslate } from '../../../locales/translate'
 import { useSettingsStore } from '../../../platform/settings/current-settings'
 import { TestId } from '../../test-ids'
@@ -16,6 +18,7 @@ import { retryLastStep } from '../message-actions/message-operations'
 import { ReplyStop } from '../message-actions/reply-stop'
 import { runAction } from '../message-actions/run-action'
 import { MessageErrTips } from '../message-error/message-error'
+import { openSessionSettings } from '../page/session-title'
 import { BackgroundTaskNotificationUI } from '../timeline-layout/background-task-notification'
 import { MessageStatuses } from '../timeline-layout/message-status'
 import { COLLAPSED_PREVIEW_MAX_LENGTH, getMessagePreviewText } from '../timeline-layout/preview-text'
@@ -120,7 +123,7 @@ function SpokenMessage({
             </p>
           )}
           {msg.generating && msg.contentParts.length === 0 && <Loading />}
-          <FinishTip msg={msg} />
+          <FinishTip msg={msg} sessionId={readOnly ? undefined : sessionId} />
           <MessageStatuses statuses={msg.status?.filter(({ type }) => type !== 'preparing_tool_call')} />
         </div>
         <MessageAttachmentGrid
@@ -156,16 +159,36 @@ function hasOnlyAttachments(msg: MessageRecord): boolean {
   return hasAttachments && msg.role === 'user' && !msg.error && !/\S/.test(getMessageText(msg))
 }
 
-/** Why a reply ended early. */
-function FinishTip({ msg }: { msg: MessageRecord }) {
+/** Why a reply ended early, and where people change that. */
+function FinishTip({ msg, sessionId }: { msg: MessageRecord; sessionId?: string }) {
   const t = useTranslate()
   const tip = getMessageFinishTip(msg, t)
   return (
     tip && (
-      <p className="flex items-start gap-1.5 text-xs text-tint-tertiary">
+      <div className="flex items-start gap-1.5 text-xs text-tint-tertiary">
         <IconInfoCircle size={15} className="shrink-0" />
-        {tip}
-      </p>
+        <p>
+          {tip}
+          {msg.finishReason === 'length' && sessionId && (
+            <>
+              {' '}
+              <RichText
+                text="You can also adjust Max Output Tokens in <settings>Conversation Settings</settings>."
+                elements={{
+                  settings: (
+                    <Anchor
+                      inherit
+                      component="button"
+                      type="button"
+                      onClick={runAction(() => openSessionSettings(sessionId))}
+                    />
+                  ),
+                }}
+              />
+            </>
+          )}
+        </p>
+      </div>
     )
   )
 }
