@@ -3,6 +3,7 @@ import { existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'no
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import { TestId } from '../../src/renderer/ui/test-ids'
 import type { Message } from '../../src/shared/session/message'
 import { type ModelService, startModelService } from '../services/model-service'
 import type { Step } from '../services/replies'
@@ -31,6 +32,7 @@ beforeAll(async () => {
   await storeChats(program.page, [
     { id: 'mine', name: 'Mine', settings: WORK_MODE },
     { id: 'other', name: 'Other', settings: WORK_MODE },
+    { id: 'doubled', name: 'Doubled', settings: WORK_MODE },
     { id: 'reader', name: 'Reader', settings: WORK_MODE, messages: [withLongFile] },
   ])
 })
@@ -135,6 +137,34 @@ test('files that were handed over stand below the answer, to look at and to save
   await expect
     .poll(() => existsSync(join(home, 'saved.csv')) && readFileSync(join(home, 'saved.csv'), 'utf8'))
     .toBe('low,12')
+})
+
+test('people are asked before files go with their chat, and those of its duplicate stay', async context => {
+  const { page } = program
+  const { available } = await page.evaluate(() => parlaneBridge!.invoke('sandbox:check-availability'))
+  context.skip(!available, 'this machine can make no closed room')
+  await work(
+    'doubled',
+    ['write_file', { file_path: 'kept.txt', content: 'Still here' }],
+    ['create_download', { file_path: 'kept.txt', display_name: 'Kept' }],
+  )
+  const choose = async (...items: string[]) => {
+    await page.getByTestId(TestId.session.headerMenuTrigger).click()
+    for (const item of items) await page.getByTestId(item).click()
+  }
+  const original = await chat.getAddress()
+  await choose(TestId.session.duplicate)
+  await expect.poll(() => chat.getAddress()).not.toBe(original)
+  const copy = await chat.getAddress()
+  await chat.open(original)
+  await choose(TestId.session.delete, TestId.session.deleteConfirm)
+  const question = page.getByRole('dialog', { name: 'Delete this chat?' })
+  await question.getByRole('button', { name: 'Delete' }).click()
+  await expect.poll(() => chat.getAddress()).toBe('#/')
+  await chat.open(copy)
+  await page.getByRole('region', { name: 'Artifacts' }).getByRole('button', { name: 'Preview' }).click()
+  await page.getByRole('dialog').getByText('Still here').waitFor()
+  await page.keyboard.press('Escape')
 })
 
 test('the gauge counts no text of a file that only lies in the room', async context => {

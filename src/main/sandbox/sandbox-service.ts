@@ -1,6 +1,7 @@
 import { z } from 'zod'
 import { getErrorMessage } from '../../shared/errors/error-status'
 import {
+  CopyArtifactsRequestSchema,
   EditFileRequestSchema,
   ExecCodeRequestSchema,
   ExportFileRequestSchema,
@@ -21,7 +22,12 @@ import { cleanupStaleCommandOutputCaptures } from '../commands/output/capture'
 import { getLogger } from '../logging/logger'
 import { checked } from '../startup/door'
 import type { Service, ServiceParts } from '../startup/services'
-import { hasSessionArtifacts, persistSandboxArtifact, removeSessionArtifacts } from './artifacts/artifact-store'
+import {
+  copySessionArtifacts,
+  hasSessionArtifacts,
+  persistSandboxArtifact,
+  removeSessionArtifacts,
+} from './artifacts/artifact-store'
 import { PreviewServer } from './artifacts/preview-server'
 import { checkAvailability } from './confine'
 import { execCode } from './execute-code'
@@ -109,6 +115,9 @@ export function createSandboxService({ userData, store, shell }: ServiceParts): 
       'sandbox:has-artifacts': checked(OfSession, (_, { sessionId }) => ({
         has: hasSessionArtifacts(sandbox, sessionId),
       })),
+      'sandbox:copy-artifacts': checked(CopyArtifactsRequestSchema, (_, request) =>
+        answer('sandbox:copy-artifacts', () => copySessionArtifacts(sandbox, request), refused),
+      ),
       'sandbox:remove-artifacts': checked(OfSession, (_, { sessionId }) =>
         answer('sandbox:remove-artifacts', () => removeSessionArtifacts(sandbox, sessionId), refused),
       ),

@@ -1,5 +1,6 @@
 import type { FsReply, ReadLines } from '../files/tool-requests'
 import type {
+  CopyArtifactsRequest,
   EditFileRequest,
   ExecCodeRequest,
   ExecCodeResult,
@@ -47,6 +48,7 @@ export const sandboxChannels = {
   'sandbox:export-file': channel<(request: ExportFileRequest) => FsReply<{ localPath: string }>>(),
   'sandbox:persist-artifact': channel<(request: PersistArtifactRequest) => FsReply<{ artifactPath: string }>>(),
   'sandbox:has-artifacts': channel<(request: { sessionId: string }) => { has: boolean }>(),
+  'sandbox:copy-artifacts': channel<(request: CopyArtifactsRequest) => FsReply>(),
   'sandbox:remove-artifacts': channel<(request: { sessionId: string }) => FsReply>(),
   'sandbox:create-html-preview': channel<(request: { filePath: string }) => FsReply<{ url: string }>>(),
   'sandbox:resolve-working-dir': channel<(request: { sessionId: string }) => { workingDirectory: string | null }>(),

@@ -157,3 +157,7 @@ export type ExportFileRequest = z.infer<typeof ExportFileRequestSchema>
 
 export const PersistArtifactRequestSchema = z.object({ sandboxPath: z.string(), sessionId: z.string() })
 export type PersistArtifactRequest = z.infer<typeof PersistArtifactRequestSchema>
+
+/** Of a chat that was copied. */
+export const CopyArtifactsRequestSchema = z.object({ sessionId: z.string(), copyId: z.string() })
+export type CopyArtifactsRequest = z.infer<typeof CopyArtifactsRequestSchema>

@@ -1,9 +1,9 @@
 // Files that a model hands over outlive its working folder: each chat keeps its own, until it is deleted.
 import { createHash } from 'node:crypto'
-import { existsSync, mkdirSync, readdirSync, statSync } from 'node:fs'
-import { rm } from 'node:fs/promises'
+import { constants, existsSync, mkdirSync, readdirSync, statSync } from 'node:fs'
+import { cp, rm } from 'node:fs/promises'
 import { basename, dirname, isAbsolute, join, resolve } from 'node:path'
-import type { PersistArtifactRequest } from '../../../shared/sandbox/requests'
+import type { CopyArtifactsRequest, PersistArtifactRequest } from '../../../shared/sandbox/requests'
 import { copyFromRoom } from '../read-from-room'
 import type { Sandbox } from '../sandbox'
 import { getExtraWriteRoots, isInside, normalizeWindowsShellPath, safeRealpathSync } from '../write-grants'
@@ -66,6 +66,15 @@ export function hasSessionArtifacts(sandbox: Sandbox, sessionId: string): boolea
   if (!sandbox.resolveSandboxWorkingDir(sessionId)) return false
   const folder = join(sandbox.folders.artifacts, sessionId)
   return existsSync(folder) && readdirSync(folder).length > 0
+}
+
+/** A copied chat keeps what was handed over, whatever becomes of the other one. */
+export async function copySessionArtifacts(sandbox: Sandbox, { sessionId, copyId }: CopyArtifactsRequest) {
+  if (![sessionId, copyId].every(id => sandbox.resolveSandboxWorkingDir(id))) return refuse('Invalid session ID')
+  const [folder, copy] = [sessionId, copyId].map(id => join(sandbox.folders.artifacts, id))
+  if (folder && copy && existsSync(folder))
+    await cp(folder, copy, { recursive: true, mode: constants.COPYFILE_FICLONE }) // many disks keep both in one place
+  return { success: true } as const
 }
 
 export async function removeSessionArtifacts(sandbox: Sandbox, sessionId: string) {

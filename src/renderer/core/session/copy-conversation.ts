@@ -7,17 +7,15 @@ import { getFork } from './reachable-messages'
 type Conversation = Pick<Session, 'messages' | 'threads' | 'messageForksHash' | 'compactionPoints'>
 
 /** The same threads, branches and summaries, in which every message has an id of its own. */
-export function copyConversation({
-  messages,
-  threads,
-  messageForksHash,
-  compactionPoints,
-}: Conversation): Conversation {
+export function copyConversation(
+  { messages, threads, messageForksHash, compactionPoints }: Conversation,
+  change: (message: Message) => Message = message => message,
+): Conversation {
   const newIds = new Map<string, string>()
   const copy = (originals: Message[]) => {
     const { messages: copies, idMapping } = copyMessagesWithMapping(originals)
     for (const [id, newId] of idMapping) newIds.set(id, newId)
-    return changeItems(copies, withoutIndexes)
+    return changeItems(copies, message => change(withoutIndexes(message)))
   }
   const copied = copy(messages)
   const copiedThreads = threads?.map(thread => {

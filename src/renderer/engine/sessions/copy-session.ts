@@ -1,8 +1,13 @@
 import { createMessage, type Message } from '../../../shared/session/message'
 import type { Session } from '../../../shared/session/session'
 import { copyConversation } from '../../core/session/copy-conversation'
+import { withOwnArtifacts } from '../../core/session/own-artifacts'
 import { rendererApplication } from '../../platform/application'
+import { platform } from '../../platform/desktop/platform'
+import { getLogger } from '../../platform/logging/logger'
 import { recoverSessionOnLoad } from './recover-session'
+
+const log = getLogger('copy-session')
 
 /** What the copy has that the stored session hasn't. */
 export type CopySource = Pick<Session, 'id'> & Partial<Session>
@@ -17,9 +22,26 @@ export async function copySession(source: CopySource, { appendForkMarker = false
   if (!stored) throw new Error(`Session ${source.id} not found`)
   const { id, hidden, archivedAt, ...original } = recoverSessionOnLoad({ ...stored, ...source }, () => false)
   const messages = appendForkMarker ? original.messages.filter(message => !message.isForkMarker) : original.messages
-  const copy = { ...original, ...copyConversation({ ...original, messages }) }
+  const copyId = crypto.randomUUID()
+  const hasOwnArtifacts = await copyArtifacts(id, copyId)
+  const conversation = copyConversation({ ...original, messages }, message =>
+    hasOwnArtifacts ? withOwnArtifacts(message, id, copyId) : message,
+  )
+  const copy = { ...original, ...conversation, id: copyId }
   if (appendForkMarker) copy.messages = [...copy.messages, createForkMarker(id)]
   return sessions.createSession(copy, id)
+}
+
+/** So that the copy keeps the files that an agent has handed over when the session is deleted. */
+async function copyArtifacts(sessionId: string, copyId: string): Promise<boolean> {
+  try {
+    const copied = await platform.sandboxCopyArtifacts({ sessionId, copyId })
+    if (!copied.success) throw new Error(copied.error)
+    return true
+  } catch (error) {
+    log.warn('A copied chat has no files of its own:', error)
+    return false
+  }
 }
 
 function createForkMarker(forkedFromSessionId: string): Message {

@@ -135,12 +135,12 @@ export class SessionService {
   }
 
   /** Puts the new session at the top of the list, or right below another one. */
-  async createSession(fields: Omit<Session, 'id'>, neighbourId?: string): Promise<Session> {
+  async createSession(fields: Omit<Session, 'id'> & { id?: string }, neighbourId?: string): Promise<Session> {
     await this.initialize()
     const lastUsed = this.options.getLastUsedModels?.() ?? {}
     const session: Session = {
       ...fields,
-      id: this.createId(),
+      id: fields.id ?? this.createId(),
       threadName: fields.threadName ?? '',
       settings: { ...(fields.type === 'picture' ? lastUsed.picture : lastUsed.chat), ...fields.settings },
     }

@@ -1,5 +1,6 @@
 import type { Bridge } from '../../../bridge/bridge'
 import type {
+  CopyArtifactsRequest,
   EditFileRequest,
   ExecCodeRequest,
   ExportFileRequest,
@@ -46,6 +47,7 @@ export function sandboxPlatform(ipc: Bridge) {
     sandboxExportFile: (request: ExportFileRequest) => ipc.invoke('sandbox:export-file', request),
     sandboxPersistArtifact: (request: PersistArtifactRequest) => ipc.invoke('sandbox:persist-artifact', request),
     sandboxHasArtifacts: (sessionId: string) => ipc.invoke('sandbox:has-artifacts', { sessionId }),
+    sandboxCopyArtifacts: (request: CopyArtifactsRequest) => ipc.invoke('sandbox:copy-artifacts', request),
     sandboxRemoveArtifacts: (sessionId: string) => ipc.invoke('sandbox:remove-artifacts', { sessionId }),
     sandboxCreateHtmlPreview: (filePath: string) => ipc.invoke('sandbox:create-html-preview', { filePath }),
     sandboxResolveWorkingDir: (sessionId: string) => ipc.invoke('sandbox:resolve-working-dir', { sessionId }),

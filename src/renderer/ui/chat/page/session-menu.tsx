@@ -27,6 +27,7 @@ import { useIsLargeScreen } from '../../render/theme/screen-size'
 import { TestId } from '../../test-ids'
 import { runAction } from '../message-actions/run-action'
 import '../export/export-chat'
+import { confirmSessionDeletion } from './confirm-session-deletion'
 
 /** What can be done with the chat as a whole. */
 export function SessionMenu({ sessionId }: { sessionId: string }) {
@@ -44,6 +45,7 @@ export function SessionMenu({ sessionId }: { sessionId: string }) {
     toastActions.add(t('copied to clipboard'), 2000)
   }
   const remove = async () => {
+    if (!(await confirmSessionDeletion(sessionId))) return
     await deleteSession(sessionId)
     navigate('/', { replace: true })
   }

@@ -8,6 +8,7 @@ import { useTranslate } from '../../../locales/translate'
 import { rendererApplication } from '../../../platform/application'
 import { getLogger } from '../../../platform/logging/logger'
 import { toastActions } from '../../../platform/ui-state/toasts'
+import { confirmSessionDeletion } from '../../chat/page/confirm-session-deletion'
 import { AppTooltip } from '../../render/components/app-tooltip'
 import { openDialog } from '../../render/components/dialogs/dialogs'
 import { LoadFailure } from '../controls/load-failure'
@@ -116,6 +117,7 @@ function ArchivedChat({ session, isLocked }: ArchivedChatProps) {
     }
   }
   const remove = async () => {
+    if (!(await confirmSessionDeletion(session.id))) return
     setWork('deleting')
     try {
       await deleteSession(session.id)
