@@ -13,7 +13,9 @@ const runBash = (code: string, helpers = {}) => {
 test.each([
   ['no code', '', 0, ''],
   ['code that reads its input', 'cat; echo end', 0, 'end\n'],
-  ['a pipeline that begins with a failure', 'false | true', 1, ''],
+  ['a pipeline that begins with a failure', 'sh -c "exit 7" | cat', 7, ''],
+  ['a pipeline that reads no more than it needs', 'seq 99999 | head -n 1 && echo on', 0, '1\non\n'],
+  ['a condition that does not hold', 'if echo a | grep -q b; then echo yes; fi', 0, ''],
   ['an exit code', 'echo so far; exit 5; echo never', 5, 'so far\n'],
   ['code that ends with a comment', 'echo one # two', 0, 'one\n'],
 ])('bash runs %s', (_, code, status, stdout) => expect(runBash(code)).toEqual({ status, stdout }))

@@ -17,8 +17,18 @@ export function buildSandboxStdinScript(code: string, language: ScriptLanguage, 
   if (language === 'powershell') return buildPowerShellStdinScript(code)
   const functions = [helpers.node && `node() { ${shellQuote(helpers.node)} "$@"; }`, helpers.windowsCd && WINDOWS_CD]
   // Bash reads the whole group before it runs any of it, and its commands don't read the rest of the script.
-  return [...functions.filter(Boolean), 'set -o pipefail', '{', ':', code, '', '} </dev/null\n'].join('\n')
+  return [...functions.filter(Boolean), '{', ':', code, '', END_WITH_PIPELINE, '} </dev/null\n'].join('\n')
 }
+
+/**
+ * `npm test | tail` fails with its tests. But `git log | head` is no failure, though git is stopped (141) once "head" has
+ * read enough: with bash's own "pipefail" it would be one, and what follows "&&" would not run.
+ */
+const END_WITH_PIPELINE = `ended=("$?" "\${PIPESTATUS[@]}")
+if [ "\${ended[0]}\${ended[\${#ended[@]} - 1]}" = 00 ]; then
+  for code in "\${ended[@]}"; do [ "$code" = 0 ] || [ "$code" = 141 ] || ended=("$code"); done
+fi
+exit "\${ended[0]}"`
 
 const WINDOWS_CD = String.raw`cd() {
   if [ $# -eq 1 ] && [[ $1 =~ ^[A-Za-z]:[/\\] ]]; then
