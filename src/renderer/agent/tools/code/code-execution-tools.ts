@@ -196,6 +196,7 @@ interface Page {
 
 function describePage(filePath: string, { startLine, totalLines, ...page }: Page) {
   if (totalLines === 0) return { file_path: filePath, content: '', totalLines }
+  if (startLine > totalLines) return { error: `Offset ${startLine} is beyond end of file (${totalLines} lines total)` }
   const content = keepFirstLines(page.content)
   const endLine = content === page.content ? page.endLine : startLine + content.split('\n').length - 1
   const hint = `[Showing lines ${startLine}-${endLine} of ${totalLines}. Use offset=${endLine + 1} to continue.]`

@@ -106,6 +106,13 @@ test.each([
   expect(init).toHaveBeenCalledTimes(read === readInRoom ? 1 : 0)
 })
 
+test('behind the end of a file there are no blank lines', async () => {
+  readOnHost.mockResolvedValueOnce({ success: true, content: '', startLine: 9, endLine: 9, totalLines: 4 })
+  expect(await build()('read_file', { file_path: '/home/ann/notes.md', offset: 9 })).toBe(
+    'Error: Offset 9 is beyond end of file (4 lines total)',
+  )
+})
+
 test('of a page that is too long the next one begins with the first line that is missing', async () => {
   const lines = Array.from({ length: 600 }, (_, index) => `${index + 1}`.padEnd(199, '.'))
   const content = lines.join('\n')
