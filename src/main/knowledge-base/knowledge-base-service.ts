@@ -1,4 +1,3 @@
-import type { EmbeddingModelV3 } from '@ai-sdk/provider'
 import { z } from 'zod'
 import {
   ChunkReferenceSchema,
@@ -49,9 +48,6 @@ export function createKnowledgeBaseService({ store, databases, userData }: Servi
   const documents = new ParserThreads(programs.parser)
   const secrets = new ProgramSecrets(userData)
   const getBase = (knowledgeBaseId: number) => bases.get(knowledgeBaseId)
-  /** People wait for the answer. */
-  const embedQuestion = (model: EmbeddingModelV3, texts: readonly string[]) =>
-    embedManyWithRetry(model, texts, { maxRetries: 0 })
   const worker = new FileWorker({
     bases,
     chunks,
@@ -110,7 +106,6 @@ export function createKnowledgeBaseService({ store, databases, userData }: Servi
           getBase,
           hasChunks: base => bases.hasChunks(base),
           vectors: chunks.vectors,
-          embed: embedQuestion,
         })
       }),
       'kb:file:list': checked(id, (_, knowledgeBaseId) => bases.listFiles(knowledgeBaseId)),

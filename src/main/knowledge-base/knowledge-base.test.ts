@@ -210,7 +210,7 @@ test('neither questions nor tokens stand in clear text on the disk', async () =>
   const id = await add('tower.txt', SENTENCE)
   await until(id, { status: 'done', parser_type: 'local' })
   await ask('kb:search', 1, QUESTION)
-  models.script({ status: 500 }, ({ embeds }) => Boolean(embeds))
+  for (const status of [500, 500]) models.script({ status }, ({ embeds }) => Boolean(embeds)) // It is asked again.
   await expect(ask('kb:search', 1, QUESTION)).rejects.toThrow('Failed to search knowledge base (id: 1)')
   const files = readdirSync(join(folder, 'user-data'), { recursive: true, withFileTypes: true })
   const texts = files

@@ -1,7 +1,7 @@
-import type { EmbeddingModelV3 } from '@ai-sdk/provider'
 import { isExpectedKnowledgeBaseRerankError } from '../../shared/errors/knowledge-base-errors'
 import type { KnowledgeBase, KnowledgeBaseSearchResult } from '../../shared/knowledge-base/requests'
 import { getLogger } from '../logging/logger'
+import { embedQuestion } from '../models/embed'
 import { rerank } from '../retrieval/rerank'
 import { summarizeQuery } from '../retrieval/summarize-query'
 import type { LibSQLVector, VectorHit } from '../retrieval/vectors/libsql-vector'
@@ -18,14 +18,13 @@ export interface SearchParts {
   getBase(id: number): Promise<KnowledgeBase>
   hasChunks(id: number): Promise<boolean>
   vectors: LibSQLVector
-  embed(model: EmbeddingModelV3, texts: readonly string[]): Promise<number[][]>
 }
 
 /** The chunks that fit a question, the best first. */
 export async function searchKnowledgeBase(
   knowledgeBaseId: number,
   query: string,
-  { getBase, hasChunks, vectors, embed }: SearchParts,
+  { getBase, hasChunks, vectors }: SearchParts,
 ): Promise<KnowledgeBaseSearchResult[]> {
   log.info(`[FILE] Searching knowledge base: kbId=${knowledgeBaseId}, query=${summarizeQuery(query)}`)
   const extras = { knowledgeBaseId, queryLength: query.length }
@@ -34,7 +33,7 @@ export async function searchKnowledgeBase(
   try {
     base = await getBase(knowledgeBaseId)
     if (!(await hasChunks(knowledgeBaseId))) return [] // Nothing was ever added to it.
-    const [queryVector = []] = await embed(await getEmbeddingProvider(base), [query])
+    const queryVector = await embedQuestion(await getEmbeddingProvider(base), query)
     hits = await vectors.query({ indexName: tableOf(knowledgeBaseId), queryVector, topK: RECALLED })
   } catch (error) {
     reportFailure('knowledge-base-file', 'search_knowledge_base', error, extras)

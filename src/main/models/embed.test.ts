@@ -1,7 +1,7 @@
 import { APICallError, type EmbeddingModelV3 } from '@ai-sdk/provider'
 import { expect, test } from 'vitest'
 import { NetworkError } from '../../shared/errors/errors'
-import { embedManyWithRetry } from './embed'
+import { embedManyWithRetry, embedQuestion } from './embed'
 
 type Answer = (texts: string[], signal?: AbortSignal) => unknown
 
@@ -47,6 +47,14 @@ test.each([
   if (requests === 1) await expect(done).rejects.toThrow('400')
   else expect(await done).toEqual([[0]])
   expect(asked).toHaveLength(requests)
+})
+
+test('a question survives a lost connection, but nobody waits for a service that is out of order', async () => {
+  const lost: Answer = () => Promise.reject(new NetworkError('lost', ''))
+  expect(await embedQuestion(answerWith(lost, good).model, 'a')).toEqual([0])
+  const broken = answerWith(lost)
+  await expect(embedQuestion(broken.model, 'a')).rejects.toThrow('lost')
+  expect(broken.asked).toHaveLength(2)
 })
 
 test('a service without an answer is given up, and so is one that keeps failing', async () => {

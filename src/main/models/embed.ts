@@ -50,6 +50,12 @@ export async function embedManyWithRetry(
   }
 }
 
+/** The vector of a question. People wait for the answer, so a service that fails is asked only once more. */
+export async function embedQuestion(model: EmbeddingModelV3, question: string): Promise<number[]> {
+  const [vector = []] = await embedManyWithRetry(model, [question], { maxRetries: 1 })
+  return vector
+}
+
 /** Some services refuse more, and each in words of its own. */
 const FEW_TEXTS = 10
 const takesFewTexts = new WeakSet<EmbeddingModelV3>()

@@ -9,7 +9,7 @@ import {
   type SessionAttachment,
 } from '../../shared/session-attachments/requests'
 import { getLogger } from '../logging/logger'
-import { embedManyWithRetry } from '../models/embed'
+import { embedManyWithRetry, embedQuestion } from '../models/embed'
 import { checked } from '../startup/door'
 import type { Service, ServiceParts } from '../startup/services'
 import {
@@ -40,8 +40,7 @@ export function createSessionAttachmentService({ store, databases, userData }: S
     getRerankProvider: getSessionAttachmentRerankProvider,
     async embedQuery(query: string, modelString: string | undefined) {
       const { provider } = await getSessionAttachmentEmbeddingProvider(modelString)
-      const [vector = []] = await embedManyWithRetry(provider, [query], { maxRetries: 0 })
-      return vector
+      return embedQuestion(provider, query)
     },
   }
 
