@@ -17,6 +17,7 @@ import { hasInitialTheme, readInitialTheme, writeInitialTheme } from '../../plat
 import { initOnboardingStore } from '../../platform/ui-state/onboarding'
 import { initRecentDirectoriesStore } from '../../platform/ui-state/recent-directories'
 import { loadRemoteConfig, updateRemoteConfig } from '../../platform/ui-state/remote-config'
+import { sessionStartupRecovery } from '../../platform/ui-state/session-startup-recovery'
 import { switchTheme } from '../../platform/ui-state/switch-theme'
 import { toastActions } from '../../platform/ui-state/toasts'
 import { uiStore } from '../../platform/ui-state/ui-store'
@@ -35,6 +36,7 @@ export interface StartUpStep {
 /** What happens before the first screen, from top to bottom. Later work adds its line here. */
 export const startUpSteps: readonly StartUpStep[] = [
   { name: 'tell when the browser has lost the drafts', run: tellOfLostDrafts },
+  { name: 'see which chat has stopped the last page', run: () => sessionStartupRecovery.promotePreviousAttempt() },
   { name: 'bring stored data forward', run: migrate },
   { name: 'read the stores', run: bootstrapRenderer, required: true },
   { name: 'find the chats that the list has lost', run: recoverChats },

@@ -11,6 +11,7 @@ import { getReachableSessionMessages } from '../../core/session/reachable-messag
 import { rendererApplication } from '../../platform/application'
 import { platform } from '../../platform/desktop/platform'
 import { getLogger } from '../../platform/logging/logger'
+import { sessionStartupRecovery } from '../../platform/ui-state/session-startup-recovery'
 
 const ORPHAN_CLEANUP_INTERVAL_MS = 30 * 60_000
 /** After a start the first screen comes first. */
@@ -44,7 +45,7 @@ export async function runSessionAttachmentRagMaintenancePass(
   return result
 }
 
-/** Only chats that have long files are read, and none into the cache. One that can't be read ends the pass. */
+/** Only chats that have long files are read, and none into the cache. One that can't, or must not, be read ends the pass. */
 async function collectMaintenanceScope(listWaitingFiles: ListWaitingFiles): Promise<MaintenanceRequest | undefined> {
   const scanStartedAt = Date.now()
   const owners = await platform.getSessionAttachmentRagController().listOwners()
@@ -55,7 +56,9 @@ async function collectMaintenanceScope(listWaitingFiles: ListWaitingFiles): Prom
   const sessionIds = new Set(live.map(({ sessionId }) => sessionId))
   const messageIds = new Set(live.map(({ messageId }) => messageId))
   const attachmentReferences: AttachmentOwner[] = []
-  for (const id of new Set(owners.map(({ sessionId }) => sessionId))) {
+  const ownerIds = new Set(owners.map(({ sessionId }) => sessionId))
+  if ([...ownerIds].some(id => sessionStartupRecovery.isRecoveryRequired(id))) return undefined
+  for (const id of ownerIds) {
     const session = await rendererApplication.sessions.getSession(id)
     if (!session) continue
     sessionIds.add(id)

@@ -1,19 +1,18 @@
 import { Button } from '@mantine/core'
-import { getDefaultStore } from 'jotai'
 import { switchCurrentSession } from '../../../engine/actions/switch-session'
 import { translate, useTranslate } from '../../../locales/translate'
 import { rendererApplication } from '../../../platform/application'
 import { getLogger } from '../../../platform/logging/logger'
-import { currentSessionIdAtom } from '../../../platform/ui-state/current-session'
 import { navigate } from '../../../platform/ui-state/navigation'
+import { sessionStartupRecovery } from '../../../platform/ui-state/session-startup-recovery'
 import { toastActions } from '../../../platform/ui-state/toasts'
 import { showSessionArchiveUndo } from '../../render/components/archive-undo'
 import { EmptyPage } from './empty-page'
 
 const log = getLogger('session-page')
 
-/** A chat that is there but can't be read. It can be put away without being read. */
-export function FailedConversation({ sessionId, onRetry }: { sessionId: string; onRetry: () => void }) {
+/** A chat that is there but can't be read, or has stopped the page. It can be put away without being read. */
+export function FailedConversation({ sessionId }: { sessionId: string }) {
   const t = useTranslate()
   return (
     <EmptyPage title={t('This chat failed to open')}>
@@ -29,7 +28,7 @@ export function FailedConversation({ sessionId, onRetry }: { sessionId: string; 
         <Button variant="default" onClick={() => archive(sessionId)}>
           {t('Archive')}
         </Button>
-        <Button onClick={onRetry}>{t('Try Again')}</Button>
+        <Button onClick={() => sessionStartupRecovery.retry(sessionId)}>{t('Try Again')}</Button>
       </div>
     </EmptyPage>
   )
@@ -44,7 +43,7 @@ async function archive(sessionId: string): Promise<void> {
     toastActions.add(translate('Failed to archive this chat. Try again or return to the chat list.'))
     return
   }
-  getDefaultStore().set(currentSessionIdAtom, currentId => (currentId === sessionId ? null : currentId))
+  sessionStartupRecovery.completeArchive(sessionId)
   showSessionArchiveUndo({
     t: translate,
     restore: () => sessions.restoreSessionWithoutLoading(sessionId),

@@ -9,6 +9,8 @@ import { useTranslate } from '../../../locales/translate'
 import { rendererApplication } from '../../../platform/application'
 import { currentSessionIdAtom } from '../../../platform/ui-state/current-session'
 import { navigate } from '../../../platform/ui-state/navigation'
+import { sessionStartupRecovery } from '../../../platform/ui-state/session-startup-recovery'
+import { ErrorBoundary } from '../../render/frame/error-boundary'
 import { Page } from '../../render/frame/page'
 import { MessageList, type MessageListHandle } from '../message-list/message-list'
 import { useSessionLockState } from '../session-effects/use-session-lock-state'
@@ -18,21 +20,38 @@ import { FailedConversation } from './failed-conversation'
 import { SessionInput } from './session-input'
 import { SessionMenu } from './session-menu'
 import { SessionTitle } from './session-title'
+import {
+  useSessionStartupGuard,
+  useSessionStartupLoadTarget,
+  useSessionStartupQueryFailure,
+} from './use-session-startup'
 
 /** People who wait longer for a chat are told that it is on its way. */
 const PATIENCE_MILLISECONDS = 1000
 
-/** One chat: its messages, and below them the box to write in. */
+/** One chat, or the choice what becomes of it when it has failed to open before. */
 export function SessionPage() {
   const { sessionId = '' } = useParams({ strict: false })
+  const loadTarget = useSessionStartupLoadTarget(sessionId)
+  if (loadTarget === null) return <FailedConversation sessionId={sessionId} />
+  return (
+    <ErrorBoundary name="SessionPage" resetKey={loadTarget} onError={() => sessionStartupRecovery.fail(loadTarget)}>
+      <Conversation sessionId={loadTarget} />
+    </ErrorBoundary>
+  )
+}
+
+/** Its messages, and below them the box to write in. */
+function Conversation({ sessionId }: { sessionId: string }) {
   // Only what these parts need is read: a reply that grows redraws nothing here.
-  const { data: name, isError, refetch } = useSessionPart(sessionId, session => session?.name ?? null)
+  const { data: name, isError } = useSessionPart(sessionId, session => session?.name ?? null)
+  useSessionStartupGuard(sessionId, name !== undefined)
+  useSessionStartupQueryFailure(sessionId, name === undefined && isError)
   useOpenedSession(sessionId, typeof name === 'string')
 
   const title = useLast(name ?? undefined)
   const isLate = useIsLate(name === undefined)
   if (name === null) return <ConversationNotFound />
-  if (name === undefined && isError) return <FailedConversation sessionId={sessionId} onRetry={refetch} />
   return (
     <Page
       title={title !== undefined && !isLate && <SessionTitle sessionId={sessionId} name={title} />}

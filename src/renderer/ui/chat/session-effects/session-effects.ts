@@ -14,6 +14,7 @@ import { platform } from '../../../platform/desktop/platform'
 import { getLogger } from '../../../platform/logging/logger'
 import { currentSessionIdAtom } from '../../../platform/ui-state/current-session'
 import { cleanupSessionAtomCache } from '../../../platform/ui-state/drafts'
+import { sessionStartupRecovery } from '../../../platform/ui-state/session-startup-recovery'
 import { uiStore } from '../../../platform/ui-state/ui-store'
 import { clearScrollPositionCache } from '../message-list/scroll-positions'
 
@@ -48,6 +49,7 @@ export function registerSessionUiEffects(application: RendererApplication): () =
       for (const id of event.ids) generationRuntime.abort(id, undefined, 'session-deleted')
     }
     if (event.type === 'session-deleted') {
+      sessionStartupRecovery.forget(event.ids)
       for (const id of event.ids) {
         naming.clearSessionState(id)
         cleanupDeletedSessionRuntimeState(id)

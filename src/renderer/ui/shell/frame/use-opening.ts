@@ -7,6 +7,7 @@ import { platform } from '../../../platform/desktop/platform'
 import { getLogger } from '../../../platform/logging/logger'
 import { currentSessionIdAtom } from '../../../platform/ui-state/current-session'
 import { navigate } from '../../../platform/ui-state/navigation'
+import { sessionStartupRecovery } from '../../../platform/ui-state/session-startup-recovery'
 import { settingsNavigation } from '../../../platform/ui-state/settings-navigation'
 import { toastActions } from '../../../platform/ui-state/toasts'
 import { getSettingsSearchParam } from '../../settings/frame/search'
@@ -40,7 +41,7 @@ async function findLastChat(): Promise<string | undefined> {
   const sessionId = getDefaultStore().get(currentSessionIdAtom)
   if (!sessionId || rendererApplication.settings.getSettings().startupPage !== 'session') return undefined
   if (!(await isInList(sessionId))) return undefined // It was deleted or archived since.
-  if (!shouldSkipAutoRestore(sessionId)) return `/session/${encodeURIComponent(sessionId)}`
+  if (!sessionStartupRecovery.shouldSkipAutoRestore(sessionId)) return `/session/${encodeURIComponent(sessionId)}`
   toastActions.add(translate('Last chat failed to open. Opened the chat list instead.'))
   return undefined
 }
@@ -54,9 +55,6 @@ async function isInList(sessionId: string): Promise<boolean> {
     return true // Its own page tells what is wrong.
   }
 }
-
-/** Stands in until the program remembers which chats failed to open. */
-const shouldSkipAutoRestore = (_sessionId: string) => false
 
 function followLink(route: string): void {
   if (route.startsWith('/settings')) settingsNavigation.navigateToSettings(route.slice('/settings'.length) || '/')

@@ -13,6 +13,7 @@ import { loadModels } from '../../../models/dependencies/create-model'
 import { modelRegistry } from '../../../models/registry/current-registry'
 import { rendererApplication } from '../../../platform/application'
 import { registerNavigation } from '../../../platform/ui-state/navigation'
+import { sessionStartupRecovery } from '../../../platform/ui-state/session-startup-recovery'
 import { registerSettingsNavigation } from '../../../platform/ui-state/settings-navigation'
 import { registerSharedDialogs } from '../../render/components/dialogs/register-shared-dialogs'
 import { openSettings } from '../../settings/frame/open-settings'
@@ -45,7 +46,7 @@ const homeRoute = createRoute({
 const sessionRoute = createRoute({
   getParentRoute,
   path: '/session/$sessionId',
-  beforeLoad: ({ params }) => stayOnHomePage(params.sessionId),
+  beforeLoad: ({ params, abortController }) => stayOnHomePage(params.sessionId, abortController.signal),
   component: SessionPage,
 })
 
@@ -74,8 +75,11 @@ export const router = createRouter({
 const LONGEST_STAY_MILLISECONDS = 1000
 
 /** Until the chat is read, which would come up empty. After a while its own page tells that it is on its way. */
-async function stayOnHomePage(sessionId: string): Promise<void> {
-  if (router.state.resolvedLocation?.pathname !== '/') return
+async function stayOnHomePage(sessionId: string, left: AbortSignal): Promise<void> {
+  if (router.state.resolvedLocation?.pathname !== '/' || sessionStartupRecovery.getLoadTarget(sessionId) === null)
+    return
+  sessionStartupRecovery.begin(sessionId)
+  left.addEventListener('abort', () => sessionStartupRecovery.abandon(sessionId), { once: true })
   const read = () => rendererApplication.sessionQueryBridge.getSession(sessionId)
   await withTimeout(read, LONGEST_STAY_MILLISECONDS).catch(() => {}) // That page also tells what went wrong.
 }
