@@ -25,6 +25,7 @@ export default async function soak(rounds: number): Promise<void> {
       disk = structuredClone(value)
     },
     remove: async () => {},
+    flush: async () => {},
     keep: async () => {},
   }
   /** One start of the program; a killed one writes and asks no more. */
@@ -41,7 +42,7 @@ export default async function soak(rounds: number): Promise<void> {
       const settings = new SettingsService({ ...storage, write }, { isDesktopLike: true })
       await settings.hydrate()
       const platform = { refreshOAuth: (id: string, credential: unknown) => ask('refresh', id, credential) }
-      const oauth = new RendererOAuthAdapter(() => settings, { flush: async () => {} }, platform)
+      const oauth = new RendererOAuthAdapter(() => settings, platform)
       return { settings, oauth }
     }
     return { state, ask, loadPage }

@@ -29,7 +29,7 @@ test('a new chat appears in the list that is already shown', async () => {
 
 test('the main process hears of the settings that it acts on, and only of changes', async () => {
   const nothing = async () => {}
-  const storage = { read: async () => null, write: nothing, remove: nothing, keep: nothing }
+  const storage = { read: async () => null, write: nothing, flush: nothing, remove: nothing, keep: nothing }
   const settings = new SettingsService(storage, { isDesktopLike: true })
   const told: unknown[] = []
   const tell = (name: string) => async (value: unknown) => void told.push([name, value])

@@ -29,6 +29,7 @@ export function createTestApplication({ settings = null, settingsStorage }: Test
       remove: async () => {
         stored = null
       },
+      flush: async () => {},
       keep: async () => {},
       ...settingsStorage,
     },

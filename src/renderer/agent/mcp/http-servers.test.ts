@@ -15,17 +15,36 @@ import { setRendererApplication } from '../../platform/application'
 
 /** What people's browser does with the address of a sign-in. */
 const browse = vi.fn(async (url: string) => void (await fetch(url)))
-afterAll(joinMainProcess({ openLink: checked(z.string(), (_, url) => void browse(url)) }))
+/** What the main process has of the settings. */
+let stored = ''
+afterAll(
+  joinMainProcess({
+    openLink: checked(z.string(), (_, url) => void browse(url)),
+    getStoreValue: checked(z.string(), () => undefined),
+    setStoreValue: checked(z.string(), z.string(), async (_, _key, json) => {
+      stored = json
+    }),
+  }),
+)
 const { MCPServer } = await import('./mcp-server')
 const { mcpController } = await import('./mcp-controller')
 const { deleteServer, saveServer } = await import('./own-servers')
 const { TriedSignIn } = await import('./sign-in-places')
+const { RendererSettingsStorage } = await import('../../platform/storage/settings-storage')
+const { StoreStorage } = await import('../../platform/storage/store-storage')
+const { platform } = await import('../../platform/desktop/platform')
 
 let settings: SettingsService
 const services: McpService[] = []
 
 beforeEach(() => {
-  const storage = { read: async () => null, write: async () => {}, remove: async () => {}, keep: async () => {} }
+  const storage = {
+    read: async () => null,
+    write: async () => {},
+    flush: async () => {},
+    remove: async () => {},
+    keep: async () => {},
+  }
   settings = new SettingsService(storage, { isDesktopLike: true })
   setRendererApplication({ settings } as any)
 })
@@ -73,6 +92,20 @@ test('people sign in once, with their browser, and only when they wait for it', 
   expect(browse).toHaveBeenCalledOnce()
   expect(await connect(service, { interactive: false })).toEqual({ state: 'running' })
   expect(browse).toHaveBeenCalledOnce()
+})
+
+test('tokens are on disk before they are used, since the service may take no older ones from then on', async () => {
+  settings = new SettingsService(new RendererSettingsStorage(new StoreStorage(platform)), { isDesktopLike: true })
+  setRendererApplication({ settings } as any)
+  await settings.hydrate()
+  const gate = signInGate()
+  const storedAtUse: boolean[] = []
+  const service = await startService(request => {
+    if (request.headers.has('authorization')) storedAtUse.push(stored.includes('"refresh_token":"refresh"'))
+    return gate(request)
+  })
+  expect(await connect(service)).toEqual({ state: 'running' })
+  expect(storedAtUse[0]).toBe(true)
 })
 
 test('a server that moved to another address gets nothing of the old sign-in', async () => {

@@ -48,8 +48,8 @@ export class MCPOAuthProvider implements OAuthClientProvider {
     return this.stored.clientInformation as StoredOAuthClientInformation | undefined
   }
 
-  saveClientInformation(clientInformation: StoredOAuthClientInformation): void {
-    this.store({ clientInformation: { ...clientInformation } })
+  saveClientInformation(clientInformation: StoredOAuthClientInformation): Promise<void> {
+    return this.store({ clientInformation: { ...clientInformation } })
   }
 
   /** Those of another address stay unseen: people may have entered a new one for this server. */
@@ -59,8 +59,8 @@ export class MCPOAuthProvider implements OAuthClientProvider {
     return isOurs ? (tokens as StoredOAuthTokens | undefined) : undefined
   }
 
-  saveTokens(tokens: StoredOAuthTokens): void {
-    this.store({ tokens: { ...tokens, server_origin: this.url.origin } })
+  saveTokens(tokens: StoredOAuthTokens): Promise<void> {
+    return this.store({ tokens: { ...tokens, server_origin: this.url.origin } })
   }
 
   codeVerifier(): string {
@@ -69,8 +69,8 @@ export class MCPOAuthProvider implements OAuthClientProvider {
     return codeVerifier
   }
 
-  saveCodeVerifier(codeVerifier: string): void {
-    this.store({ codeVerifier })
+  saveCodeVerifier(codeVerifier: string): Promise<void> {
+    return this.store({ codeVerifier })
   }
 
   discoveryState(): OAuthDiscoveryState | undefined {
@@ -81,12 +81,13 @@ export class MCPOAuthProvider implements OAuthClientProvider {
     this.discovered = state
   }
 
-  invalidateCredentials(scope: 'all' | 'client' | 'tokens' | 'verifier' | 'discovery'): void {
+  async invalidateCredentials(scope: 'all' | 'client' | 'tokens' | 'verifier' | 'discovery'): Promise<void> {
     if (scope === 'discovery') this.discovered = undefined
-    else if (scope === 'all') this.store({ clientInformation: undefined, tokens: undefined, codeVerifier: undefined })
-    else if (scope === 'client') this.store({ clientInformation: undefined })
-    else if (scope === 'tokens') this.store({ tokens: undefined })
-    else this.store({ codeVerifier: undefined })
+    else if (scope === 'all')
+      await this.store({ clientInformation: undefined, tokens: undefined, codeVerifier: undefined })
+    else if (scope === 'client') await this.store({ clientInformation: undefined })
+    else if (scope === 'tokens') await this.store({ tokens: undefined })
+    else await this.store({ codeVerifier: undefined })
   }
 
   async redirectToAuthorization(url: URL): Promise<void> {
@@ -120,7 +121,7 @@ export class MCPOAuthProvider implements OAuthClientProvider {
     return this.place.read() ?? {}
   }
 
-  private store(change: MCPOAuthState): void {
-    this.place.write({ ...this.stored, ...change })
+  private store(change: MCPOAuthState): Promise<void> {
+    return this.place.write({ ...this.stored, ...change })
   }
 }

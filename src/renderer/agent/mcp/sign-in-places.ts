@@ -4,7 +4,8 @@ import { rendererApplication } from '../../platform/application'
 /** Where the sign-in to one server is kept. */
 export interface SignInPlace {
   read(): MCPOAuthState | undefined
-  write(state: MCPOAuthState): void
+  /** Resolves when it is on disk: most services take a refresh token only once. */
+  write(state: MCPOAuthState): Promise<void>
 }
 
 /** With a server of the settings. One that was deleted while people signed in keeps nothing. */
@@ -15,12 +16,14 @@ export class StoredSignIn implements SignInPlace {
     return rendererApplication.settings.getSettings().mcp.oauth?.[this.serverId]
   }
 
-  write(state: MCPOAuthState): void {
-    rendererApplication.settings.updateSettings(({ mcp }) =>
+  async write(state: MCPOAuthState): Promise<void> {
+    const { settings } = rendererApplication
+    settings.updateSettings(({ mcp }) =>
       mcp.servers.some(({ id }) => id === this.serverId)
         ? { mcp: { ...mcp, oauth: { ...mcp.oauth, [this.serverId]: state } } }
         : {},
     )
+    await settings.flushPersistence()
   }
 }
 
@@ -35,7 +38,7 @@ export class TriedSignIn implements SignInPlace {
     return this.state
   }
 
-  write(state: MCPOAuthState): void {
+  async write(state: MCPOAuthState): Promise<void> {
     this.state = state
   }
 }

@@ -14,6 +14,7 @@ function createStorage(value?: unknown) {
     write: vi.fn(async (next: unknown) => {
       held.value = next
     }),
+    flush: async () => {},
     remove: vi.fn(async () => {
       held.value = undefined
     }),

@@ -14,7 +14,10 @@ import {
 export interface SettingsStorage {
   /** The stored value, or nothing. */
   read(): Promise<unknown>
+  /** May wait for further changes before it writes. */
   write(value: unknown): Promise<void>
+  /** Resolves when all that was handed to `write` is on disk. */
+  flush(): Promise<void>
   remove(): Promise<void>
   /** Puts a value aside that could not be read as a whole, before anything is written over it. */
   keep(value: unknown): Promise<void>
@@ -85,11 +88,12 @@ export class SettingsService {
     return () => this.listeners.delete(listener)
   }
 
-  /** Resolves when every change made so far has been written, or its failure logged. */
+  /** Resolves when every change made so far is on disk, or its failure logged. */
   async flushPersistence(): Promise<void> {
     // Whoever called `hydrate` hears of its failure.
     if (this.waitingChanges?.length) await this.hydration?.catch(() => {})
     await this.lastWrite
+    await this.storage.flush()
   }
 
   /** Removes the stored record; the one in memory stays. */

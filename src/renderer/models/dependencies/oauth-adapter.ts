@@ -3,13 +3,11 @@ import type { OAuthCredentials, ProviderSettings } from '../../../shared/provide
 import type { SettingsService } from '../../core/settings/settings-service'
 import type { Platform } from '../../platform/desktop/create-platform'
 import { mergeProviderSettings } from '../../platform/settings/provider-settings'
-import type { BaseStorage } from '../../platform/storage/store-storage'
 
 /** Renews sign-ins over the main process and keeps them in the settings. */
 export class RendererOAuthAdapter implements OAuthCredentialStore {
   constructor(
     private readonly getSettingsService: () => SettingsService,
-    private readonly storage: Pick<BaseStorage, 'flush'>,
     private readonly platform: Pick<Platform, 'refreshOAuth'>,
   ) {}
 
@@ -23,7 +21,6 @@ export class RendererOAuthAdapter implements OAuthCredentialStore {
   async persistCredential(providerId: string, renewed: OAuthCredentials, spent: OAuthCredentials): Promise<void> {
     this.replace(providerId, spent, () => ({ oauth: renewed }))
     await this.getSettingsService().flushPersistence()
-    await this.storage.flush()
   }
 
   async clearCredential(providerId: string, refused: OAuthCredentials): Promise<void> {

@@ -28,7 +28,7 @@ export async function createModelDependencies(options: ModelDependenciesOptions 
     request: options.request ?? new RendererRequestAdapter(createAfetch(platformInfo), apiRequestClient),
     sentry: options.sentry ?? new RendererSentryAdapter(),
     getRemoteConfig: options.getRemoteConfig ?? getRemoteConfig,
-    oauth: options.oauth ?? new RendererOAuthAdapter(() => rendererApplication.settings, storage, platform),
+    oauth: options.oauth ?? new RendererOAuthAdapter(() => rendererApplication.settings, platform),
     platformType: options.platformType ?? platformInfo.type,
   }
 }

@@ -16,7 +16,7 @@ async function showPickers(published: { current: unknown }) {
   const write = vi.fn(async () => {})
   const nothing = async () => undefined
   const settings = new SettingsService(
-    { read: nothing, write, remove: nothing, keep: nothing },
+    { read: nothing, write, flush: nothing, remove: nothing, keep: nothing },
     { isDesktopLike: true },
   )
   await settings.hydrate()

@@ -7,7 +7,7 @@ import { createSettingsStore, type SettingsState } from './settings-store'
 
 function createStore(read: () => Promise<unknown> = async () => null) {
   const nothing = async () => {}
-  const storage = { read, write: nothing, remove: nothing, keep: nothing }
+  const storage = { read, write: nothing, flush: nothing, remove: nothing, keep: nothing }
   const service = new SettingsService(storage, { isDesktopLike: true })
   return { service, store: createSettingsStore(service) }
 }

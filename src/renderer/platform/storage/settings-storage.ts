@@ -17,6 +17,10 @@ export class RendererSettingsStorage implements SettingsStorage {
     this.storage.setItem(SETTINGS_STORAGE_KEY, settings)
   }
 
+  flush(): Promise<void> {
+    return this.storage.flush()
+  }
+
   remove(): Promise<void> {
     return this.storage.removeItem(SETTINGS_STORAGE_KEY)
   }

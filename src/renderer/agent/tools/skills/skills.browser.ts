@@ -12,7 +12,13 @@ let settings: SettingsService
 
 beforeEach(() => {
   notifySkillsChanged()
-  const storage = { read: async () => undefined, write: async () => {}, remove: async () => {}, keep: async () => {} }
+  const storage = {
+    read: async () => undefined,
+    write: async () => {},
+    flush: async () => {},
+    remove: async () => {},
+    keep: async () => {},
+  }
   settings = new SettingsService(storage, { isDesktopLike: true })
   setRendererApplication({ settings, sessionQueryBridge: { getSession: async () => null } } as never)
   discover.mockReset().mockResolvedValue([])

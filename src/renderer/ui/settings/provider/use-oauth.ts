@@ -10,7 +10,6 @@ import { platform } from '../../../platform/desktop/platform'
 import { getLogger } from '../../../platform/logging/logger'
 import { useProviderSettings } from '../../../platform/settings/current-settings'
 import { mergeProviderSettings } from '../../../platform/settings/provider-settings'
-import { storage } from '../../../platform/storage/storage'
 
 const log = getLogger('oauth')
 
@@ -129,7 +128,7 @@ function useRenewal(oauthId: string, credentials: OAuthCredentials | undefined):
   useEffect(() => {
     if (credentials?.expiresAt === undefined) return
     const renew = async () => {
-      const adapter = new RendererOAuthAdapter(() => rendererApplication.settings, storage, platform)
+      const adapter = new RendererOAuthAdapter(() => rendererApplication.settings, platform)
       try {
         await new OAuthCredentialManager(oauthId, credentials, adapter).getCredential()
       } catch (error) {
