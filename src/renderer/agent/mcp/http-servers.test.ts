@@ -222,12 +222,12 @@ test('a refused key is told of in the same words when a service is spoken to as 
 })
 
 test.each([
-  { status: 404, text: 'Session not found' },
-  { status: 400, text: 'No valid session ID provided' },
+  { status: 404, text: 'Session not found', protocolMode: 'legacy' as const },
+  { status: 400, text: 'No valid session ID provided', protocolMode: 'auto' as const },
 ])('a service that has started anew ($status) is connected again, once for all who ask', async refusal => {
   const { gate, forget } = forgetfulGate(refusal)
   const service = await startService(gate)
-  const server = new MCPServer(configure(service, undefined, 'legacy'))
+  const server = new MCPServer(configure(service, undefined, refusal.protocolMode))
   await server.start()
   const { weather } = server.getAvailableTools()
   const ask = (town: string) => weather?.execute?.({ town }, { toolCallId: '1', messages: [] })
