@@ -155,7 +155,7 @@ test('what a chat hands over outlives its room, until the chat is deleted', asyn
   expect(await persist(write(join(base, 'tmp.txt'), 'x'))).toMatchObject({ success: true })
   expect(await persist('x', '../other')).toMatchObject({ error: 'Invalid session ID' })
   expect(await removeSessionArtifacts(sandbox, sessionId)).toEqual({ success: true })
-  expect(existsSync(artifact)).toBe(false)
+  expect([artifact, room].filter(path => existsSync(path))).toEqual([])
 })
 
 test('a page that is handed over takes along what it is made of, and nothing from elsewhere', async () => {

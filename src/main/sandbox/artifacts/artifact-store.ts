@@ -77,8 +77,11 @@ export async function copySessionArtifacts(sandbox: Sandbox, { sessionId, copyId
   return { success: true } as const
 }
 
+/** Of a deleted chat. Its room goes with them, which holds copies of the files that people have attached. */
 export async function removeSessionArtifacts(sandbox: Sandbox, sessionId: string) {
-  if (!sandbox.resolveSandboxWorkingDir(sessionId)) return refuse('Invalid session ID')
-  await rm(join(sandbox.folders.artifacts, sessionId), { recursive: true, force: true })
+  const room = sandbox.resolveSandboxWorkingDir(sessionId)
+  if (!room) return refuse('Invalid session ID')
+  for (const folder of [join(sandbox.folders.artifacts, sessionId), room])
+    await rm(folder, { recursive: true, force: true, maxRetries: 3 }) // a command that was just ended may still write
   return { success: true } as const
 }
