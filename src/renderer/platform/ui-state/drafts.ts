@@ -296,6 +296,11 @@ export class Draft {
     return submission
   }
 
+  /** The reply to what was sent has begun. The next message may follow, however long the last one's way still takes. */
+  endSubmission(): void {
+    this.submission?.end()
+  }
+
   /** The chat is gone, and nobody will ask for it. */
   clear(): void {
     this.endPreparations(this.files)

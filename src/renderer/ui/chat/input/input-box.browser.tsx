@@ -72,6 +72,19 @@ test('only what was sent leaves the box, and only once it is stored', async () =
   expect(stored(chatId)).toBe('')
 })
 
+test('whoever stops a reply can send the next message at once, though the last one is still on its way', async () => {
+  const { sent, draw } = showBox()
+  await field.fill('Hello')
+  await userEvent.keyboard('{Enter}')
+  sent[0]?.onUserMessageReady()
+  draw({ lockState: { ...IDLE_SESSION_LOCK_STATE, anyReplyGenerating: true, generatingReplyCount: 1 } })
+  await expect.element(page.getByTestId('message-stop')).toBeEnabled()
+  draw({ lockState: IDLE_SESSION_LOCK_STATE })
+  await field.fill('Hello again')
+  await userEvent.keyboard('{Enter}')
+  expect(sent.map(read)).toEqual([['Hello'], ['Hello again']])
+})
+
 test('the arrow keys bring back what was sent, and never take away what is being written', async () => {
   localStorage.setItem('input-box-history', JSON.stringify(Array.from({ length: 20 }, (_, index) => `old ${index}`)))
   const { chatId, sent } = showBox()
@@ -280,9 +293,20 @@ test('a long text that is pasted becomes a file, and what was written stays', as
   expect(text()).toBe('Look')
 })
 
-function paste({ text, files = [] }: { text?: string; files?: File[] }) {
+test.each([
+  ['cells of a spreadsheet come as text, and not as a picture too', '<table><td>a</td></table>', 0],
+  ['a picture that is copied from a page comes as a picture', '<img src="a">', 1],
+])('%s', async (_, html, pictures) => {
+  const { chatId } = showBox()
+  const picture = new File([await drawPicture(20, 20)], 'image.png', { type: 'image/png' })
+  paste({ text: 'a', html, files: [picture] })
+  expect(getDraft(chatId).pictures).toHaveLength(pictures)
+})
+
+function paste({ text, html, files = [] }: { text?: string; html?: string; files?: File[] }) {
   const clipboardData = new DataTransfer()
   if (text) clipboardData.setData('text/plain', text)
+  if (html) clipboardData.setData('text/html', html)
   for (const file of files) clipboardData.items.add(file)
   const event = new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true })
   return field.element().dispatchEvent(event)

@@ -113,6 +113,9 @@ function MessageBox(props: InputBoxProps) {
 
   const { control, blockReason } = getSubmitAvailability(lockState)
   const generating = control === 'stop'
+  useEffect(() => {
+    if (generating) draft.endSubmission()
+  }, [generating, draft])
   const isEmpty = !hasText && pictures.length === 0 && files.length === 0 && !isPreparing
   const sendDisabled =
     isEmpty ||
@@ -213,7 +216,7 @@ function MessageBox(props: InputBoxProps) {
   const pasteFiles = (event: ClipboardEvent) => {
     const text = event.clipboardData.getData('text/plain')
     const longText = isPastedAsFile(text) ? [createTextFile(text)] : []
-    const files = [...event.clipboardData.files, ...longText]
+    const files = [...getCopiedFiles(event.clipboardData), ...longText]
     if (files.length === 0) return
     if (!text || longText.length > 0) event.preventDefault()
     takeFiles(files)
@@ -363,6 +366,13 @@ const LONGEST_PASTED_TEXT = 3000
 
 const isPastedAsFile = (text: string) =>
   rendererApplication.settings.getSettings().pasteLongTextAsAFile && text.trim().length > LONGEST_PASTED_TEXT
+
+/** Of spreadsheet cells and the like there is also a picture: people want what they read in them. */
+function getCopiedFiles(copied: DataTransfer): File[] {
+  const page = copied.getData('text/plain').trim() && copied.getData('text/html')
+  const isText = page !== '' && !/<img\b/i.test(page)
+  return [...copied.files].filter(({ type }) => !(isText && type.startsWith('image/')))
+}
 
 const createTextFile = (text: string) => new File([text], `pasted_text_${Date.now()}.txt`, { type: 'text/plain' })
 
