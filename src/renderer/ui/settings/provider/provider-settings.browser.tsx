@@ -154,7 +154,7 @@ test('people paste the code of a sign-in, use it in place of their key, and go b
   vi.spyOn(platform, 'getOAuthProviders').mockResolvedValue([info])
   vi.spyOn(platform, 'openLink').mockResolvedValue()
   const cancelled = vi.spyOn(platform, 'cancelLogin').mockResolvedValue({ success: true })
-  vi.spyOn(platform, 'startLogin').mockResolvedValue({
+  const started = vi.spyOn(platform, 'startLogin').mockResolvedValue({
     success: true,
     authUrl: 'https://a.example',
     instructions: 'Paste',
@@ -173,6 +173,10 @@ test('people paste the code of a sign-in, use it in place of their key, and go b
   await expect.poll(() => uiStore.getState().toasts.map(({ content }) => content)).toContain('Too old')
   await userEvent.keyboard('{Escape}')
   await expect.element(field).toHaveValue(' old ')
+  // A refused code is spent, and so is the page that gave it.
+  await click('Open Authorization Page')
+  await expect.element(field).toHaveValue('')
+  await expect.poll(() => started.mock.calls.length).toBe(2)
   await dialog.getByRole('button', { name: 'Cancel' }).click()
   await expect.element(dialog).not.toBeInTheDocument()
   expect(cancelled).toHaveBeenCalledWith('claude')

@@ -64,7 +64,7 @@ function Authentication({ providerId, info }: { providerId: string; info: OAuthP
           )}
         </p>
       )}
-      <CodeDialog step={step} onCancel={cancel} onConfirm={exchangeCode} />
+      <CodeDialog step={step} onCancel={cancel} onConfirm={exchangeCode} onBeginAnew={signIn} />
       <DeviceDialog step={step} onCancel={cancel} />
     </section>
   )
@@ -85,47 +85,65 @@ interface StepDialogProps {
   onCancel(): void
 }
 
-function CodeDialog({ step, onCancel, onConfirm }: StepDialogProps & { onConfirm(code: string): Promise<void> }) {
+interface CodeDialogProps extends StepDialogProps {
+  onConfirm(code: string): Promise<void>
+  onBeginAnew(): Promise<void>
+}
+
+function CodeDialog(props: CodeDialogProps) {
   const t = useTranslate()
-  const [code, setCode] = useState('')
-  const [isConfirming, setConfirming] = useState(false)
-  const confirm = async () => {
-    if (!code.trim() || isConfirming) return
-    setConfirming(true)
-    await onConfirm(code.trim())
-    setConfirming(false)
-  }
   return (
     <AdaptiveModal
-      opened={step.at === 'code'}
-      onClose={onCancel}
-      onExitTransitionEnd={() => setCode('')}
+      opened={props.step.at === 'code'}
+      onClose={props.onCancel}
       onlyButtonsClose
       title={t('Authorization Code')}
     >
-      <form
-        onSubmit={event => {
-          event.preventDefault()
-          void confirm()
-        }}
-      >
-        <TextInput
-          label={step.at === 'code' ? step.instructions : t('Authorization Code')}
-          placeholder={t('Paste code here')}
-          dir="ltr"
-          autoComplete="off"
-          data-autofocus
-          value={code}
-          onChange={event => setCode(event.currentTarget.value)}
-        />
-        <AdaptiveModal.Actions>
-          <AdaptiveModal.CloseButton onClick={onCancel}>{t('Cancel')}</AdaptiveModal.CloseButton>
-          <Button type="submit" disabled={!code.trim()} loading={isConfirming}>
-            {t('Confirm')}
-          </Button>
-        </AdaptiveModal.Actions>
-      </form>
+      <CodeForm {...props} />
     </AdaptiveModal>
+  )
+}
+
+function CodeForm({ step, onCancel, onConfirm, onBeginAnew }: CodeDialogProps) {
+  const t = useTranslate()
+  const [code, setCode] = useState('')
+  const [isConfirming, setConfirming] = useState(false)
+  const isRefused = step.at === 'code' && step.isRefused
+  const isReady = isRefused || code.trim() !== ''
+  const confirm = async () => {
+    if (!isReady || isConfirming) return
+    setConfirming(true)
+    if (isRefused) {
+      setCode('')
+      await onBeginAnew()
+    } else {
+      await onConfirm(code.trim())
+    }
+    setConfirming(false)
+  }
+  return (
+    <form
+      onSubmit={event => {
+        event.preventDefault()
+        void confirm()
+      }}
+    >
+      <TextInput
+        label={step.at === 'code' ? step.instructions : t('Authorization Code')}
+        placeholder={t('Paste code here')}
+        dir="ltr"
+        autoComplete="off"
+        data-autofocus
+        value={code}
+        onChange={event => setCode(event.currentTarget.value)}
+      />
+      <AdaptiveModal.Actions>
+        <AdaptiveModal.CloseButton onClick={onCancel}>{t('Cancel')}</AdaptiveModal.CloseButton>
+        <Button type="submit" disabled={!isReady} loading={isConfirming}>
+          {isRefused ? t('Open Authorization Page') : t('Confirm')}
+        </Button>
+      </AdaptiveModal.Actions>
+    </form>
   )
 }
 

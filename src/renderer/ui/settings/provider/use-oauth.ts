@@ -21,8 +21,8 @@ export type SignInStep =
   | { at: 'rest' }
   /** The browser is open, or about to be. */
   | { at: 'browser' }
-  /** People paste a code into the program. */
-  | { at: 'code'; instructions: string }
+  /** People paste a code into the program. It counts once: after a refusal they need another one. */
+  | { at: 'code'; instructions: string; isRefused?: boolean }
   /** People type a code into the browser. */
   | { at: 'device'; userCode: string; verificationUri: string }
 
@@ -77,7 +77,7 @@ export function useOAuth(providerId: string, info: OAuthProviderInfo, onFailure:
 
   const signIn = async () => {
     const current = ++attempt.current
-    setStep({ at: 'browser' })
+    setStep(last => (last.at === 'code' ? last : { at: 'browser' })) // The dialog stays for the next code.
     if (flowType === 'callback') {
       const given = await take(platform.loginWithBrowser(oauthId))
       if (given) keep(given.credentials)
@@ -106,10 +106,9 @@ export function useOAuth(providerId: string, info: OAuthProviderInfo, onFailure:
     isActive,
     signIn,
     cancel,
-    /** A code counts once: after a refusal people begin anew. */
     async exchangeCode(pasted: string): Promise<void> {
       const given = await take(platform.exchangeLoginCode(oauthId, pasted))
-      if (!given) return
+      if (!given) return setStep(last => (last.at === 'code' ? { ...last, isRefused: true } : last))
       keep(given.credentials)
       setStep({ at: 'rest' })
     },
