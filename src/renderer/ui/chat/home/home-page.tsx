@@ -50,7 +50,7 @@ export function HomePage() {
           ) : (
             offersCopilots && <CopilotPicker onSelect={chooseCopilot} />
           )}
-          <ParlaneWelcomeCard className="mb-3" />
+          <ParlaneWelcomeCard model={model} className="mb-3" />
         </div>
         {openingId ? (
           <SessionInput key={openingId} sessionId={openingId} model={model} />

@@ -4,12 +4,19 @@ import { useTranslate } from '../../../locales/translate'
 import { useSettingsStore } from '../../../platform/settings/current-settings'
 import { settingsNavigation } from '../../../platform/ui-state/settings-navigation'
 import { ChineseText } from '../../render/components/chinese-text'
+import type { ChosenModel } from '../work-mode/model-tool-capability'
+
+interface ParlaneWelcomeCardProps {
+  /** Whoever asks another service needs no key of this one. */
+  model?: ChosenModel
+  className?: string
+}
 
 /** Leads a new user to the one thing that is missing: the key of the model service. */
-export function ParlaneWelcomeCard({ className = '' }: { className?: string }) {
+export function ParlaneWelcomeCard({ model, className = '' }: ParlaneWelcomeCardProps) {
   const t = useTranslate()
   const hasKey = useSettingsStore(settings => Boolean(settings.providers?.[ORVENNA_PROVIDER_ID]?.apiKey))
-  if (hasKey) return null
+  if (hasKey || (model && model.provider !== ORVENNA_PROVIDER_ID)) return null
   return (
     <section
       className={`flex items-center gap-4 rounded-[1.25rem] border border-line-button bg-background-raised p-4 shadow-md max-sm:flex-col max-sm:items-stretch ${className}`}
@@ -18,7 +25,8 @@ export function ParlaneWelcomeCard({ className = '' }: { className?: string }) {
         <h2 className="font-semibold">
           <ChineseText translation={t('Welcome to the Orvenna workspace')}>欢迎使用 Orvenna 工作空间</ChineseText>
         </h2>
-        <p className="mt-1 text-pretty text-tint-secondary">
+        {/* In a low window the message box needs the room. */}
+        <p className="mt-1 text-pretty text-tint-secondary [@media(height<600px)]:hidden">
           <ChineseText
             translation={t(
               'Work mode is on by default, with files, code, tools, skills and MCP. All you need to begin is your personal Orvenna API key.',
