@@ -70,7 +70,7 @@ function readConversation(asked: AskedFor) {
 export function answerProgram(asked: AskedFor): string | undefined {
   const { messages, question } = readConversation(asked)
   if (question.includes('give this conversation a name')) {
-    const topic = /```\s*([^\n]+)/.exec(question)?.[1] ?? 'A chat'
+    const topic = /```\s*(?:\[image\]\s*)*([^\n]+)/.exec(question)?.[1] ?? 'A chat'
     return topic.split(/\s+/).slice(0, 6).join(' ')
   }
   if (question.startsWith('Summarize this conversation')) {
