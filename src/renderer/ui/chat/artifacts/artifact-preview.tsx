@@ -1,4 +1,4 @@
-import NiceModal, { useModal } from '@ebay/nice-modal-react'
+import { useModal } from '@ebay/nice-modal-react'
 import { Button } from '@mantine/core'
 import {
   IconArrowsMaximize,
@@ -14,6 +14,7 @@ import { getLogger } from '../../../platform/logging/logger'
 import { toastActions } from '../../../platform/ui-state/toasts'
 import { AdaptiveModal } from '../../render/components/adaptive-modal'
 import { openDialog, removeDialog } from '../../render/components/dialogs/dialogs'
+import { createFreshDialog } from '../../render/components/dialogs/fresh-dialog'
 import { useIsSmallScreen } from '../../render/theme/screen-size'
 import { Artifact } from './artifact'
 import { readSandboxHtml } from './read-sandbox-html'
@@ -22,7 +23,7 @@ import type { ArtifactPreviewProperties } from './register-artifact-preview'
 const log = getLogger('artifacts')
 
 /** A page that a model has written, in large. */
-export const ArtifactPreview = NiceModal.create((properties: ArtifactPreviewProperties) => {
+export const ArtifactPreview = createFreshDialog((properties: ArtifactPreviewProperties) => {
   const { htmlCode, previewUrl, sandboxPath, uniqueId, sessionId } = properties
   const t = useTranslate()
   const modal = useModal()

@@ -1,4 +1,4 @@
-import NiceModal, { useModal } from '@ebay/nice-modal-react'
+import { useModal } from '@ebay/nice-modal-react'
 import { ActionIcon, Anchor, Button, TextInput } from '@mantine/core'
 import { IconCheck, IconCopy } from '@tabler/icons-react'
 import { useState } from 'react'
@@ -19,6 +19,7 @@ import { AdaptiveModal } from '../../render/components/adaptive-modal'
 import { AdaptiveSelect } from '../../render/components/adaptive-select'
 import { AppTooltip } from '../../render/components/app-tooltip'
 import { removeDialog } from '../../render/components/dialogs/dialogs'
+import { createFreshDialog } from '../../render/components/dialogs/fresh-dialog'
 import { SegmentedControl } from '../../render/components/segmented-control'
 import { useCopied } from '../../render/components/use-copied'
 import type { PublishProperties } from './register-publish-dialog'
@@ -30,15 +31,7 @@ type Step =
   | { name: 'success'; url: string }
 
 /** Puts a page that a model has written where others can open it. */
-export const PublishDialog = NiceModal.create((properties: PublishProperties) => {
-  const { args } = useModal()
-  const [opening, setOpening] = useState({ args, count: 0 })
-  // One that still fades away when another page is to be published would go on with the choices for the last one.
-  if (opening.args !== args) setOpening({ args, count: opening.count + 1 })
-  return <PublishForm key={opening.count} {...properties} />
-})
-
-function PublishForm({ html, uniqueId, sessionId }: PublishProperties) {
+export const PublishDialog = createFreshDialog(({ html, uniqueId, sessionId }: PublishProperties) => {
   const t = useTranslate()
   const modal = useModal()
   const isSignedIn = useStore(authInfoStore, ({ getTokens }) => getTokens() !== undefined)
@@ -176,7 +169,7 @@ function PublishForm({ html, uniqueId, sessionId }: PublishProperties) {
       </AdaptiveModal.Actions>
     </AdaptiveModal>
   )
-}
+})
 
 function PublishedAddress({ url }: { url: string }) {
   const t = useTranslate()

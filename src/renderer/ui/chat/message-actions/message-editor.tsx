@@ -1,4 +1,4 @@
-import NiceModal, { useModal } from '@ebay/nice-modal-react'
+import { useModal } from '@ebay/nice-modal-react'
 import { Button, Textarea } from '@mantine/core'
 import { type KeyboardEvent, useState } from 'react'
 import type { Message } from '../../../../shared/session/message'
@@ -15,6 +15,7 @@ import { toastActions, UNTIL_USED } from '../../../platform/ui-state/toasts'
 import { confirmDiscard } from '../../render/components/dialogs/confirm-discard'
 import { registerDialog } from '../../render/components/dialogs/dialogs'
 import { EditDialog } from '../../render/components/dialogs/edit-dialog'
+import { createFreshDialog } from '../../render/components/dialogs/fresh-dialog'
 import { useIsSmallScreen } from '../../render/theme/screen-size'
 import { moveBetweenFields, placeCaretAtEnd } from './move-between-fields'
 import { RoleMenu } from './role-menu'
@@ -39,14 +40,8 @@ declare module '../../render/components/dialogs/dialogs' {
 const log = getLogger('message-editor')
 const NOTICE_MILLISECONDS = 2500
 
-export const MessageEditor = NiceModal.create((properties: MessageEditorProperties) => (
-  <Editor key={properties.msg.id} {...properties} />
-))
-
-registerDialog('message-edit', MessageEditor)
-
 /** Changes who said a message, and each of its texts. Pictures, thoughts and tool calls between them stay. */
-function Editor(properties: MessageEditorProperties) {
+export const MessageEditor = createFreshDialog((properties: MessageEditorProperties) => {
   const { sessionId, msg, hideSaveAndResend = false, resendOnly = false, lastOutputTextOnly = false } = properties
   const t = useTranslate()
   const modal = useModal()
@@ -124,7 +119,9 @@ function Editor(properties: MessageEditorProperties) {
       ))}
     </EditDialog>
   )
-}
+})
+
+registerDialog('message-edit', MessageEditor)
 
 /** The message as it is stored now, when it is at rest; otherwise says why not. The editor of a deleted one closes. */
 async function findEditable(

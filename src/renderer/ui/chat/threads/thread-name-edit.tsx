@@ -1,4 +1,4 @@
-import NiceModal, { useModal } from '@ebay/nice-modal-react'
+import { useModal } from '@ebay/nice-modal-react'
 import { Button, TextInput } from '@mantine/core'
 import { type FormEvent, useState } from 'react'
 import { getThread } from '../../../core/session/threads'
@@ -7,6 +7,7 @@ import { useTranslate } from '../../../locales/translate'
 import { useSessionPart } from '../../../platform/session-cache/use-session-part'
 import { AdaptiveModal } from '../../render/components/adaptive-modal'
 import { registerDialog, removeDialog } from '../../render/components/dialogs/dialogs'
+import { createFreshDialog } from '../../render/components/dialogs/fresh-dialog'
 import { useIsSmallScreen } from '../../render/theme/screen-size'
 import { runAction } from '../message-actions/run-action'
 
@@ -21,7 +22,7 @@ declare module '../../render/components/dialogs/dialogs' {
   }
 }
 
-export const ThreadNameEdit = NiceModal.create(({ sessionId, threadId }: ThreadNameEditProperties) => {
+export const ThreadNameEdit = createFreshDialog(({ sessionId, threadId }: ThreadNameEditProperties) => {
   const t = useTranslate()
   const modal = useModal()
   const isSmall = useIsSmallScreen()

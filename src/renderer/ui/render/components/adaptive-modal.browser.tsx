@@ -133,6 +133,32 @@ test.each([1000, 600])('a double click opens a dialog and leaves it open (%i wid
   await expect.element(report).not.toBeInTheDocument()
 })
 
+function Note() {
+  const [opened, setOpened] = useState(true)
+  return (
+    <>
+      <button type="button" onClick={() => setOpened(true)}>
+        Again
+      </button>
+      <AdaptiveModal opened={opened} onClose={() => setOpened(false)} title="Note">
+        <input aria-label="Text" />
+      </AdaptiveModal>
+    </>
+  )
+}
+
+test('what people write stays when the window gets narrow, and is gone when they open the dialog again at once', async () => {
+  showOnPage(<Note />)
+  const text = page.getByRole('textbox', { name: 'Text' })
+  await text.fill('Hello')
+  await page.viewport(500, 700)
+  await expect.element(text).toHaveValue('Hello')
+  await atRest()
+  await userEvent.keyboard('{Escape}')
+  for (const button of document.querySelectorAll('button')) if (button.textContent === 'Again') button.click()
+  await expect.element(text).toHaveValue('')
+})
+
 function LongSheet({ onClose, onGone }: { onClose: () => void; onGone: () => void }) {
   const [opened, setOpened] = useState(true)
   const close = () => {

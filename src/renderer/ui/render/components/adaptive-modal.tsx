@@ -1,9 +1,10 @@
 import { Button, type ButtonProps, Group, type GroupProps, Modal, type ModalProps } from '@mantine/core'
-import type { ReactNode } from 'react'
+import { Fragment, type ReactNode, useState } from 'react'
 import { useTranslate } from '../../../locales/translate'
 import { useIsSmallScreen } from '../theme/screen-size'
 import { BottomSheet } from './bottom-sheet'
 import { ignoreSecondClick, useIsTopDialog } from './open-dialogs'
+import { useOpeningCount } from './use-opening-count'
 
 interface AdaptiveModalProps extends Omit<ModalProps, 'closeOnEscape' | 'closeOnClickOutside'> {
   /** For one that holds what people have written: a click beside it, Escape or a swipe must not take that along. */
@@ -16,8 +17,18 @@ interface AdaptiveModalProps extends Omit<ModalProps, 'closeOnEscape' | 'closeOn
  * A dialog in the middle of the window, on a small screen a sheet from below. Its buttons stand in
  * `<AdaptiveModal.Actions>`, the one that leaves without doing anything is `<AdaptiveModal.CloseButton>`.
  */
-export function AdaptiveModal(props: AdaptiveModalProps) {
-  return useIsSmallScreen() ? <SheetForm {...props} /> : <ModalForm {...props} />
+export function AdaptiveModal({ children, ...props }: AdaptiveModalProps) {
+  const isSmall = useIsSmallScreen()
+  const opening = useOpeningCount(props.opened)
+  // One that is open keeps its form, and with it what people have written, also when the window gets another width.
+  const [begun, setBegun] = useState({ opening, isSmall })
+  if (begun.opening !== opening) setBegun({ opening, isSmall })
+  const Form = begun.isSmall ? SheetForm : ModalForm
+  return (
+    <Form {...props}>
+      <Fragment key={opening}>{children}</Fragment>
+    </Form>
+  )
 }
 
 AdaptiveModal.Actions = function Actions(props: GroupProps & { children: ReactNode }) {

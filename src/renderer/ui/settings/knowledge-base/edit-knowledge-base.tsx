@@ -10,7 +10,6 @@ import { toastActions } from '../../../platform/ui-state/toasts'
 import { uiStore } from '../../../platform/ui-state/ui-store'
 import { AdaptiveModal } from '../../render/components/adaptive-modal'
 import { openDialog } from '../../render/components/dialogs/dialogs'
-import { useOpeningCount } from '../../render/components/use-opening-count'
 import {
   DocumentParserDisplay,
   KnowledgeBaseFormActions,
@@ -28,7 +27,6 @@ interface EditKnowledgeBaseProps {
 
 export function EditKnowledgeBase({ base, opened, onClose }: EditKnowledgeBaseProps) {
   const t = useTranslate()
-  const opening = useOpeningCount(opened)
   const [isEdited, setEdited] = useState(false)
   const close = () => {
     setEdited(false)
@@ -36,7 +34,7 @@ export function EditKnowledgeBase({ base, opened, onClose }: EditKnowledgeBasePr
   }
   return (
     <AdaptiveModal opened={opened} onClose={close} onlyButtonsClose={isEdited} title={t('Edit Knowledge Base')}>
-      <EditForm key={opening} base={base} onClose={close} onEdit={() => setEdited(true)} />
+      <EditForm base={base} onClose={close} onEdit={() => setEdited(true)} />
     </AdaptiveModal>
   )
 }

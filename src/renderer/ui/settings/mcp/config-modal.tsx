@@ -1,4 +1,4 @@
-import NiceModal, { useModal } from '@ebay/nice-modal-react'
+import { useModal } from '@ebay/nice-modal-react'
 import { useRef } from 'react'
 import type { MCPServerConfig } from '../../../../shared/settings/settings'
 import { deleteServer, saveServer } from '../../../agent/mcp/own-servers'
@@ -7,7 +7,7 @@ import { toastActions } from '../../../platform/ui-state/toasts'
 import { AdaptiveModal } from '../../render/components/adaptive-modal'
 import { confirmDiscard } from '../../render/components/dialogs/confirm-discard'
 import { openDialog, removeDialog } from '../../render/components/dialogs/dialogs'
-import { useOpeningCount } from '../../render/components/use-opening-count'
+import { createFreshDialog } from '../../render/components/dialogs/fresh-dialog'
 import { ConfigForm } from './config-form'
 
 export interface ConfigModalProperties {
@@ -18,10 +18,9 @@ export interface ConfigModalProperties {
 }
 
 /** Adds or changes one MCP server of the user. */
-export const ConfigModal = NiceModal.create(({ mode, server, isFromLink }: ConfigModalProperties) => {
+export const ConfigModal = createFreshDialog(({ mode, server, isFromLink }: ConfigModalProperties) => {
   const t = useTranslate()
   const modal = useModal()
-  const opening = useOpeningCount(modal.visible)
   const isEdited = useRef(false)
   const close = () => {
     isEdited.current = false
@@ -50,7 +49,6 @@ export const ConfigModal = NiceModal.create(({ mode, server, isFromLink }: Confi
       title={mode === 'add' ? t('Add MCP Server') : t('Edit MCP Server')}
     >
       <ConfigForm
-        key={opening}
         mode={mode}
         server={server}
         isFromLink={isFromLink}

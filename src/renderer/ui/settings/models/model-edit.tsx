@@ -1,13 +1,14 @@
-import NiceModal, { useModal } from '@ebay/nice-modal-react'
+import { useModal } from '@ebay/nice-modal-react'
 import { Button, Checkbox, TextInput } from '@mantine/core'
 import { isEqual } from 'es-toolkit'
-import { useMemo, useState } from 'react'
+import { useState } from 'react'
 import type { ModelCapability, ModelType, ProviderModelInfo } from '../../../../shared/providers/provider-records'
 import { useTranslate } from '../../../locales/translate'
 import { AdaptiveSelect } from '../../render/components/adaptive-select'
 import { AppTooltip } from '../../render/components/app-tooltip'
 import { registerDialog } from '../../render/components/dialogs/dialogs'
 import { EditDialog } from '../../render/components/dialogs/edit-dialog'
+import { createFreshDialog } from '../../render/components/dialogs/fresh-dialog'
 import { useIsSmallScreen } from '../../render/theme/screen-size'
 import { LazyNumberInput } from '../controls/lazy-number-input'
 import { addFoundCapabilities, useCapabilityTest } from './use-capability-test'
@@ -26,15 +27,7 @@ declare module '../../render/components/dialogs/dialogs' {
 }
 
 /** What a provider's list says of one model. */
-export const ModelEdit = NiceModal.create((properties: ModelEditProperties) => {
-  // Another opening while the last one fades away begins with its own record, and ends the test that still runs.
-  const { args } = useModal()
-  // biome-ignore lint/correctness/useExhaustiveDependencies: see above
-  const opening = useMemo(() => crypto.randomUUID(), [args])
-  return <Editor key={opening} {...properties} />
-})
-
-function Editor({ providerId, model }: ModelEditProperties) {
+export const ModelEdit = createFreshDialog(({ providerId, model }: ModelEditProperties) => {
   const t = useTranslate()
   const modal = useModal()
   const isSmall = useIsSmallScreen()
@@ -156,7 +149,7 @@ function Editor({ providerId, model }: ModelEditProperties) {
       </div>
     </EditDialog>
   )
-}
+})
 
 interface TokensProps {
   label: string

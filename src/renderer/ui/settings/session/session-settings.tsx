@@ -1,4 +1,4 @@
-import NiceModal, { useModal } from '@ebay/nice-modal-react'
+import { useModal } from '@ebay/nice-modal-react'
 import { Button, Textarea, TextInput } from '@mantine/core'
 import { useEffect, useState } from 'react'
 import { isChatSession, type Session } from '../../../../shared/session/session'
@@ -13,6 +13,7 @@ import { getLogger } from '../../../platform/logging/logger'
 import { toastActions, UNTIL_USED } from '../../../platform/ui-state/toasts'
 import { confirmDiscard } from '../../render/components/dialogs/confirm-discard'
 import { EditDialog } from '../../render/components/dialogs/edit-dialog'
+import { createFreshDialog } from '../../render/components/dialogs/fresh-dialog'
 import { usePickedPicture } from '../../render/stored-images/use-picked-picture'
 import { useIsSmallScreen } from '../../render/theme/screen-size'
 import { TestId } from '../../test-ids'
@@ -29,12 +30,7 @@ export interface SessionSettingsProperties {
 const log = getLogger('session-settings')
 
 /** The assistant's picture, the name, the instructions and the model's settings of one chat. */
-export const SessionSettings = NiceModal.create((properties: SessionSettingsProperties) => (
-  // What was typed for one chat never reaches another one that is opened while the dialog fades away.
-  <Settings key={properties.session.id} {...properties} />
-))
-
-function Settings({ session, disableAutoSave = false }: SessionSettingsProperties) {
+export const SessionSettings = createFreshDialog(({ session, disableAutoSave = false }: SessionSettingsProperties) => {
   const t = useTranslate()
   const modal = useModal()
   const isSmall = useIsSmallScreen()
@@ -132,7 +128,7 @@ function Settings({ session, disableAutoSave = false }: SessionSettingsPropertie
       )}
     </EditDialog>
   )
-}
+})
 
 /** The dialog has closed by now, so a failure is told with a way to try again. */
 async function store(sessionId: string, edits: SessionEdits): Promise<void> {

@@ -1,8 +1,8 @@
-import NiceModal, { useModal } from '@ebay/nice-modal-react'
+import { useModal } from '@ebay/nice-modal-react'
 import { Button, Switch, TextInput } from '@mantine/core'
 import { IconPhoto } from '@tabler/icons-react'
 import { isEqual } from 'es-toolkit'
-import { useMemo, useRef, useState } from 'react'
+import { useRef, useState } from 'react'
 import type { ImageSource } from '../../../../shared/session/session'
 import type { Copilot } from '../../../agent/copilots/copilot'
 import { disableCopilotMemory, enableCopilotMemory, useCopilotMemory } from '../../../agent/copilots/copilot-memory'
@@ -12,6 +12,7 @@ import { getLogger } from '../../../platform/logging/logger'
 import { toastActions } from '../../../platform/ui-state/toasts'
 import { CopilotFace } from '../../chat/home/copilot-face'
 import { EditDialog } from '../../render/components/dialogs/edit-dialog'
+import { createFreshDialog } from '../../render/components/dialogs/fresh-dialog'
 import { GrowingTextarea } from '../../render/components/growing-textarea'
 import { ImageInStorage } from '../../render/stored-images/image-in-storage'
 import { Img } from '../../render/stored-images/img'
@@ -26,19 +27,13 @@ const COPILOT_PROMPT_MAX_CHARS = 40_000
 const log = getLogger('copilot-settings')
 
 /** Makes a copilot, or changes one. */
-export const CopilotSettings = NiceModal.create((properties: CopilotSettingsProperties) => {
-  // New with each opening, also while the dialog of the one before still fades away.
-  const { args } = useModal()
-  // biome-ignore lint/correctness/useExhaustiveDependencies: see above
-  const opening = useMemo(() => crypto.randomUUID(), [args])
-  return <Editor key={opening} newId={opening} {...properties} />
-})
-
-function Editor({ copilot, mode = 'create', onSave, newId }: CopilotSettingsProperties & { newId: string }) {
+export const CopilotSettings = createFreshDialog(({ copilot, mode = 'create', onSave }: CopilotSettingsProperties) => {
   const t = useTranslate()
   const modal = useModal()
   const isSmall = useIsSmallScreen()
-  const [before] = useState<Copilot>(copilot ?? { id: newId, name: '', prompt: '', description: '' })
+  const [before] = useState<Copilot>(
+    () => copilot ?? { id: crypto.randomUUID(), name: '', prompt: '', description: '' },
+  )
   const [edited, setEdited] = useState(before)
   const [errors, setErrors] = useState<{ name?: string; prompt?: string }>({})
   const [isSaving, setSaving] = useState(false)
@@ -164,7 +159,7 @@ function Editor({ copilot, mode = 'create', onSave, newId }: CopilotSettingsProp
       {mode === 'edit' && <CopilotMemoriesList copilotId={edited.id} />}
     </EditDialog>
   )
-}
+})
 
 /** Undefined until it is known whether an existing copilot remembers for itself. */
 function useMemorySwitch(copilotId: string | undefined) {

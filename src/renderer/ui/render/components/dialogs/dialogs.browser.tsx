@@ -1,16 +1,20 @@
 import NiceModal, { useModal } from '@ebay/nice-modal-react'
+import { useState } from 'react'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { createTestApplication } from '../../../../application/test-application'
 import { rendererApplication, setRendererApplication } from '../../../../platform/application'
 import { uiStore } from '../../../../platform/ui-state/ui-store'
 import { findAccessibilityFaults, showOnPage } from '../../theme/test-page'
+import { AdaptiveModal } from '../adaptive-modal'
 import { openDialog, registerDialog, removeDialog } from './dialogs'
+import { createFreshDialog } from './fresh-dialog'
 import { registerSharedDialogs } from './register-shared-dialogs'
 
 declare module './dialogs' {
   interface Dialogs {
     note: { properties: { text: string }; answer: undefined }
+    name: { properties: { text: string }; answer: undefined }
   }
 }
 
@@ -87,6 +91,25 @@ test('a dialog that is opened again at the very moment at which it has faded awa
   await expect.element(page.getByText('Second')).toBeVisible()
   fadedAway()
   await expect.element(page.getByText('Second')).not.toBeInTheDocument()
+})
+
+test('a dialog that opens for something else while it still fades away begins anew', async () => {
+  const Name = createFreshDialog(({ text }: { text: string }) => {
+    const modal = useModal()
+    const [typed, setTyped] = useState(text)
+    return (
+      <AdaptiveModal opened={modal.visible} onClose={() => void modal.hide()}>
+        <input aria-label="Name" value={typed} onChange={event => setTyped(event.currentTarget.value)} />
+      </AdaptiveModal>
+    )
+  })
+  registerDialog('name', Name)
+  void openDialog('name', { text: 'First' })
+  const field = dialog.getByRole('textbox', { name: 'Name' })
+  await field.fill('Written for the first')
+  await userEvent.keyboard('{Escape}')
+  void openDialog('name', { text: 'Second' })
+  await expect.element(field).toHaveValue('Second')
 })
 
 test('the chats below the kept ones are archived, a failure is told, and undoing brings them all back', async () => {

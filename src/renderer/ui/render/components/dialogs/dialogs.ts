@@ -6,7 +6,7 @@
  *     }
  *
  * and is registered once at start: `registerDialog('json-viewer', JsonViewer)`. Its component comes from
- * `NiceModal.create`, stays mounted with its state when it closes, and gets the new properties when it opens again.
+ * `createFreshDialog`. One from `NiceModal.create` keeps its state for the next time that it opens.
  */
 import NiceModal, { type NiceModalHandler, type NiceModalHocProps } from '@ebay/nice-modal-react'
 import type { FunctionComponent } from 'react'
