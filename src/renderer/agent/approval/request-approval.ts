@@ -65,9 +65,9 @@ async function assess({ command, assessor, signal }: CommandApprovalRequest): Pr
  * Whether somebody else may speak through the model: it has read what others have written. People then decide on what
  * reaches beyond the chat, such as the texts that every later chat begins with.
  */
-export async function mayFollowOthers(sessionId: string): Promise<boolean> {
+export async function mayFollowOthers(sessionId: string, besides?: string): Promise<boolean> {
   const session = await rendererApplication.sessionQueryBridge.getSession(sessionId)
-  return session !== null && holdsOutsideText(session)
+  return session !== null && holdsOutsideText(session, besides)
 }
 
 /** Nobody but the user lets a file outside the sandbox be written. */

@@ -60,10 +60,12 @@ test('a picture, a result and the instructions of a folder are texts of others',
   const workspaceInstructions = '<AGENTS_MD path="/project/AGENTS.md">'
   const settings = { sessionPromptContextSnapshot: { workspaceInstructions } } as Session['settings']
   const conversations = [
-    chat(say('user', 'Hi'), call('parlane_cli', {}, { items: [] })),
+    chat(say('user', 'Hi'), call('save_memory', {}, { message: 'Saved' })),
     chat(picture),
     chat(call('run_command', {}, { stdout: '' })),
     { ...chat(say('user', 'Hi')), settings },
   ]
-  expect(conversations.map(holdsOutsideText)).toEqual([false, true, true, true])
+  expect(conversations.map(conversation => holdsOutsideText(conversation))).toEqual([false, true, true, true])
+  const otherChats = chat(call('parlane_cli', {}, { hits: [] }))
+  expect([holdsOutsideText(otherChats), holdsOutsideText(otherChats, 'parlane_cli')]).toEqual([true, false])
 })

@@ -8,11 +8,13 @@ import { SOUL_VIRTUAL_PATH } from '../../../shared/settings/session-settings'
 import { getToolTraits } from '../tools/tools'
 import { getReachableSessionMessages } from './reachable-messages'
 
-/** Whether the model has read one in the current thread. */
-export function holdsOutsideText(session: Pick<Session, 'messages' | 'settings'>): boolean {
+/** Whether the model has read one in the current thread, besides those that this tool gave it. */
+export function holdsOutsideText(session: Pick<Session, 'messages' | 'settings'>, besides?: string): boolean {
+  const isOther = (part: MessageContentPart) =>
+    isOutsidePart(part) && !(part.type === 'tool-call' && part.toolName === besides)
   return (
     hasFolderInstructions(session) ||
-    session.messages.some(message => isOutsideMessage(message) || message.contentParts.some(isOutsidePart))
+    session.messages.some(message => isOutsideMessage(message) || message.contentParts.some(isOther))
   )
 }
 

@@ -57,10 +57,9 @@ const tools = {
   load_skill: { title: 'Load Skill', tellsOnlyOfItself: true }, // people have chosen what it gives
   install_skill: { title: 'Install Skill', tellsOnlyOfItself: true },
 
-  // What it keeps, and what it reads of the program
+  // What it keeps
   save_memory: { tellsOnlyOfItself: true },
   delete_memory: { tellsOnlyOfItself: true },
-  parlane_cli: { tellsOnlyOfItself: true },
 } satisfies Record<string, ToolTraits>
 
 export type ToolName = keyof typeof tools

@@ -75,8 +75,9 @@ export function buildParlaneCliToolSet({ sessionId, hasFullAccess }: CliSituatio
         ),
         execute: (input: ParlaneCliInput, { toolCallId, approved }: ToolCallContext) =>
           executeParlaneCli(input, {
+            // Who looks for an earlier chat reads several: what they hold counts for all else, not for this.
             async allowChats(command) {
-              if (approved || hasFullAccess || !(await mayFollowOthers(sessionId))) return
+              if (approved || hasFullAccess || !(await mayFollowOthers(sessionId, 'parlane_cli'))) return
               const title = translate('Read other chats')
               throw new AppActionApprovalPausedError({ toolCallId, action: 'chats.read', title, preview: command })
             },

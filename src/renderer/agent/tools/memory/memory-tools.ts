@@ -1,3 +1,4 @@
+import { cutText } from '../../../../shared/cut-text'
 import { MEMORY_ENTRY_MAX_CHARS } from '../../../../shared/settings/session-settings'
 import { getMessageText } from '../../../core/session/message-text'
 import { translate } from '../../../locales/translate'
@@ -42,7 +43,8 @@ export function buildAgentMemoryTools({
           if (followsOthers && (await namesStrangeAddress(sessionId, content))) return { error: STRANGE_ADDRESS }
           const addition = await addMemoryForScope(scope, content)
           if (!addition.ok) return { error: addition.error }
-          if (followsOthers) toastActions.add(translate('A model will remember: {{text}}', { text: content }))
+          if (followsOthers)
+            toastActions.add(translate('A model will remember: {{text}}', { text: cutText(content, LONGEST_NOTICE) }))
           return {
             message: `Memory saved with id ${addition.entry.id}. It will be loaded in future agent sessions.`,
           }
@@ -65,6 +67,8 @@ export function buildAgentMemoryTools({
     },
   }
 }
+
+const LONGEST_NOTICE = 200
 
 /** Every later chat begins with a memory, and a picture or page from an address of others would tell them of it. */
 async function namesStrangeAddress(sessionId: string, content: string): Promise<boolean> {
