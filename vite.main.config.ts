@@ -12,7 +12,7 @@ export default defineConfig({
     rolldownOptions: {
       input: {
         main: 'src/main/main.ts',
-        'database-process': 'src/main/database/database-process.ts',
+        'database-process': 'src/main/database-process.ts',
         'chunk-thread': 'src/main/knowledge-base/chunk-thread.ts',
         'parser-thread': 'src/main/files/parsing/parser-thread.ts',
       },

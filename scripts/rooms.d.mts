@@ -1,1 +1,2 @@
 export function findForbiddenImports(path: string, text: string): string[]
+export function findCircles(imports: readonly (readonly [from: string, to: string])[]): string[][]

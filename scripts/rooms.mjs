@@ -1,4 +1,5 @@
-// Which room may import which. `npm run check` holds every import of the program against these tables.
+// Which room may import which. `npm run check` holds every import of the program against these tables, and wherever
+// rooms lie side by side, also where no table names them, it refuses a circle: of two neighbours only one knows the other.
 import { readdirSync, readFileSync, statSync } from 'node:fs'
 import { builtinModules } from 'node:module'
 import { dirname, join, relative, sep } from 'node:path'
@@ -60,10 +61,56 @@ export const packages = [
 
 /** What is wrong with the imports of one file, in words. `path` is relative to the project. */
 export function findForbiddenImports(path, text) {
-  return [...text.matchAll(/^(?:import|export|\})[^'"\n]*['"]([^'"\n]+)['"]|\bimport\(\s*['"]([^'"\n]+)['"]/gm)]
-    .map(([, named, loaded]) => named ?? loaded)
+  return listImports(text)
     .map(name => (name.startsWith('.') ? judgePath(path, join(dirname(path), name)) : judgePackage(path, name)))
     .filter(problem => problem !== undefined)
+}
+
+const listImports = text =>
+  [...text.matchAll(/^(?:import|export|\})[^'"\n]*['"]([^'"\n]+)['"]|\bimport\(\s*['"]([^'"\n]+)['"]/gm)].map(
+    ([, named, loaded]) => named ?? loaded,
+  )
+
+/**
+ * Neighbours that lead back to each other, with an import for each step. Takes pairs of paths. Circles of mere files are
+ * the linter's, which lets those of types be.
+ */
+export function findCircles(imports) {
+  const neighbours = new Map()
+  for (const [from, to] of imports) {
+    const [here, there] = [from, to].map(path => path.replace(/\.tsx?$/, '').split(sep))
+    const depth = here.findIndex((name, index) => name !== there[index] || index === here.length - 1)
+    const [room, other] = [here, there].map(path => path.slice(0, depth + 1).join('/') + (path[depth + 1] ? '/' : ''))
+    if (room === other) continue
+    const known = neighbours.get(room) ?? new Map()
+    neighbours.set(room, known.set(other, `${from} imports ${to}`))
+  }
+  const circles = new Map()
+  for (const room of neighbours.keys()) {
+    const way = room.endsWith('/') && findWayBack(neighbours, room)
+    if (way)
+      circles.set(
+        way
+          .map(([name]) => name)
+          .toSorted()
+          .join(),
+        way.map(([, example]) => example),
+      )
+  }
+  return [...circles.values()]
+}
+
+/** The shortest: pairs of a room and the import that leads there. */
+function findWayBack(neighbours, start) {
+  const ways = [[[start]]]
+  const seen = new Set()
+  for (const way of ways) {
+    for (const [next, example] of neighbours.get(way.at(-1)[0]) ?? []) {
+      if (next === start) return [...way.slice(1), [start, example]]
+      if (!seen.has(next)) ways.push([...way, [next, example]])
+      seen.add(next)
+    }
+  }
 }
 
 function judgePath(from, to) {
@@ -101,10 +148,15 @@ function listFiles(folder) {
 
 /** Prints what is wrong; true when all is well. */
 export function checkRooms() {
-  const problems = listFiles('src').flatMap(path =>
-    findForbiddenImports(path, readFileSync(path, 'utf8')).map(problem => `${path}: ${problem}`),
+  const files = listFiles('src').map(path => [path, readFileSync(path, 'utf8')])
+  const problems = files.flatMap(([path, text]) =>
+    findForbiddenImports(path, text).map(problem => `${path}: ${problem}`),
   )
-  for (const problem of problems) console.error(problem)
+  const imports = files.flatMap(([path, text]) =>
+    listImports(text).flatMap(name => (name.startsWith('.') ? [[path, join(dirname(path), name)]] : [])),
+  )
+  const circles = findCircles(imports).map(steps => `A circle of rooms:\n  ${steps.join('\n  ')}`)
+  for (const problem of [...problems, ...circles]) console.error(problem)
   if (problems.length) console.error('The order of the rooms stands in scripts/rooms.mjs.')
-  return problems.length === 0
+  return problems.length + circles.length === 0
 }

@@ -3,10 +3,10 @@ import { EventEmitter } from 'node:events'
 import { setImmediate as nextTurn } from 'node:timers/promises'
 import { createBridge } from '../../src/bridge/bridge'
 import type { Connection } from '../../src/bridge/connection'
+import { type Answers, openChannels } from '../../src/main/door/door'
 import { createMcpService } from '../../src/main/mcp/mcp-service'
 import { createDirectRequestService } from '../../src/main/network/direct-requests'
 import { createOAuthService } from '../../src/main/oauth/oauth-service'
-import { type Answers, openChannels } from '../../src/main/startup/door'
 
 /** Call it before the page's modules load. Gives the way to stop the services. */
 export function joinMainProcess(others: Answers = {}): () => Promise<void> {

@@ -1,5 +1,5 @@
-import { openChannels } from '../../src/main/startup/door'
-import type { Service } from '../../src/main/startup/services'
+import { openChannels } from '../../src/main/door/door'
+import type { Service } from '../../src/main/door/services'
 
 /** Starts a service of the main process; what comes back asks it as the page does. */
 export function openService(service: Service): (name: string, ...values: unknown[]) => Promise<unknown> {

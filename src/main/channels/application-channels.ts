@@ -5,9 +5,9 @@ import { z } from 'zod'
 import { version } from '../../../package.json'
 import { ProxyRequestSchema, ShortcutRequestSchema, TrackingEventSchema } from '../../shared/application/requests'
 import { event } from '../crash-reports/analytics'
+import { checked } from '../door/door'
+import type { Service, ServiceParts } from '../door/services'
 import { clearLogs, exportLogs, log, writePageLine } from '../logging/logger'
-import { checked } from '../startup/door'
-import type { Service, ServiceParts } from '../startup/services'
 
 const ABOUT_KEY = 'lastShownAboutDialogVersion'
 

@@ -1,4 +1,4 @@
-import type { Service, ServiceParts } from '../startup/services'
+import type { Service, ServiceParts } from '../door/services'
 
 export function createWindowService({ shell }: ServiceParts): Service {
   return {

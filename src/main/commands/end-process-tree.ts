@@ -4,7 +4,7 @@ import { randomUUID } from 'node:crypto'
 import type { Socket } from 'node:net'
 import { isAbsolute } from 'node:path'
 import { promisify } from 'node:util'
-import { startFolder } from '../startup/folders'
+import { startFolder } from '../environment/folders'
 
 export interface ProcessTreeOptions {
   /** Must exist. Without it, the folder in which this program was started. */

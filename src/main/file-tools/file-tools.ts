@@ -17,6 +17,8 @@ import {
   WriteRequestSchema,
 } from '../../shared/files/tool-requests'
 import { runRipgrepSearch } from '../commands/search/ripgrep'
+import { checked } from '../door/door'
+import type { Service, ServiceParts } from '../door/services'
 import { FS_EDIT_MAX_BYTES, formatTooLargeFileRead, readOpenFileBounded } from '../files/bounded-read'
 import { listFolder } from '../files/list-folder'
 import type { ProgramSecrets } from '../files/program-secrets'
@@ -27,8 +29,6 @@ import { createChatSecrets, createReadingSecrets, listClosedPlaces } from '../sa
 import { getSandboxFolders } from '../sandbox/sandbox-folders'
 import { withoutPlaces } from '../sandbox/without-places'
 import { isInside, safeRealpathSync } from '../sandbox/write-grants'
-import { checked } from '../startup/door'
-import type { Service, ServiceParts } from '../startup/services'
 import { readLines } from './read-lines'
 import { loadWorkspaceInstructions } from './workspace-instructions'
 

@@ -10,7 +10,7 @@ import type {
   UpdateKnowledgeBaseRequest,
 } from '../../shared/knowledge-base/requests'
 import type { DocumentParserConfig } from '../../shared/settings/settings'
-import type { Row, Value } from '../database/database-process'
+import type { Row, Value } from '../database/messages'
 import { parseSQLiteTimestamp } from '../database/timestamps'
 import { Turns } from '../database/turns'
 import type { SecretBox } from '../store/secret-box'

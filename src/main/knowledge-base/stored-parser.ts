@@ -1,7 +1,7 @@
 // How the database holds which parser a knowledge base has. The token of a service is as secret as a password.
 import { type DocumentParserConfig, DocumentParserConfigSchema } from '../../shared/settings/settings'
-import type { Row } from '../database/database-process'
 import type { Database } from '../database/databases'
+import type { Row } from '../database/messages'
 import { getLogger } from '../logging/logger'
 import { isSealed, type SecretBox } from '../store/secret-box'
 

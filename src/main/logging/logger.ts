@@ -2,7 +2,7 @@
 import { format } from 'node:util'
 import { sanitizeText } from '../../shared/crash-reports/sanitize'
 import { cutText } from '../../shared/cut-text'
-import { getParlaneQaTaskId } from '../startup/qa-run-mode'
+import { getParlaneQaTaskId } from '../environment/qa-run-mode'
 import { LogFile } from './log-file'
 
 type Level = 'debug' | 'info' | 'warn' | 'error'

@@ -2,7 +2,7 @@ import { execFileSync } from 'node:child_process'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { mcpProgram } from '../../../tests/services/mcp-server'
 import type { MCPStdioTransportConfig } from '../../shared/settings/settings'
-import { openChannels } from '../startup/door'
+import { openChannels } from '../door/door'
 import { createMcpService } from './mcp-service'
 
 type Told = [event: string, payload: any]

@@ -2,10 +2,10 @@
 import { randomUUID } from 'node:crypto'
 import { z } from 'zod'
 import { type MCPStdioTransportConfig, MCPStdioTransportConfigSchema } from '../../shared/settings/settings'
+import { checked } from '../door/door'
+import type { Service } from '../door/services'
 import { getLogger } from '../logging/logger'
 import type { ShellWindow } from '../shell/shell'
-import { checked } from '../startup/door'
-import type { Service } from '../startup/services'
 import { StdioTransport } from './stdio-transport'
 
 const logger = getLogger('mcp:stdio-transport')

@@ -1,5 +1,5 @@
 import { homedir } from 'node:os'
-import type { Service } from '../startup/services'
+import type { Service } from '../door/services'
 import { scanLocalMemoryCandidates } from './scan-memories'
 
 export function createMemoryImportService(): Service {

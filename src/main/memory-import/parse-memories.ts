@@ -1,4 +1,5 @@
 // Takes single facts out of the notes that people and other agents have written.
+import { isRecord } from '../../shared/records'
 
 export type ParsedMemories =
   | { ok: true; entries: string[] }
@@ -45,9 +46,6 @@ function readEntryText(entry: unknown): string | undefined {
   if (!isRecord(entry)) return undefined
   return [entry.content, entry.text, entry.memory].find(text => typeof text === 'string')
 }
-
-const isRecord = (value: unknown): value is Record<string, unknown> =>
-  typeof value === 'object' && value !== null && !Array.isArray(value)
 
 // Notes
 

@@ -7,8 +7,8 @@ import {
   DirectRequestSchema,
   type DirectResponse,
 } from '../../shared/requests/direct-request'
-import { checked } from '../startup/door'
-import type { Service } from '../startup/services'
+import { checked } from '../door/door'
+import type { Service } from '../door/services'
 import { assertHttpUrl, request } from './network'
 
 interface RunningRequest {

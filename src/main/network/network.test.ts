@@ -2,7 +2,7 @@ import { once } from 'node:events'
 import { createServer, type IncomingMessage, type RequestListener } from 'node:http'
 import { type AddressInfo, connect } from 'node:net'
 import { describe, expect, onTestFinished, test } from 'vitest'
-import { openChannels } from '../startup/door'
+import { openChannels } from '../door/door'
 import { createDirectRequestService, DesktopDirectRequestManager } from './direct-requests'
 import { request, setProxy } from './network'
 

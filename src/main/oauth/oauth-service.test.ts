@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { until } from '../../../tests/app/desktop'
 import { freePort } from '../../../tests/app/program'
-import { openChannels } from '../startup/door'
+import { openChannels } from '../door/door'
 import { createOAuthService } from './oauth-service'
 
 const port = await freePort()

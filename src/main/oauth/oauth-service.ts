@@ -1,9 +1,9 @@
 import { setImmediate as nextTurn } from 'node:timers/promises'
 import { z } from 'zod'
 import type { OAuthCallback } from '../../shared/channels/oauth-channels'
+import { checked } from '../door/door'
+import type { Service, ServiceParts } from '../door/services'
 import { log } from '../logging/logger'
-import { checked } from '../startup/door'
-import type { Service, ServiceParts } from '../startup/services'
 import { createCallbackServer } from './callback-server'
 import { createProviderSignIns } from './provider-sign-ins'
 

@@ -4,8 +4,8 @@ import { readdir, rm, stat } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { getCommandOutputCaptureRoot } from '../commands/output/capture'
+import { getParlaneQaPaths } from '../environment/qa-run-mode'
 import { getLogger } from '../logging/logger'
-import { getParlaneQaPaths } from '../startup/qa-run-mode'
 import { safeRealpathSync } from './write-grants'
 
 const STALE_DIR_MAX_AGE_MS = 7 * 24 * 60 * 60 * 1000

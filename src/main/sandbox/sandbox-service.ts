@@ -19,9 +19,9 @@ import {
   WriteFileRequestSchema,
 } from '../../shared/sandbox/requests'
 import { cleanupStaleCommandOutputCaptures } from '../commands/output/capture'
+import { checked } from '../door/door'
+import type { Service, ServiceParts } from '../door/services'
 import { getLogger } from '../logging/logger'
-import { checked } from '../startup/door'
-import type { Service, ServiceParts } from '../startup/services'
 import {
   copySessionArtifacts,
   hasSessionArtifacts,

@@ -11,14 +11,20 @@ import type {
   ParentBlock,
   SessionAttachment,
 } from '../../shared/session-attachments/requests'
-import type { Row, Value } from '../database/database-process'
 import type { Database, Databases } from '../database/databases'
+import type { Row, Value } from '../database/messages'
 import { skipOldIds } from '../database/older-files'
 import { parseSQLiteTimestamp } from '../database/timestamps'
 import { getLogger } from '../logging/logger'
 import { LibSQLVector } from '../retrieval/vectors/libsql-vector'
 import { planOrphanCleanup } from './plan-orphan-cleanup'
 import { prepareRecords } from './schema'
+
+declare module '../database/messages' {
+  interface Procedures {
+    storeChunks: typeof import('./store-chunks').storeChunks
+  }
+}
 
 /** A canceled one is never shown; the worker deletes it. */
 export interface AttachmentRecord

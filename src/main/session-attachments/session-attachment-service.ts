@@ -8,10 +8,10 @@ import {
   ReadParentsSchema,
   type SessionAttachment,
 } from '../../shared/session-attachments/requests'
+import { checked } from '../door/door'
+import type { Service, ServiceParts } from '../door/services'
 import { getLogger } from '../logging/logger'
 import { embedManyWithRetry, embedQuestion } from '../models/embed'
-import { checked } from '../startup/door'
-import type { Service, ServiceParts } from '../startup/services'
 import {
   getSessionAttachmentEmbeddingModelString,
   getSessionAttachmentEmbeddingProvider,

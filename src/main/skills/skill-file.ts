@@ -1,6 +1,8 @@
 // Reads a SKILL.md. People, models and strangers write them, so anything may stand in one.
+
 import { readFileSync, statSync } from 'node:fs'
 import { parse, Schema } from 'yaml'
+import { isRecord } from '../../shared/records'
 import { isValidSkillName, type SkillMetadata } from '../../shared/skills/skills'
 import { getLogger } from '../logging/logger'
 import { splitFrontMatter } from './split-front-matter'
@@ -81,6 +83,3 @@ function readOptionalFields({ license, compatibility, metadata, allowedTools }: 
 }
 
 const isText = (value: unknown): value is string => typeof value === 'string' && value !== ''
-
-const isRecord = (value: unknown): value is Record<string, unknown> =>
-  typeof value === 'object' && value !== null && !Array.isArray(value)

@@ -1,4 +1,4 @@
-import { getParlaneQaRuntime } from './qa-run-mode'
+import { getParlaneQaRuntime } from '../environment/qa-run-mode'
 
 const QUIT_FOR_INSTALL_ARGUMENT = '--quit-for-install'
 

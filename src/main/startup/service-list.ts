@@ -2,7 +2,7 @@
 import { createApplicationService } from '../channels/application-channels'
 import { createStoreService } from '../channels/store-channels'
 import { createWindowService } from '../channels/window-channels'
-import { createUserCommandService } from '../commands/user-commands/user-command-service'
+import type { CreateService } from '../door/services'
 import { createFileToolService } from '../file-tools/file-tools'
 import { createParsingService } from '../files/parsing/parsing-service'
 import { createKnowledgeBaseService } from '../knowledge-base/knowledge-base-service'
@@ -13,7 +13,7 @@ import { createOAuthService } from '../oauth/oauth-service'
 import { createSandboxService } from '../sandbox/sandbox-service'
 import { createSessionAttachmentService } from '../session-attachments/session-attachment-service'
 import { createSkillsService } from '../skills/skills-service'
-import type { CreateService } from './services'
+import { createUserCommandService } from '../user-commands/user-command-service'
 
 /** Every service of the main process stands here once. */
 export const services: readonly CreateService[] = [

@@ -2,10 +2,10 @@ import { existsSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, 
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { describe, expect, onTestFinished, test } from 'vitest'
+import { getParlaneQaPreflight } from '../environment/qa-run-mode'
 import { DOMMatrixPolyfill, ImageDataPolyfill } from '../files/parsing/canvas-substitutes'
-import { migrateLegacyKnowledgeBaseDatabase } from './legacy-knowledge-base'
+import { migrateLegacyKnowledgeBaseDatabase } from '../knowledge-base/legacy-database'
 import { getLinuxRuntimeFlags } from './linux-flags'
-import { getParlaneQaPreflight } from './qa-run-mode'
 import { getMainRuntimePolicy } from './runtime-policy'
 
 describe('the QA run mode', () => {

@@ -1,6 +1,8 @@
 // The few records that the main process itself must read, in "config.json" of the user-data folder.
+
 import { randomUUID } from 'node:crypto'
 import { mkdirSync, readFileSync } from 'node:fs'
+import { parseRecord } from '../../shared/records'
 import { getLogger } from '../logging/logger'
 import { Backups } from './backups'
 import { Blobs } from './blobs'
@@ -151,8 +153,7 @@ const toText = (content: Content) => JSON.stringify(content, null, 2)
 /** The file's record; without one, or with unreadable text, an empty one. */
 function readRecord(path: string): Content {
   try {
-    const value: unknown = JSON.parse(readFileSync(path, 'utf8'))
-    return typeof value === 'object' && value !== null && !Array.isArray(value) ? { ...value } : {}
+    return parseRecord(readFileSync(path, 'utf8')) ?? {}
   } catch {
     return {}
   }

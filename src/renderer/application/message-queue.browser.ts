@@ -20,7 +20,7 @@ import {
   requestSteerQueuedMessage,
   updateQueuedMessageText,
 } from '../engine/queue/message-queue'
-import { storage } from '../platform/storage/storage'
+import { storage } from '../platform/storage'
 import { startWorkChat, WORK, type WorkChat } from './test-work-chat'
 
 let chat: WorkChat

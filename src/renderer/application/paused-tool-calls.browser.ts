@@ -10,7 +10,7 @@ import {
 } from '../engine/messages/settle-tool-calls'
 import { stopAllMessageGenerations } from '../engine/messages/stop-replies'
 import { platform } from '../platform/desktop/platform'
-import { storage } from '../platform/storage/storage'
+import { storage } from '../platform/storage'
 import { startWorkChat, type WorkChat } from './test-work-chat'
 
 let chat: WorkChat

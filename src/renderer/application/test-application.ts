@@ -4,7 +4,7 @@ import { CurrentSessionRepository } from '../engine/sessions/session-repository'
 import type { RendererApplication } from '../platform/application'
 import { IndexedDBSessionMetaStorage } from '../platform/databases/session-meta-storage'
 import { createLastUsedModelStore, LastUsedModelsSchema } from '../platform/settings/last-used-models'
-import { storage } from '../platform/storage/storage'
+import { storage } from '../platform/storage'
 import { keepInLocalStorage } from '../platform/ui-state/local-storage'
 import { createChatApplication } from './chat-application'
 

@@ -1,10 +1,8 @@
 import type { QueryClient } from '@tanstack/react-query'
 import { createContext } from 'react'
-import type { SessionHooks } from './session-cache/session-hooks'
-import type { SessionQueryBridge } from './session-cache/session-query-bridge'
 
 /**
- * The page's services, built once at start-up. Folders above this one add their members from their own files:
+ * The page's services, built once at start-up. Each declares its member beside its class:
  *
  *     declare module '../platform/application' {
  *       interface RendererApplication { sessions: SessionService }
@@ -12,8 +10,6 @@ import type { SessionQueryBridge } from './session-cache/session-query-bridge'
  */
 export interface RendererApplication {
   queryClient: QueryClient
-  sessionQueryBridge: SessionQueryBridge
-  sessionHooks: SessionHooks
 }
 
 /** Set before anything is drawn. Read it inside functions, never while a module loads. */

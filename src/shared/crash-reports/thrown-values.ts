@@ -1,4 +1,5 @@
 // Anything can be thrown. What is no error becomes one that tells its kind and codes, never its content.
+import { isRecord } from '../records'
 
 const SAFE_ERROR_DESCRIPTOR_PATTERN = /^[a-z\d][a-z\d._:/-]{0,63}$/i
 
@@ -31,8 +32,4 @@ function codesOf(record: Record<string, unknown>): string[] {
 
 function isSafe(value: unknown): boolean {
   return typeof value === 'string' ? SAFE_ERROR_DESCRIPTOR_PATTERN.test(value) : Number.isFinite(value)
-}
-
-function isRecord(value: unknown): value is Record<string, unknown> {
-  return typeof value === 'object' && value !== null && !Array.isArray(value)
 }

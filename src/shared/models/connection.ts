@@ -1,6 +1,6 @@
 import { isCredentialKey } from '../crash-reports/sanitize'
 import { ApiError, BaseError, NetworkError } from '../errors/errors'
-import { withBody } from './wire/event-frames'
+import { withBody } from './event-frames'
 
 /** A model may think for long before its first word. A connection that is silent for longer is given up. */
 export const SILENCE_LIMIT_MS = 15 * 60_000

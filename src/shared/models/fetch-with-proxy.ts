@@ -1,8 +1,8 @@
 import { ApiError } from '../errors/errors'
 import { serializeHeaders } from '../requests/direct-request'
+import { isHtmlResponse } from './call/error-bodies'
 import type { ModelDependencies } from './call/model-dependencies'
-import { isHtmlResponse } from './wire/error-bodies'
-import { withBody } from './wire/event-frames'
+import { withBody } from './event-frames'
 
 /**
  * A fetch for the SDK over the requests of this process. What is asked of a model goes out once, since the model

@@ -3,15 +3,15 @@ import { addresses } from '../addresses'
 import { ApiError, type BaseError, NetworkError } from '../errors/errors'
 import { ParlaneAIAPIError } from '../errors/hosted-service-errors'
 import { serializeHeaders } from '../requests/direct-request'
-import type { HostedServiceFetch } from './call/model-dependencies'
-import { openConnection, originOf } from './connection'
-import { isRetryableStatusCode } from './generation/retry-config'
 import {
   getParlaneErrorCode,
   getParlaneRequestId,
   isAccountUnavailableError,
   sanitizeResponseBody,
-} from './wire/error-bodies'
+} from './call/error-bodies'
+import type { HostedServiceFetch } from './call/model-dependencies'
+import { openConnection, originOf } from './connection'
+import { isRetryableStatusCode } from './generation/retry-config'
 
 const RETRY_DELAY_MS = 500
 

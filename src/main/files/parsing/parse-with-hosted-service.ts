@@ -5,7 +5,7 @@ import { getSettings } from '../../store/settings'
 
 /** Sends the file up and gives its text. Fails with the code that tells people why. */
 export async function parseWithHostedService(path: string, mimeType: string, signal: AbortSignal): Promise<string> {
-  const { ParlaneParser } = await import('../../knowledge-base/parsers/remote-file-parser')
+  const { ParlaneParser } = await import('./remote-file-parser')
   const { serviceKey } = getSettings()
   if (!serviceKey) throw new Error('parser_sign_in_required')
   try {

@@ -27,7 +27,7 @@ await new Promise(resolve => hosted.once('listening', resolve))
 vi.stubEnv('PARLANE_MINERU_API', mineru.env.PARLANE_MINERU_API)
 vi.stubEnv('PARLANE_API_ORIGIN', `http://127.0.0.1:${(hosted.address() as AddressInfo).port}`)
 const { MineruParser, testMineruConnection } = await import('./mineru-parser') // reads the addresses when it is loaded
-const { ParlaneParser } = await import('./remote-file-parser')
+const { ParlaneParser } = await import('../../files/parsing/remote-file-parser')
 const { createAfetch } = await import('../../../shared/models/hosted-service')
 
 afterAll(async () => {

@@ -1,4 +1,4 @@
-import type { Value } from '../../database/database-process'
+import type { Value } from '../../database/messages'
 import { isRecord, type MetadataFilter } from './filter-translator'
 
 interface Condition {

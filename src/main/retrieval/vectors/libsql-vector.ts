@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { retry } from 'es-toolkit'
-import type { Value } from '../../database/database-process'
 import { type Database, DatabaseError } from '../../database/databases'
+import type { Value } from '../../database/messages'
 import { getLogger } from '../../logging/logger'
 import { CarrowError, type ErrorCategory } from './carrow-error'
 import { CarrowVector, type IndexDescription } from './carrow-vector'

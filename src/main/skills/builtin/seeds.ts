@@ -2,7 +2,7 @@
 // of `shared/addresses.ts`.
 import { readFile } from 'node:fs/promises'
 import { type Addresses, addresses } from '../../../shared/addresses'
-import { getAssetPath } from '../../startup/folders'
+import { getAssetPath } from '../../environment/folders'
 
 /** In the order in which people see them. */
 export const builtinSkills = [

@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { SessionPromptContextSnapshot } from '../../../shared/settings/session-settings'
-import { storage } from '../../platform/storage/storage'
+import { storage } from '../../platform/storage'
 import { addMemoryForScope, listMemoriesForScope } from '../memory/memories'
 import {
   disableCopilotMemory,

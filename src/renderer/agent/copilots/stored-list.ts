@@ -1,5 +1,5 @@
 import { getLogger } from '../../platform/logging/logger'
-import { storage } from '../../platform/storage/storage'
+import { storage } from '../../platform/storage'
 import { createMutationLock } from '../memory/mutation-lock'
 
 const log = getLogger('stored-lists')

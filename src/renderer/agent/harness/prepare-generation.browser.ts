@@ -4,7 +4,7 @@ import { createDefaultSettings } from '../../../shared/settings/default-settings
 import type { PreparationRequest } from '../../engine/generation/generation-dependencies'
 import { currentModelFactory } from '../../models/dependencies/create-model'
 import { platform } from '../../platform/desktop/platform'
-import { storage } from '../../platform/storage/storage'
+import { storage } from '../../platform/storage'
 import { type HarnessEffects, prepareAgentGenerationHarness } from './prepare-generation'
 
 let stored: Map<string, unknown>

@@ -1,7 +1,8 @@
 // A chat keeps what a tool gave back, and a model reads it in the tool's own words.
+
 import type { ModelMessage, ToolModelMessage, ToolSet } from 'ai'
+import { asRecord } from '../../../shared/records'
 import { VIEW_IMAGE_TOOL_NAME } from '../../core/agent-texts/view-image'
-import { asRecord } from '../tools/output/model-output'
 
 /**
  * Puts earlier results into the words in which they were told while their reply was made. So the service finds all of the

@@ -1,7 +1,9 @@
 // Tools of a server in the form that models are offered.
+
 import type { CallToolResult, Client, Tool as ServerTool } from '@modelcontextprotocol/client'
 import { dynamicTool, type JSONSchema7, type JSONValue, jsonSchema, type ToolSet } from 'ai'
-import { asRecord, EMPTY_TOOL_OUTPUT_TEXT, stringField } from '../tools/output/model-output'
+import { asRecord, stringField } from '../../../shared/records'
+import { EMPTY_TOOL_OUTPUT_TEXT } from '../tools/output/model-output'
 
 /** People can stop a call; this only ends one that everybody has forgotten. */
 const LONGEST_CALL = 3_600_000

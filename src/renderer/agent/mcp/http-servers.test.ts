@@ -8,7 +8,7 @@ import {
   signInGate,
   startMcpService,
 } from '../../../../tests/services/mcp-server'
-import { checked } from '../../../main/startup/door'
+import { checked } from '../../../main/door/door'
 import type { MCPServerConfig } from '../../../shared/settings/settings'
 import { SettingsService } from '../../core/settings/settings-service'
 import { setRendererApplication } from '../../platform/application'

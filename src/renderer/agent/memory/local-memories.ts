@@ -1,5 +1,5 @@
 // What other agents remember on this machine may become the user's memories, too.
-import { storage } from '../../platform/storage/storage'
+import { storage } from '../../platform/storage'
 
 const SCANNED_KEY = 'agent-memories-auto-scan-done'
 

@@ -6,7 +6,7 @@ import {
   type MemoryEntry,
   MemoryEntrySchema,
 } from '../../../shared/settings/session-settings'
-import { storage } from '../../platform/storage/storage'
+import { storage } from '../../platform/storage'
 import { withCopilotMemoriesLock, withMemoriesLock } from './mutation-lock'
 
 const GLOBAL_KEY = 'agent-memories'

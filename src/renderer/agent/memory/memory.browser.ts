@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { extractSoulContent } from '../../core/agent-texts/persona'
-import { storage } from '../../platform/storage/storage'
+import { storage } from '../../platform/storage'
 import {
   addMemoryForScope,
   copilotScope,

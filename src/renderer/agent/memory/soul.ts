@@ -4,7 +4,7 @@ import { cutText } from '../../../shared/cut-text'
 import { SOUL_MAX_CHARS } from '../../../shared/settings/session-settings'
 import { extractSoulContent } from '../../core/agent-texts/persona'
 import { translate } from '../../locales/translate'
-import { storage } from '../../platform/storage/storage'
+import { storage } from '../../platform/storage'
 import { withSoulLock } from './mutation-lock'
 
 const SOUL_KEY = 'agent-soul'

@@ -5,9 +5,9 @@ import { createDefaultSettings } from '../../../shared/settings/default-settings
 import type { Settings, WebSearchSettings } from '../../../shared/settings/settings'
 import { setRendererApplication } from '../../platform/application'
 import { platform } from '../../platform/desktop/platform'
+import { buildWebTools } from '../tools/web/web-tools'
 import { applyLegacyToolFallback } from './search-before-reply'
 import { webSearchExecutor } from './web-search'
-import { buildWebTools } from './web-tools'
 
 interface Asked {
   url: string

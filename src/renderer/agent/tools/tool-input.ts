@@ -1,4 +1,5 @@
 import { jsonSchema, type Schema } from 'ai'
+import { isRecord } from '../../../shared/records'
 
 /** What a tool can be told in one field, as a JSON schema. */
 export interface InputField {
@@ -69,8 +70,4 @@ const isOfType: Record<InputField['type'], (value: unknown) => boolean> = {
   boolean: value => typeof value === 'boolean',
   array: Array.isArray,
   object: isRecord,
-}
-
-function isRecord(value: unknown): value is Record<string, unknown> {
-  return typeof value === 'object' && value !== null && !Array.isArray(value)
 }

@@ -1,4 +1,4 @@
-import { storage } from '../../platform/storage/storage'
+import { storage } from '../../platform/storage'
 import { StorageKey } from '../../platform/storage/storage-keys'
 
 const CURRENT_VERSION = 15

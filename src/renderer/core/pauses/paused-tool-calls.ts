@@ -6,7 +6,7 @@ import type {
   MessageToolCallPart,
   ToolCallPauseReason,
 } from '../../../shared/session/message'
-import { changeItems } from '../session/change-items'
+import { changeItems } from '../change-items'
 import { getToolCallPause, isApprovalPauseReason } from './pause-reasons'
 import { findToolCallPart, getToolCallParts } from './tool-call-parts'
 

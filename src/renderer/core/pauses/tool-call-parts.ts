@@ -1,6 +1,6 @@
 // Finding and changing the tool calls of one reply.
 import type { Message, MessageContentPart, MessageToolCallPart } from '../../../shared/session/message'
-import { changeItems } from '../session/change-items'
+import { changeItems } from '../change-items'
 
 type WithParts = Pick<Message, 'contentParts'>
 

@@ -2,7 +2,7 @@
 import { omit } from 'es-toolkit'
 import type { Message, MessageFile } from '../../../shared/session/message'
 import type { AttachmentOwner } from '../../../shared/session-attachments/requests'
-import { changeItems } from './change-items'
+import { changeItems } from '../change-items'
 
 /** What a file remembers of its index. */
 export const INDEX_STATE = [

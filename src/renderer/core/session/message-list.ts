@@ -10,7 +10,7 @@
  * these functions return rather than copies of them.
  */
 import type { Message } from '../../../shared/session/message'
-import { changeItems } from './change-items'
+import { changeItems } from '../change-items'
 
 type Places = Map<string, number>
 

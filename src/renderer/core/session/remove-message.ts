@@ -1,6 +1,6 @@
 import type { Message } from '../../../shared/session/message'
 import type { CompactionPoint, MessageFork, Session } from '../../../shared/session/session'
-import { changeItems } from './change-items'
+import { changeItems } from '../change-items'
 import { computeNextMessageForksHash, dropShownBranch } from './forks'
 import { findMessage } from './lookup'
 import { removeMessage } from './message-list'

@@ -2,7 +2,7 @@
 import { createMessage, type Message } from '../../../shared/session/message'
 import type { Session, SessionThread, ThreadHistoryItem } from '../../../shared/session/session'
 import { getDefaultPrompt } from '../../../shared/settings/prompts'
-import { changeItems } from './change-items'
+import { changeItems } from '../change-items'
 import { keepReachableForks } from './forks'
 import { getMessageText } from './message-text'
 

@@ -1,4 +1,5 @@
 // Tools hand over a picture as the storage key of a blob inside their result.
+import { isRecord } from '../../../shared/records'
 import type { MessageToolCallPart } from '../../../shared/session/message'
 import { nonEmptyString } from './text-values'
 
@@ -29,8 +30,4 @@ function describeImage(storageKey: string, result: Record<string, unknown>): Too
   const mediaType = nonEmptyString(result.media_type)
   const filePath = nonEmptyString(result.file_path)
   return { storageKey, ...(mediaType && { mediaType }), ...(filePath && { filePath }) }
-}
-
-function isRecord(value: unknown): value is Record<string, unknown> {
-  return typeof value === 'object' && value !== null && !Array.isArray(value)
 }

@@ -2,7 +2,7 @@ import { normalizeFilePreprocessFailure } from '../../../shared/errors/file-prep
 import { AttachmentService } from '../../platform/attachments/attachment-service'
 import { platform } from '../../platform/desktop/platform'
 import { getLogger } from '../../platform/logging/logger'
-import { storage } from '../../platform/storage/storage'
+import { storage } from '../../platform/storage'
 import type { PreprocessedFile } from '../../platform/ui-state/draft-files'
 import { analyzePickedAsset } from './analyze-picked-asset'
 import { type PrepareOptions, parsePickedAsset } from './parse-picked-asset'

@@ -1,6 +1,6 @@
 // Makes room in a long chat: its older messages are summarised, and the chat waits meanwhile.
 import { ApiError } from '../../../shared/errors/errors'
-import { isHtmlResponse } from '../../../shared/models/wire/error-bodies'
+import { isHtmlResponse } from '../../../shared/models/call/error-bodies'
 import {
   type CompactionRunOptions,
   type CompactionRunResult,

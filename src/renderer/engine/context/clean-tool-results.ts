@@ -1,7 +1,7 @@
 // Old tool results make room for newer messages: a model can call the tool again, or read the stored result.
 import { cutText } from '../../../shared/cut-text'
 import type { Message, MessageToolCallPart } from '../../../shared/session/message'
-import { changeItems } from '../../core/session/change-items'
+import { changeItems } from '../../core/change-items'
 
 export type ToolCleanupMode = 'none' | 'stub-old-results'
 

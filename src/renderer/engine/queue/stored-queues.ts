@@ -2,7 +2,7 @@
 import { z } from 'zod'
 import { MessageSchema } from '../../../shared/session/message'
 import { getLogger } from '../../platform/logging/logger'
-import { storage } from '../../platform/storage/storage'
+import { storage } from '../../platform/storage'
 import type { MessageQueues } from './message-queue'
 
 const KEY = 'parlane-message-queue-state'

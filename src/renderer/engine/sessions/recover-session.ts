@@ -1,8 +1,8 @@
 // Repairs a session that was being written to when the program ended.
 import type { Message } from '../../../shared/session/message'
 import type { MessageFork, Session } from '../../../shared/session/session'
+import { changeItems } from '../../core/change-items'
 import { backfillMissingThreadName } from '../../core/session/auto-title'
-import { changeItems } from '../../core/session/change-items'
 import { isBlankGenerationPlaceholder } from '../../core/session/ended-replies'
 import { buildSwitchForkToPatch, computeNextMessageForksHash } from '../../core/session/forks'
 import { type IsReplyRunning, isStaleGeneratingMessage, loadMessages } from '../../core/session/load-messages'

@@ -1,6 +1,6 @@
 import { countTokens } from 'gpt-tokenizer/encoding/cl100k_base'
 import { expect, test, vi } from 'vitest'
-import { storage } from '../../platform/storage/storage'
+import { storage } from '../../platform/storage'
 import { countTasks } from './count-tasks'
 
 const lines = Array.from({ length: 250 }, (_, index) => `Line ${index}: Zwölf`)

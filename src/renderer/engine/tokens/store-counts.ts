@@ -1,6 +1,6 @@
 import { groupBy, omit } from 'es-toolkit'
 import type { Message, TokenCacheKey } from '../../../shared/session/message'
-import { changeItems } from '../../core/session/change-items'
+import { changeItems } from '../../core/change-items'
 import { rendererApplication } from '../../platform/application'
 import type { TokenTask } from './analyze-tokens'
 import { getTokenCacheKey } from './attachment-counts'

@@ -2,7 +2,7 @@ import type { ModelDependencies, PlatformType } from '../../../shared/models/cal
 import { createAfetch } from '../../../shared/models/hosted-service'
 import { rendererApplication } from '../../platform/application'
 import { platform } from '../../platform/desktop/platform'
-import { storage } from '../../platform/storage/storage'
+import { storage } from '../../platform/storage'
 import { StorageKeyGenerator } from '../../platform/storage/storage-keys'
 import { getRemoteConfig } from '../../platform/ui-state/remote-config'
 import { type ApiRequestClient, apiRequest } from '../request/api-request'

@@ -3,7 +3,7 @@ import { z } from 'zod'
 import { addresses } from '../../../shared/addresses'
 import { ApiError } from '../../../shared/errors/errors'
 import { lenient } from '../../../shared/lenient'
-import { getParlaneErrorCode } from '../../../shared/models/wire/error-bodies'
+import { getParlaneErrorCode } from '../../../shared/models/call/error-bodies'
 import type { AuthTokens } from './auth-info'
 import { askHostedService } from './hosted-requests'
 

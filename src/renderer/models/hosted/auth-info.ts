@@ -5,7 +5,7 @@ import { createStore } from 'zustand/vanilla'
 import { AUTH_INFO_PERSIST_KEY, AUTH_INFO_PERSIST_VERSION } from '../../core/auth-info-key'
 import { platform } from '../../platform/desktop/platform'
 import { getLogger } from '../../platform/logging/logger'
-import { storage } from '../../platform/storage/storage'
+import { storage } from '../../platform/storage'
 
 export interface AuthTokens {
   accessToken: string

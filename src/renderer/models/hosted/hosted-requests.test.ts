@@ -19,7 +19,7 @@ beforeAll(async () => {
   vi.spyOn(platform, 'getPlatform').mockResolvedValue('linux')
   vi.spyOn(platform, 'getVersion').mockResolvedValue('1.0.0')
   vi.spyOn(platform, 'encryptSecret').mockImplementation(async secret => btoa(secret))
-  const { storage } = await import('../../platform/storage/storage')
+  const { storage } = await import('../../platform/storage')
   vi.spyOn(storage, 'setItemNow').mockImplementation(async (key, value) => void kept.set(key, value))
   vi.spyOn(storage, 'removeItem').mockImplementation(async key => void kept.delete(key))
   vi.spyOn(storage, 'getItem').mockResolvedValue(null)

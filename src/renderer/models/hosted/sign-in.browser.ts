@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest'
 import { createTestApplication } from '../../application/test-application'
 import { rendererApplication, setRendererApplication } from '../../platform/application'
 import { platform } from '../../platform/desktop/platform'
-import { storage } from '../../platform/storage/storage'
+import { storage } from '../../platform/storage'
 import { getUserProfile, type UserProfile } from './account'
 import { signIn, signOut } from './sign-in'
 

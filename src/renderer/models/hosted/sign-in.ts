@@ -2,9 +2,9 @@
 import { queryOptions } from '@tanstack/react-query'
 import { rendererApplication } from '../../platform/application'
 import { getLogger } from '../../platform/logging/logger'
-import { hostedModelsQuery } from '../lists/use-parlane-ai-models'
 import { getUserProfile } from './account'
 import { type AuthTokens, authInfoStore } from './auth-info'
+import { hostedModelsQuery } from './use-parlane-ai-models'
 
 const logger = getLogger('account')
 

@@ -1,6 +1,6 @@
 import { LRUCache } from 'lru-cache'
+import { storage } from '../../platform/storage'
 import { isBlobRecentlyWritten, LONGEST_WINDOW } from '../../platform/storage/recent-blob-writes'
-import { storage } from '../../platform/storage/storage'
 
 export interface AttachmentResolver {
   /** The text of an attached file or link; null for one that is gone. */

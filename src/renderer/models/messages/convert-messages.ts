@@ -1,5 +1,7 @@
 // Turns the messages of a session into those that the SDK sends. The session's own are not changed.
+
 import type { AssistantContent, ModelMessage, ToolResultPart, UserContent } from 'ai'
+import { asRecord, parseRecord } from '../../../shared/records'
 import type { Message, MessageContentPart, MessageToolCallPart } from '../../../shared/session/message'
 import { type ProviderMetadata, pickPersistableProviderMetadata } from '../../../shared/session/provider-metadata'
 import {
@@ -244,17 +246,8 @@ async function convertToolResult(
 
 /** Old messages have the arguments as text, and a call that never got any has none. */
 function asInput(args: unknown): object {
-  if (typeof args !== 'string') return isRecord(args) ? args : {}
-  try {
-    const value: unknown = JSON.parse(args)
-    return isRecord(value) ? value : {}
-  } catch {
-    return {}
-  }
+  return (typeof args === 'string' ? parseRecord(args) : asRecord(args)) ?? {}
 }
-
-const isRecord = (value: unknown): value is object =>
-  typeof value === 'object' && value !== null && !Array.isArray(value)
 
 /** Metadata is stored as JSON, which is what the SDK takes. */
 const asOptions = (metadata: ProviderMetadata | undefined) => metadata as ToolResultPart['providerOptions']

@@ -1,4 +1,4 @@
-import { storage } from '../../platform/storage/storage'
+import { storage } from '../../platform/storage'
 import { downloadCatalogue } from './download-catalogue'
 import { ModelRegistryCache } from './model-registry-cache'
 

@@ -3,6 +3,12 @@ import { useMemo } from 'react'
 import type { SessionQueries } from './session-queries'
 import { listRecords } from './session-records'
 
+declare module '../application' {
+  interface RendererApplication {
+    sessionHooks: SessionHooks
+  }
+}
+
 export type SessionHooks = ReturnType<typeof createSessionHooks>
 
 export function createSessionHooks(queries: SessionQueries) {

@@ -17,6 +17,12 @@ import {
   sortSessionRecords,
 } from './session-records'
 
+declare module '../application' {
+  interface RendererApplication {
+    sessionQueryBridge: SessionQueryBridge
+  }
+}
+
 export interface SessionEvents {
   subscribe(listener: SessionEventListener): () => void
 }

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import type { StorePlatform } from '../desktop/store-platform'
+import type { StorePlatform } from './store-platform'
 import { StoreStorage } from './store-storage'
 
 beforeEach(() => void vi.useFakeTimers({ now: 0 }))

@@ -1,6 +1,6 @@
-import type { StorePlatform } from '../desktop/store-platform'
 import { getLogger } from '../logging/logger'
 import { StorageKey } from './storage-keys'
+import type { StorePlatform } from './store-platform'
 
 const log = getLogger('base-storage')
 

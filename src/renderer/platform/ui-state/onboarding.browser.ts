@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest'
-import { storage } from '../storage/storage'
+import { storage } from '../storage'
 import { initOnboardingStore, onboardingStore } from './onboarding'
 
 test('the record is stored as it is, and read once', async () => {

@@ -1,7 +1,7 @@
 import { z } from 'zod'
 import { type PersistStorage, persist } from 'zustand/middleware'
 import { createStore } from 'zustand/vanilla'
-import { storage } from '../storage/storage'
+import { storage } from '../storage'
 import { loadOnce } from './load-once'
 
 interface Onboarding {

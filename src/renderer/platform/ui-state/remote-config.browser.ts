@@ -1,6 +1,6 @@
 import { getDefaultStore } from 'jotai'
 import { expect, test } from 'vitest'
-import { storage } from '../storage/storage'
+import { storage } from '../storage'
 import { StorageKey } from '../storage/storage-keys'
 import { getRemoteConfig, loadRemoteConfig, updateRemoteConfig } from './remote-config'
 

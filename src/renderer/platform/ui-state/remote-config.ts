@@ -1,6 +1,6 @@
 import { atom, getDefaultStore } from 'jotai'
 import type { RemoteConfig } from '../../../shared/models/call/model-dependencies'
-import { storage } from '../storage/storage'
+import { storage } from '../storage'
 import { StorageKey } from '../storage/storage-keys'
 
 /** What the hosted service says of itself, as it was last heard. Empty until the start has loaded it. */

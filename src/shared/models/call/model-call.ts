@@ -4,7 +4,13 @@ import type { FinishReason, LanguageModelUsage, ModelMessage, PrepareStepFunctio
 import type { ProviderModelInfo } from '../../providers/provider-records'
 import type { MessageContentPart, MessageStatusEntry } from '../../session/message'
 import type { ProviderOptions } from '../../settings/session-settings'
-import type { SignIn } from '../sign-in/sign-in'
+
+/** Takes the place of a provider's key. */
+export interface SignIn {
+  fetch: typeof globalThis.fetch
+  /** The token of this moment: no text that people see may quote it. */
+  readonly accessToken: string | undefined
+}
 
 /** Subclasses add their credentials and addresses. */
 export interface ModelOptions {
@@ -12,7 +18,6 @@ export interface ModelOptions {
   temperature?: number
   topP?: number
   maxOutputTokens?: number
-  /** Takes the place of a key. */
   signIn?: SignIn
   /** False asks for the whole reply at once; it is then delivered as a stream all the same. */
   stream?: boolean

@@ -4,7 +4,7 @@ import { RetryError } from 'ai'
 import { cutText } from '../../cut-text'
 import { ApiError, BaseError, MidStreamApiError } from '../../errors/errors'
 import { isRetryableStatusCode } from '../generation/retry-config'
-import { isHtmlResponse } from '../wire/error-bodies'
+import { isHtmlResponse } from './error-bodies'
 import { extractStreamErrorMessage } from './error-message'
 
 /** The text is kept with the message, and each save of the chat would carry a body of many megabytes. */

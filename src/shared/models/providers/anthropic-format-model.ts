@@ -3,13 +3,13 @@ import type { LanguageModelV3 } from '@ai-sdk/provider'
 import type { ModelMessage } from 'ai'
 import { z } from 'zod'
 import type { ProviderModelInfo } from '../../providers/provider-records'
-import { AbstractAISDKModel } from '../call/abstract-ai-sdk-model'
 import type { CallSettings, ChatCallOptions, ChatResult, ChatStreamPart, ModelOptions } from '../call/model-call'
 import { createFetchWithProxy } from '../fetch-with-proxy'
 import { normalizeClaudeReasoningOptions } from '../reasoning/provider-options'
 import { addAnthropicCacheControl } from '../wire/anthropic-cache'
 import { normalizeClaudeHost } from '../wire/api-hosts'
 import { fetchModelList } from '../wire/model-list'
+import { AbstractAISDKModel } from './abstract-ai-sdk-model'
 
 export interface ServiceAccess {
   apiHost: string

@@ -1,6 +1,5 @@
 import { createOpenAI, type OpenAIProvider } from '@ai-sdk/openai'
 import type { ImageModelV3, LanguageModelV3 } from '@ai-sdk/provider'
-import { AbstractAISDKModel } from '../call/abstract-ai-sdk-model'
 import type { CallSettings, ChatCallOptions, ModelOptions } from '../call/model-call'
 import { createFetchWithProxy } from '../fetch-with-proxy'
 import { normalizeOpenAIReasoningOptions } from '../reasoning/provider-options'
@@ -12,6 +11,7 @@ import {
 } from '../wire/api-hosts'
 import { createOpenAIChatCompletionSseFetch } from '../wire/chat-completions-stream'
 import { withThinkExtraction } from '../wire/think-extraction'
+import { AbstractAISDKModel } from './abstract-ai-sdk-model'
 
 interface AzureOpenAIOptions extends ModelOptions {
   /** An address, or the name of a resource. */

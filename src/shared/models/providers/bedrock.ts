@@ -2,9 +2,9 @@ import { type AmazonBedrockProvider, createAmazonBedrock } from '@ai-sdk/amazon-
 import type { LanguageModelV3 } from '@ai-sdk/provider'
 import { addresses } from '../../addresses'
 import { ApiError } from '../../errors/errors'
-import { AbstractAISDKModel } from '../call/abstract-ai-sdk-model'
 import type { CallSettings, ModelOptions } from '../call/model-call'
 import { createFetchWithProxy } from '../fetch-with-proxy'
+import { AbstractAISDKModel } from './abstract-ai-sdk-model'
 import { pickSampling } from './anthropic-format-model'
 
 interface BedrockOptions extends ModelOptions {

@@ -1,4 +1,5 @@
 import { addresses } from '../../addresses'
+import { asRecord, parseRecord } from '../../records'
 import type { CallSettings, ChatCallOptions, ModelOptions } from '../call/model-call'
 import { isClaudeAdaptiveThinkingModel } from '../reasoning/model-families'
 import { AnthropicFormatModel } from './anthropic-format-model'
@@ -46,16 +47,4 @@ export function showThinking(modelId: string, body: RequestInit['body']): Reques
   const thinking = isAdaptive ? { type: 'adaptive' } : asRecord(request.thinking)
   if (!thinking || thinking.type === 'disabled' || 'display' in thinking) return body
   return JSON.stringify({ ...request, thinking: { ...thinking, display: 'summarized' } })
-}
-
-function parseRecord(text: string): Record<string, unknown> | undefined {
-  try {
-    return asRecord(JSON.parse(text))
-  } catch {
-    return undefined // Not one of the SDK's requests: it goes out as it is.
-  }
-}
-
-function asRecord(value: unknown): Record<string, unknown> | undefined {
-  return typeof value === 'object' && value !== null && !Array.isArray(value) ? { ...value } : undefined
 }

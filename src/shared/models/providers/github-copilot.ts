@@ -1,4 +1,4 @@
-import { stampGitHubCopilotCatalog } from '../reasoning/api-style'
+import { stampGitHubCopilotCatalog } from '../../providers/api-styles'
 import { OpenAI } from './openai'
 import { OpenAIResponses } from './openai-responses'
 

@@ -6,9 +6,15 @@ import type { MessageContentPart } from '../../session/message'
 import type { ToolUseScope } from '../../session/model-call-result'
 import type { SessionSettings } from '../../settings/session-settings'
 import type { Settings } from '../../settings/settings'
-import type { ChatCallOptions, ChatResult, ChatStreamPart, ModelOptions, PaintRequest } from '../call/model-call'
+import type {
+  ChatCallOptions,
+  ChatResult,
+  ChatStreamPart,
+  ModelOptions,
+  PaintRequest,
+  SignIn,
+} from '../call/model-call'
 import type { ModelDependencies } from '../call/model-dependencies'
-import type { SignIn } from '../sign-in/sign-in'
 
 /** To list a provider's models, `settings` needs only provider and model, and `globalSettings` only `providers`. */
 export interface ModelCreationContext {

@@ -1,9 +1,9 @@
 import type { ProviderModelInfo } from '../../providers/provider-records'
-import { AbstractAISDKModel } from '../call/abstract-ai-sdk-model'
 import type { ChatCallOptions, ModelOptions } from '../call/model-call'
 import { createFetchWithProxy } from '../fetch-with-proxy'
 import type { ApiEndpoint } from '../wire/api-hosts'
 import { fetchRemoteModels } from '../wire/remote-models'
+import { AbstractAISDKModel } from './abstract-ai-sdk-model'
 import { getHostHeaders } from './provider-headers'
 
 export interface OpenAIFormatOptions extends ModelOptions {

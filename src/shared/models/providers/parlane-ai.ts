@@ -9,7 +9,6 @@ import { ApiError } from '../../errors/errors'
 import type { ModelApiStyle, ProviderModelInfo } from '../../providers/provider-records'
 import type { ToolUseScope } from '../../session/model-call-result'
 import type { ProviderOptions } from '../../settings/session-settings'
-import { AbstractAISDKModel } from '../call/abstract-ai-sdk-model'
 import type {
   CallSettings,
   ChatCallOptions,
@@ -33,6 +32,7 @@ import { addAnthropicCacheControl } from '../wire/anthropic-cache'
 import { maybeWrapOpenAIChatCompletionSseResponse } from '../wire/chat-completions-stream'
 import { buildGeminiImageConfig, maybeWrapGeminiErrorResponse } from '../wire/gemini'
 import { withThinkExtraction } from '../wire/think-extraction'
+import { AbstractAISDKModel } from './abstract-ai-sdk-model'
 import { pickSampling } from './anthropic-format-model'
 
 export interface ParlaneAIOptions extends ModelOptions {

@@ -1,9 +1,9 @@
 import type { LanguageModelV3 } from '@ai-sdk/provider'
 import { createGateway } from 'ai'
 import type { ModelCapability, ProviderModelInfo } from '../../providers/provider-records'
-import { AbstractAISDKModel } from '../call/abstract-ai-sdk-model'
 import type { CallSettings, ModelOptions } from '../call/model-call'
 import { createFetchWithProxy } from '../fetch-with-proxy'
+import { AbstractAISDKModel } from './abstract-ai-sdk-model'
 
 interface VercelAIGatewayOptions extends ModelOptions {
   apiKey: string

@@ -1,4 +1,5 @@
 // Which request format a model speaks, and whose rules of reasoning therefore apply to it.
+import { applyGitHubCopilotModelMetadata } from '../../providers/api-styles'
 import {
   type ModelApiStyle,
   ModelProviderEnum,
@@ -85,28 +86,6 @@ export function withResolvedModelApiStyle<T extends ReasoningModel>(
   if (providerId === GITHUB_COPILOT) return applyGitHubCopilotModelMetadata(model)
   const apiStyle = model.apiStyle ?? apiStyleFromProviderType(providerType)
   return apiStyle === model.apiStyle ? model : { ...model, apiStyle }
-}
-
-/** Models named after a code assistant, and GPT from 5.5 on. */
-export function githubCopilotUsesResponsesApi(modelId: string): boolean {
-  const id = modelId.trim().toLowerCase()
-  if (id.includes('codex')) return true
-  const version = /^gpt-(\d+)(?:\.(\d+))?/.exec(id)
-  if (!version) return false
-  const major = Number(version[1])
-  return major > 5 || (major === 5 && Number(version[2] ?? 0) >= 5)
-}
-
-export function getGitHubCopilotApiStyle(modelId: string): ModelApiStyle {
-  return githubCopilotUsesResponsesApi(modelId) ? 'openai-responses' : 'openai'
-}
-
-export function applyGitHubCopilotModelMetadata<T extends ReasoningModel>(model: T): T {
-  return { ...model, apiStyle: getGitHubCopilotApiStyle(model.modelId) }
-}
-
-export function stampGitHubCopilotCatalog<T extends ReasoningModel>(models: readonly T[]): T[] {
-  return models.map(applyGitHubCopilotModelMetadata)
 }
 
 /** "custom" itself is left out: it is what old settings call a provider without saying which. */

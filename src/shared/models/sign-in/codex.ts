@@ -1,7 +1,9 @@
 // The service that answers people who have signed in to OpenAI with their subscription. It knows one format and always
 // streams, so what the SDK asks for is changed on its way.
+
 import { z } from 'zod'
 import { addresses } from '../../addresses'
+import { parseRecord } from '../../records'
 
 const CODEX_ENDPOINT = `${addresses.codexOrigin}/backend-api/codex/responses`
 const DEFAULT_INSTRUCTIONS = 'You are a helpful assistant.'
@@ -12,7 +14,7 @@ export async function sendToCodex(
   init: RequestInit,
 ): Promise<Response> {
   if (!shouldRewriteUrl(input)) return send(input, init)
-  const request = typeof init.body === 'string' ? readRecord(init.body) : undefined
+  const request = typeof init.body === 'string' ? parseRecord(init.body) : undefined
   if (!request) return send(CODEX_ENDPOINT, init)
   const instructions = request.instructions || DEFAULT_INSTRUCTIONS
   const body = JSON.stringify({ ...request, store: false, instructions, stream: true })
@@ -39,19 +41,10 @@ export async function bufferCodexStream(response: Response): Promise<Record<stri
     if (!line.startsWith('data: ')) continue
     const data = line.slice('data: '.length)
     if (data === '[DONE]') break
-    const event = EventSchema.safeParse(readRecord(data))
+    const event = EventSchema.safeParse(parseRecord(data))
     if (event.success) result = event.data.response
   }
   result ??= { error: { message: 'Failed to parse streaming response from Codex endpoint' } }
   // The SDK reads only errors that have both.
   return result.error ? { ...result, error: { type: 'error', code: 'unknown', ...result.error } } : result
-}
-
-function readRecord(text: string): Record<string, unknown> | undefined {
-  try {
-    const value: unknown = JSON.parse(text)
-    return typeof value === 'object' && value !== null && !Array.isArray(value) ? { ...value } : undefined
-  } catch {
-    return undefined
-  }
 }

@@ -1,6 +1,6 @@
 // The SDK doesn't look at the end marker of a chat completion. But some services go on sending after it, and some name no
 // finish reason before it: both look like a broken reply.
-import { getSseEventData, watchFrames, withBody } from './event-frames'
+import { getSseEventData, watchFrames, withBody } from '../event-frames'
 
 type Fetch = typeof globalThis.fetch
 

@@ -1,5 +1,5 @@
 import { ApiError, MidStreamApiError } from '../../errors/errors'
-import { getSseEventData, watchFrames, withBody } from './event-frames'
+import { getSseEventData, watchFrames, withBody } from '../event-frames'
 
 /** The models that answer with pictures. */
 export function isGeminiImageModel(modelId: string): boolean {

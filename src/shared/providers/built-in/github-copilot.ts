@@ -1,5 +1,5 @@
 import { addresses } from '../../addresses'
-import { applyGitHubCopilotModelMetadata } from '../../models/reasoning/api-style'
+import { applyGitHubCopilotModelMetadata } from '../api-styles'
 import { chatModel } from '../model-entries'
 import type { BuiltInProvider } from '../provider-definition'
 

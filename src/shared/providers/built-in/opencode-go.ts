@@ -1,5 +1,5 @@
 import { addresses } from '../../addresses'
-import { getOpenCodeGoApiStyle } from '../../models/reasoning/opencode-api-style'
+import { getOpenCodeGoApiStyle } from '../api-styles'
 import { chatModel } from '../model-entries'
 import type { BuiltInProvider } from '../provider-definition'
 

@@ -1,5 +1,5 @@
 import { addresses } from '../../addresses'
-import { getOpenCodeZenApiStyle } from '../../models/reasoning/opencode-api-style'
+import { getOpenCodeZenApiStyle } from '../api-styles'
 import { chatModel } from '../model-entries'
 import type { BuiltInProvider } from '../provider-definition'
 

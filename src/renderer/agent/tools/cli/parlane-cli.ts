@@ -1,8 +1,8 @@
 // A small command line over the program's own data. Every command is a function of the program, and only reads.
 import { getErrorMessage } from '../../../../shared/errors/error-status'
 import { translate } from '../../../locales/translate'
-import { AppActionApprovalPausedError } from '../../approval/pause-errors'
-import { mayFollowOthers } from '../../approval/request-approval'
+import { AppActionApprovalPausedError } from '../approval/pause-errors'
+import { mayFollowOthers } from '../approval/request-approval'
 import type { ToolCallContext, ToolGroup } from '../tool-group'
 import { toolInput } from '../tool-input'
 import { commandHelp, executeCatalogCommand, findCommand, PARLANE_CLI_API_VERSION, replaceAlias } from './catalog'

@@ -1,4 +1,5 @@
-import { asRecord, contentOrErrorText, numberField, stringField } from '../output/model-output'
+import { asRecord, numberField, stringField } from '../../../../shared/records'
+import { contentOrErrorText } from '../output/model-output'
 import { describeRun } from '../output/run-output'
 
 export function formatCodeExecutionOutput(output: unknown): string {

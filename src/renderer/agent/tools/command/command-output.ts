@@ -1,6 +1,6 @@
 import type { CommandShell } from '../../../../shared/commands/command-approval'
+import { asRecord, stringField } from '../../../../shared/records'
 import { MAX_INLINE_OUTPUT_LENGTH, truncateToBudget } from '../output/bounds'
-import { asRecord, stringField } from '../output/model-output'
 import { describeRun } from '../output/run-output'
 
 interface CommandOutput {

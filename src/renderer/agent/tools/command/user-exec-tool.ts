@@ -1,7 +1,7 @@
 // Commands on the user's machine, for chats that began before `run_command`: those keep the tools that they know.
 import type { CommandApprovalMode } from '../../../../shared/settings/session-settings'
 import { platform } from '../../../platform/desktop/platform'
-import { UserExecApprovalPausedError } from '../../approval/pause-errors'
+import { UserExecApprovalPausedError } from '../approval/pause-errors'
 import { toTextModelOutput } from '../output/model-output'
 import { formatUserExecOutput } from '../skills/skill-output'
 import type { ToolCallContext, ToolGroup } from '../tool-group'

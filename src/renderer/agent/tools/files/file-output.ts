@@ -1,4 +1,5 @@
-import { asRecord, contentOrErrorText, numberField, stringField } from '../output/model-output'
+import { asRecord, numberField, stringField } from '../../../../shared/records'
+import { contentOrErrorText } from '../output/model-output'
 
 export function formatWriteFileOutput(output: unknown): string {
   const record = asRecord(output)

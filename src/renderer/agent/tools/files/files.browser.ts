@@ -3,7 +3,7 @@ import type { FileMutationApprovalStats } from '../../../../shared/session/messa
 import { getToolCallPause } from '../../../core/pauses/pause-reasons'
 import { setRendererApplication } from '../../../platform/application'
 import { platform } from '../../../platform/desktop/platform'
-import { storage } from '../../../platform/storage/storage'
+import { storage } from '../../../platform/storage'
 import { LocalSandboxProvider } from '../../sandbox/sandbox-provider'
 import type { ToolCallContext } from '../tool-group'
 import { describeFileChange, getFileMutationDisplayStats } from './change-stats'

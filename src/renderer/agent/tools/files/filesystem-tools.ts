@@ -5,7 +5,6 @@ import type { FileMutationApprovalStats } from '../../../../shared/session/messa
 import { SOUL_VIRTUAL_PATH } from '../../../../shared/settings/session-settings'
 import { trackingEvent } from '../../../platform/analytics/tracking-event'
 import { platform } from '../../../platform/desktop/platform'
-import { mayFollowOthers, requestFileMutationApproval } from '../../approval/request-approval'
 import { editSoulVirtualFile, isSoulVirtualPath, writeSoulVirtualFile } from '../../memory/soul-file'
 import type { SandboxProvider } from '../../sandbox/sandbox-provider'
 import {
@@ -15,6 +14,7 @@ import {
   shouldUseSandbox,
   type ToolPathContext,
 } from '../../sandbox/tool-paths'
+import { mayFollowOthers, requestFileMutationApproval } from '../approval/request-approval'
 import { contentOrErrorText, toTextModelOutput } from '../output/model-output'
 import type { ToolCallContext, ToolGroup } from '../tool-group'
 import { toolInput } from '../tool-input'

@@ -1,7 +1,9 @@
 // A model searches the documents that people have collected in a knowledge base, and reads on where it has found something.
+
 import type { KnowledgeBaseChunkReference } from '../../../../shared/knowledge-base/requests'
+import { numberField, stringField } from '../../../../shared/records'
 import { platform } from '../../../platform/desktop/platform'
-import { formatArrayOutput, numberField, stringField, toTextModelOutput } from '../output/model-output'
+import { formatArrayOutput, toTextModelOutput } from '../output/model-output'
 import type { ToolGroup } from '../tool-group'
 import { toolInput } from '../tool-input'
 

@@ -1,5 +1,6 @@
 // What a model reads of the long files that it searches.
-import { formatArrayOutput, numberField, stringField } from '../output/model-output'
+import { numberField, stringField } from '../../../../shared/records'
+import { formatArrayOutput } from '../output/model-output'
 
 type Item = Record<string, unknown>
 

@@ -2,7 +2,7 @@ import { toRagModelString } from '../../../../shared/knowledge-base/model-string
 import type { SessionAttachment } from '../../../../shared/session-attachments/requests'
 import type { Settings } from '../../../../shared/settings/settings'
 import { getSessionRagConfig } from '../../../models/hosted/session-rag-config'
-import { HOSTED_PROVIDER_ID } from '../../../models/lists/use-parlane-ai-models'
+import { HOSTED_PROVIDER_ID } from '../../../models/hosted/use-parlane-ai-models'
 import { platform } from '../../../platform/desktop/platform'
 import { toTextModelOutput } from '../output/model-output'
 import type { ToolGroup } from '../tool-group'

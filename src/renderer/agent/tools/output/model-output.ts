@@ -1,3 +1,4 @@
+import { asRecord, stringField } from '../../../../shared/records'
 // What a model reads of a tool's result. Stored conversations hold these texts, so their wording stays.
 
 export const EMPTY_TOOL_OUTPUT_TEXT = '[Tool returned no output.]'
@@ -53,21 +54,6 @@ export function formatArrayOutput(
       return record ? formatItem(record, index) : String(item)
     })
     .join('\n\n')
-}
-
-export function asRecord(value: unknown): Record<string, unknown> | undefined {
-  const isRecord = typeof value === 'object' && value !== null && !Array.isArray(value)
-  return isRecord ? (value as Record<string, unknown>) : undefined
-}
-
-export function stringField(record: Record<string, unknown> | undefined, key: string): string | undefined {
-  const value = record?.[key]
-  return typeof value === 'string' ? value : undefined
-}
-
-export function numberField(record: Record<string, unknown> | undefined, key: string): number | undefined {
-  const value = record?.[key]
-  return typeof value === 'number' ? value : undefined
 }
 
 export const asJson = (value: unknown) => JSON.stringify(value) ?? String(value)

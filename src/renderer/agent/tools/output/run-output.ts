@@ -1,4 +1,4 @@
-import { numberField, stringField } from './model-output'
+import { numberField, stringField } from '../../../../shared/records'
 
 /** How a command or script ended, and what it printed. What else is to be said of the run stands between the two. */
 export function describeRun(run: Record<string, unknown> | undefined, about?: string): string {

@@ -1,4 +1,5 @@
-import { asJson, asRecord, stringField } from '../output/model-output'
+import { asRecord, stringField } from '../../../../shared/records'
+import { asJson } from '../output/model-output'
 import { describeRun } from '../output/run-output'
 
 export function formatLoadSkillOutput(output: unknown): string {

@@ -4,8 +4,6 @@ import { translate } from '../../../locales/translate'
 import { rendererApplication } from '../../../platform/application'
 import { platform } from '../../../platform/desktop/platform'
 import { toastActions } from '../../../platform/ui-state/toasts'
-import { AppActionApprovalPausedError } from '../../approval/pause-errors'
-import { mayFollowOthers } from '../../approval/request-approval'
 import {
   buildInstallSkillInstruction,
   buildSkillToolsInstruction,
@@ -15,6 +13,8 @@ import {
 import { asShown } from '../../instructions/tool-use'
 import { resolveToolPath } from '../../sandbox/tool-paths'
 import { skillsController } from '../../skills/skills'
+import { AppActionApprovalPausedError } from '../approval/pause-errors'
+import { mayFollowOthers } from '../approval/request-approval'
 import { toTextModelOutput } from '../output/model-output'
 import type { ToolCallContext, ToolGroup } from '../tool-group'
 import { toolInput } from '../tool-input'

@@ -1,4 +1,5 @@
-import { asRecord, contentOrErrorText, numberField, stringField } from '../output/model-output'
+import { asRecord, numberField, stringField } from '../../../../shared/records'
+import { contentOrErrorText } from '../output/model-output'
 
 export function formatUploadedFileReadOutput(output: unknown): string {
   const page = asRecord(output)

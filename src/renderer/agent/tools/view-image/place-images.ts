@@ -6,7 +6,7 @@ import {
   viewImageAttachmentNotice,
   viewImageUserMessageLabel,
 } from '../../../core/agent-texts/view-image'
-import { changeItems } from '../../../core/session/change-items'
+import { changeItems } from '../../../core/change-items'
 import type { View } from './view-image-tool'
 
 const MOST_IMAGES = 5

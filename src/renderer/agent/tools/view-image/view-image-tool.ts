@@ -1,5 +1,7 @@
 // Lets a model see pictures: what it has drawn in its chat's room, or a file of the user.
+
 import type { ModelMessage, ToolResultPart } from 'ai'
+import { asRecord, stringField } from '../../../../shared/records'
 import {
   buildViewImageToolResultContent,
   VIEW_IMAGE_MAX_SOURCE_DIMENSION,
@@ -11,7 +13,7 @@ import {
 import { encodeBase64 } from '../../../core/base64'
 import { platform } from '../../../platform/desktop/platform'
 import { getLogger } from '../../../platform/logging/logger'
-import { storage } from '../../../platform/storage/storage'
+import { storage } from '../../../platform/storage'
 import { StorageKeyGenerator } from '../../../platform/storage/storage-keys'
 import { mediaTypeFromExtension, mediaTypeFromMagicBytes } from '../../image/media-type'
 import { readRasterImageBounds } from '../../image/raster-bounds'
@@ -19,7 +21,6 @@ import { svgToPngBase64 } from '../../image/rasterise-svg'
 import { getImageBase64AndResize, LONGEST_SIDE } from '../../image/resize-image'
 import type { SandboxProvider } from '../../sandbox/sandbox-provider'
 import { isAbsolutePath, resolveToolPath } from '../../sandbox/tool-paths'
-import { asRecord, stringField } from '../output/model-output'
 import type { ToolCallContext, ToolGroup } from '../tool-group'
 import { toolInput } from '../tool-input'
 import { placeViewedImages } from './place-images'

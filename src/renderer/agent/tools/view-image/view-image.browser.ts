@@ -1,7 +1,7 @@
 import type { ModelMessage } from 'ai'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { platform } from '../../../platform/desktop/platform'
-import { storage } from '../../../platform/storage/storage'
+import { storage } from '../../../platform/storage'
 import { LocalSandboxProvider } from '../../sandbox/sandbox-provider'
 import { buildViewImageToolSet } from './view-image-tool'
 

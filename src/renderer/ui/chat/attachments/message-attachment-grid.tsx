@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import type { MessageFile, MessageLink } from '../../../../shared/session/message'
 import { useTranslate } from '../../../locales/translate'
-import { FoldMark } from '../message/fold-mark'
+import { FoldMark } from '../../render/components/fold-mark'
 import { COLLAPSED_MAX } from './attachment-labels'
 import { MessageAttachment } from './message-attachment'
 import { useIndexing } from './use-indexing'

@@ -4,8 +4,8 @@ import { useEffect } from 'react'
 import { runCompactionWithUIState } from '../../../engine/compaction/compaction'
 import { useTranslate } from '../../../locales/translate'
 import { dropCompactionUIState, useCompactionUIState } from '../../../platform/ui-state/compaction-state'
-import { InputNotice } from '../input/input-notice'
 import { ReportedText } from '../message-error/message-error'
+import { InputNotice } from '../notices/input-notice'
 
 /** A good end is worth a look, but no click. */
 const SHOWN_MILLISECONDS = 15_000

@@ -5,7 +5,7 @@ import {
   stringifyDataForExport,
   type ToolCallSummary,
 } from '../../../core/export/message-data'
-import { storage } from '../../../platform/storage/storage'
+import { storage } from '../../../platform/storage'
 import { toImageAddress } from '../../render/stored-images/image-in-storage'
 import { renderText } from './static-text'
 

@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import { page } from 'vitest/browser'
-import { storage } from '../../../platform/storage/storage'
+import { storage } from '../../../platform/storage'
 import { findAccessibilityFaults, showOnPage } from '../../render/theme/test-page'
 import { CopilotPicker } from './copilot-picker'
 

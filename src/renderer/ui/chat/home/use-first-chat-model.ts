@@ -2,7 +2,7 @@ import { useEffect, useState } from 'react'
 import { useStore } from 'zustand'
 import { getHasCompletedFirstSuccessfulChat } from '../../../engine/sessions/first-successful-chat'
 import { authInfoStore } from '../../../models/hosted/auth-info'
-import { HOSTED_PROVIDER_ID, useParlaneAIModels } from '../../../models/lists/use-parlane-ai-models'
+import { HOSTED_PROVIDER_ID, useParlaneAIModels } from '../../../models/hosted/use-parlane-ai-models'
 import { useSettingsStore } from '../../../platform/settings/current-settings'
 import type { ChosenModel } from '../work-mode/model-tool-capability'
 

@@ -1,6 +1,6 @@
 // What a failed reply says of its failure.
 import { cutText } from '../../../../shared/cut-text'
-import { isHtmlResponse } from '../../../../shared/models/wire/error-bodies'
+import { isHtmlResponse } from '../../../../shared/models/call/error-bodies'
 import type { Message } from '../../../../shared/session/message'
 import { translate } from '../../../locales/translate'
 

@@ -1,6 +1,6 @@
 import { IconArrowDown } from '@tabler/icons-react'
 import { useTranslate } from '../../../locales/translate'
-import { useIsAtEnd } from './use-is-at-end'
+import { useIsAtEnd } from '../minimap/use-is-at-end'
 
 /** Leads back to the end of the chat, and is there only while that is out of sight. */
 export function ScrollToBottomButton({ onClick }: { onClick(): void }) {

@@ -1,5 +1,5 @@
 // Where "previous" and "next" lead in a chat: to what the user said.
-import type { Message } from '../../../../shared/session/message'
+import { isUserNavigationMessage } from '../minimap/anchors'
 import type { MessageRenderItem } from './render-items'
 
 /** A row that is drawn, with its place below the upper edge of the list. */
@@ -33,8 +33,4 @@ function findFirst(rows: readonly RenderedRow[]): RenderedRow | undefined {
 
 function isStop(item: MessageRenderItem | undefined): boolean {
   return item?.messages.some(isUserNavigationMessage) ?? false
-}
-
-export function isUserNavigationMessage({ role, isSummary, backgroundTask }: Message): boolean {
-  return role === 'user' && !isSummary && !backgroundTask
 }

@@ -6,6 +6,8 @@ import type { SessionMode } from '../../../engine/actions/session-mode'
 import type { TextValues } from '../../../locales/text-keys'
 import { useTranslate } from '../../../locales/translate'
 import { TestId } from '../../test-ids'
+import { PictureRow } from '../attachments/message-picture'
+import { MessageText } from '../timeline/message-text'
 import { StepTimelineUI } from '../timeline/step-timeline'
 import { ToolCallPartUI } from '../timeline/tool-call-part'
 import { PreparingToolCallStatus } from '../timeline-layout/message-status'
@@ -15,8 +17,6 @@ import {
   type DisplayItem,
 } from '../timeline-layout/timeline-layout'
 import { MessageArtifactsUI } from '../tool-calls/message-artifacts'
-import { PictureRow } from './message-picture'
-import { MessageText } from './message-text'
 import { isProcessCollapsible, ProcessHeader, useProcessTimelineCollapse } from './process-timeline'
 import { WorkModeSuggestion } from './work-mode-suggestion'
 

@@ -4,9 +4,9 @@ import { useState } from 'react'
 import type { Message, MessageContentPart } from '../../../../shared/session/message'
 import type { SessionMode } from '../../../engine/actions/session-mode'
 import { useTranslate } from '../../../locales/translate'
+import { FoldMark } from '../../render/components/fold-mark'
+import { formatElapsedTime } from '../timeline-layout/step-timing'
 import { isThoughtOrToolCall, type MessageTimelineLayout } from '../timeline-layout/timeline-layout'
-import { FoldMark } from './fold-mark'
-import { formatElapsedTime } from './step-timing'
 
 /**
  * One step is no process, and a lone last step would leave nothing to fold. Calls that wait for the user have to be

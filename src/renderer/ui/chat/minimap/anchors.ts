@@ -1,7 +1,6 @@
 // What the rail beside a chat leads to: each message of the user, with the beginning of its reply.
 import { useRef } from 'react'
 import type { Message } from '../../../../shared/session/message'
-import { isUserNavigationMessage } from '../message-list/user-stops'
 import { getMessagePreviewText } from '../timeline-layout/preview-text'
 
 export interface MinimapAnchor {
@@ -24,6 +23,10 @@ export function useMinimapAnchors(messages: Messages): Anchors {
   const anchors = last.current && areMinimapAnchorsEqual(last.current.anchors, built) ? last.current.anchors : built
   last.current = { messages, anchors }
   return anchors
+}
+
+export function isUserNavigationMessage({ role, isSummary, backgroundTask }: Message): boolean {
+  return role === 'user' && !isSummary && !backgroundTask
 }
 
 export function buildMinimapAnchors(messages: Messages): Anchors {

@@ -1,7 +1,7 @@
 import { IconChevronDown, IconChevronsDown, IconChevronsUp, IconChevronUp } from '@tabler/icons-react'
 import { memo, useEffect, useRef, useState } from 'react'
 import { useTranslate } from '../../../locales/translate'
-import { useIsAtEnd } from '../message-list/use-is-at-end'
+import { useIsAtEnd } from './use-is-at-end'
 import './minimap.css'
 
 interface MessageNavigationProps {

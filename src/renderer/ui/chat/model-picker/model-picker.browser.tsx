@@ -11,7 +11,7 @@ import { ModelPicker } from './model-picker'
 import { ModelPickerTrigger } from './model-picker-trigger'
 
 const hosted = vi.hoisted(() => ({ list: undefined as HostedModelList | undefined }))
-vi.mock('../../../models/lists/use-parlane-ai-models', () => ({ useHostedModelList: () => hosted.list }))
+vi.mock('../../../models/hosted/use-parlane-ai-models', () => ({ useHostedModelList: () => hosted.list }))
 
 const trigger = page.getByTestId('model-selector-trigger')
 const search = page.getByTestId('model-search-input')

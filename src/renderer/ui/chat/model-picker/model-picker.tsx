@@ -12,9 +12,9 @@ import {
   useState,
 } from 'react'
 import { useTranslate } from '../../../locales/translate'
+import { useHostedModelList } from '../../../models/hosted/use-parlane-ai-models'
 import type { ModelFilter } from '../../../models/lists/model-search'
 import { getOfferedProviders, getUsableProviders } from '../../../models/lists/offered-providers'
-import { useHostedModelList } from '../../../models/lists/use-parlane-ai-models'
 import { useProviders } from '../../../models/lists/use-providers'
 import { BottomSheet } from '../../render/components/bottom-sheet'
 import { type ModelTab, SearchBox } from '../../render/components/search-box'

@@ -1,9 +1,8 @@
 import { ActionIcon } from '@mantine/core'
 import { IconSettings } from '@tabler/icons-react'
 import { useTranslate } from '../../../locales/translate'
-import { rendererApplication } from '../../../platform/application'
 import { AppTooltip } from '../../render/components/app-tooltip'
-import { openDialog } from '../../render/components/dialogs/dialogs'
+import { openSessionSettings } from '../message-actions/open-session-settings'
 import { runAction } from '../message-actions/run-action'
 
 /** The chat's name, and the way to its settings. */
@@ -25,9 +24,4 @@ export function SessionTitle({ sessionId, name }: { sessionId: string; name: str
       </AppTooltip>
     </div>
   )
-}
-
-export async function openSessionSettings(sessionId: string): Promise<void> {
-  const session = await rendererApplication.sessionQueryBridge.getSession(sessionId)
-  if (session) await openDialog('session-settings', { session })
 }

@@ -6,8 +6,8 @@ import { NEW_SESSION } from '../../../platform/ui-state/ui-store'
 import { AppTooltip } from '../../render/components/app-tooltip'
 import { useIsSmallScreen } from '../../render/theme/screen-size'
 import { TestId } from '../../test-ids'
+import { openSessionSettings } from '../message-actions/open-session-settings'
 import { runAction } from '../message-actions/run-action'
-import { openSessionSettings } from '../page/session-title'
 import type { UndoableThreadStart } from './use-undoable-thread-start'
 
 interface ConversationControlsProps {

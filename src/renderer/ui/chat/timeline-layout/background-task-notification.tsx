@@ -1,7 +1,7 @@
 import { IconInfoCircle, IconPhoto } from '@tabler/icons-react'
 import type { MessageBackgroundTask } from '../../../../shared/session/message'
 import { useTranslate } from '../../../locales/translate'
-import { formatElapsedTime } from '../message/step-timing'
+import { formatElapsedTime } from './step-timing'
 
 interface BackgroundTaskNotificationProps {
   task: Pick<MessageBackgroundTask, 'status' | 'elapsedMs'>

@@ -1,8 +1,8 @@
 // How a tool call stands, and the one line that says so.
 
 import { cutText } from '../../../../shared/cut-text'
+import { asRecord, numberField } from '../../../../shared/records'
 import type { MessageToolCallPart } from '../../../../shared/session/message'
-import { asRecord, numberField } from '../../../agent/tools/output/model-output'
 import type { Translate } from '../../../locales/translate'
 import { getArtifactPath, getLocalFileName } from '../tool-calls/artifact-files'
 import { parseCommandExecutionResult } from '../tool-calls/command-result'

@@ -1,4 +1,4 @@
-import { formatElapsedTime, MIN_STEP_DURATION_MS, useThinkingTimer } from '../message/step-timing'
+import { formatElapsedTime, MIN_STEP_DURATION_MS, useThinkingTimer } from '../timeline-layout/step-timing'
 
 interface StepTimeProps {
   startTime?: number

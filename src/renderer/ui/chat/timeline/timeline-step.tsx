@@ -1,6 +1,6 @@
 import type { Icon } from '@tabler/icons-react'
 import type { ReactNode, Ref } from 'react'
-import { FoldMark } from '../message/fold-mark'
+import { FoldMark } from '../../render/components/fold-mark'
 import './timeline.css'
 
 export type StepTone = 'brand' | 'warning' | 'error' | 'success' | 'quiet'

@@ -1,7 +1,8 @@
 // Tool calls that stand by themselves, outside of any timeline: a pill each, which opens to the details of a step.
+
 import { Loader } from '@mantine/core'
+import { stringField } from '../../../../shared/records'
 import type { MessageToolCallPart } from '../../../../shared/session/message'
-import { stringField } from '../../../agent/tools/output/model-output'
 import { COMMAND_DENIED } from '../../../core/pauses/settle-tool-calls'
 import { useTranslate } from '../../../locales/translate'
 import { isDownloadArtifact } from '../tool-calls/artifact-files'

@@ -1,7 +1,7 @@
 // Files that a model hands over, by where they lie and what they are.
+import { asRecord } from '../../../../shared/records'
 import type { MessageToolCallPart } from '../../../../shared/session/message'
 import { mediaTypeFromExtension } from '../../../agent/image/media-type'
-import { asRecord } from '../../../agent/tools/output/model-output'
 import { getFirstStringValue } from './payload'
 
 export function isDownloadArtifact({ toolName, state, result }: MessageToolCallPart): boolean {

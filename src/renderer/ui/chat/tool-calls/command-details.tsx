@@ -1,5 +1,5 @@
+import { stringField } from '../../../../shared/records'
 import type { MessageToolCallPart } from '../../../../shared/session/message'
-import { stringField } from '../../../agent/tools/output/model-output'
 import { useTranslate } from '../../../locales/translate'
 import { ExactText } from '../../render/components/exact-text'
 import { getCommandExecutionCode, useCommandExecutionResult } from './command-result'

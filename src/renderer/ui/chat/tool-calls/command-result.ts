@@ -1,6 +1,6 @@
 import { useMemo } from 'react'
+import { asRecord, parseRecord } from '../../../../shared/records'
 import type { MessageToolCallPart } from '../../../../shared/session/message'
-import { asRecord } from '../../../agent/tools/output/model-output'
 import { getFirstStringValue } from './payload'
 import { useToolResult } from './use-tool-result'
 
@@ -16,12 +16,7 @@ export function getCommandExecutionCode({ toolName, args }: MessageToolCallPart)
 
 /** Older chats hold the result as the text of a record. */
 export function parseCommandExecutionResult(value: unknown): Record<string, unknown> | undefined {
-  if (typeof value !== 'string') return asRecord(value)
-  try {
-    return asRecord(JSON.parse(value))
-  } catch {
-    return undefined
-  }
+  return typeof value === 'string' ? parseRecord(value) : asRecord(value)
 }
 
 export function useCommandExecutionResult(part: MessageToolCallPart): Record<string, unknown> | undefined {

@@ -1,6 +1,6 @@
 import type { MessageToolCallPart } from '../../../../shared/session/message'
 import type { ToolResultImageReference } from '../../../core/session/tool-result-image'
-import { PictureRow } from '../message/message-picture'
+import { PictureRow } from '../attachments/message-picture'
 import { getFirstStringValue } from './payload'
 
 /** The picture that a model has looked at. */

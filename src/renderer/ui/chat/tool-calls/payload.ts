@@ -2,9 +2,9 @@
 
 import { cutText } from '../../../../shared/cut-text'
 import { ParlaneAIAPIError } from '../../../../shared/errors/hosted-service-errors'
+import { asRecord, numberField } from '../../../../shared/records'
 import { SANDBOX_EXEC_ERROR_CODES } from '../../../../shared/sandbox/requests'
 import type { MessageToolCallPart } from '../../../../shared/session/message'
-import { asRecord, numberField } from '../../../agent/tools/output/model-output'
 
 export const TOOL_PAYLOAD_PREVIEW_LENGTH = 8000
 export const TOOL_ERROR_PREVIEW_LENGTH = 1200

@@ -1,4 +1,4 @@
-import { asRecord } from '../../../agent/tools/output/model-output'
+import { asRecord } from '../../../../shared/records'
 import { getFirstStringValue } from './payload'
 
 export interface SearchResult {

@@ -1,6 +1,6 @@
 import type { MessageToolCallPart } from '../../../../shared/session/message'
 import { useTranslate } from '../../../locales/translate'
-import { PlainText } from '../../render/markdown/plain-text'
+import { PlainText } from '../../render/components/plain-text'
 import { ToolCallErrorDetails } from './general-details'
 import { getFirstStringValue } from './payload'
 import { PayloadBlock } from './payload-block'

@@ -1,5 +1,5 @@
 import { platform } from '../../../platform/desktop/platform'
-import { storage } from '../../../platform/storage/storage'
+import { storage } from '../../../platform/storage'
 import type { ShownPicture } from '../../../platform/ui-state/ui-store'
 
 /** Saves a picture where people keep their downloads. */

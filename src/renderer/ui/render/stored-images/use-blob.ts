@@ -2,7 +2,7 @@
 import { queryOptions, useQuery } from '@tanstack/react-query'
 import { rendererApplication } from '../../../platform/application'
 import { getLogger } from '../../../platform/logging/logger'
-import { storage } from '../../../platform/storage/storage'
+import { storage } from '../../../platform/storage'
 
 const log = getLogger('blobs')
 

@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import { useTranslate } from '../../../locales/translate'
 import { getLogger } from '../../../platform/logging/logger'
-import { storage } from '../../../platform/storage/storage'
+import { storage } from '../../../platform/storage'
 import { StorageKeyGenerator } from '../../../platform/storage/storage-keys'
 import { handleImageInputAndSave, MAX_IMAGE_SIZE } from './save-picked-image'
 

@@ -1,7 +1,7 @@
 import { PasswordInput } from '@mantine/core'
 import type { ProviderSettings } from '../../../../shared/providers/provider-records'
 import { useTranslate } from '../../../locales/translate'
-import { HOSTED_PROVIDER_ID, useParlaneAIModels } from '../../../models/lists/use-parlane-ai-models'
+import { HOSTED_PROVIDER_ID, useParlaneAIModels } from '../../../models/hosted/use-parlane-ai-models'
 import { rendererApplication } from '../../../platform/application'
 import { useLanguage, useProviderSettings, useSettingsStore } from '../../../platform/settings/current-settings'
 import { TestId } from '../../test-ids'

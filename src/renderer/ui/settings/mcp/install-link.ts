@@ -1,11 +1,12 @@
 // Links of web pages that ask for an MCP server: "parlane://mcp/install?server=…".
+
 import { useNavigate, useSearch } from '@tanstack/react-router'
 import { useEffect } from 'react'
+import { stringField } from '../../../../shared/records'
 import type { MCPServerConfig } from '../../../../shared/settings/settings'
 import { getLogger } from '../../../platform/logging/logger'
 import { splitExactText } from '../../render/components/exact-text'
 import { findLookAlikes } from '../../render/components/look-alikes'
-import { readText } from '../frame/search'
 import { openConfigModal } from './register-config-modal'
 import { describeFault, parseServerFromJson } from './server-json'
 
@@ -14,7 +15,10 @@ const log = getLogger('mcp:install')
 /** Shows people what a link asks for, in a dialog of its own. Nothing starts and nothing is stored before they say so. */
 export function useInstallLink(): void {
   const navigate = useNavigate()
-  const asked = useSearch({ strict: false, select: (search: Record<string, unknown>) => readText(search.install) })
+  const asked = useSearch({
+    strict: false,
+    select: (search: Record<string, unknown>) => stringField(search, 'install'),
+  })
   useEffect(() => {
     if (!asked) return
     // Or a reload and the way back would ask again.

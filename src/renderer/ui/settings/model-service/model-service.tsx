@@ -10,8 +10,8 @@ import { useSettingsStore } from '../../../platform/settings/current-settings'
 import { ChineseText } from '../../render/components/chinese-text'
 import { TestId } from '../../test-ids'
 import { AccountLink } from '../account/account-link'
-import { OtherProviders } from '../provider/other-providers'
 import { orvennaPages } from './orvenna-pages'
+import { OtherProviders } from './other-providers'
 import { ORVENNA_KEY_PREFIX, readOrvennaKey, withOrvennaKey } from './save-orvenna-key'
 
 /** Where people enter the key of the model service. */

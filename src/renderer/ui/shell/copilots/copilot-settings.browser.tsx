@@ -7,7 +7,7 @@ import { getCopilotMemorySelection } from '../../../agent/copilots/copilot-memor
 import { addMemoryForScope, copilotScope } from '../../../agent/memory/memories'
 import { createTestApplication } from '../../../application/test-application'
 import { rendererApplication, setRendererApplication } from '../../../platform/application'
-import { storage } from '../../../platform/storage/storage'
+import { storage } from '../../../platform/storage'
 import { uiStore } from '../../../platform/ui-state/ui-store'
 import { openDialog } from '../../render/components/dialogs/dialogs'
 import { findAccessibilityFaults, showOnPage } from '../../render/theme/test-page'

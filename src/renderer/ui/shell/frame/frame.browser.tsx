@@ -5,8 +5,8 @@ import { toastActions, UNTIL_USED } from '../../../platform/ui-state/toasts'
 import { uiStore } from '../../../platform/ui-state/ui-store'
 import { ErrorBoundary } from '../../render/frame/error-boundary'
 import { findAccessibilityFaults, showOnPage } from '../../render/theme/test-page'
+import { useSidebarWidth } from '../sidebar/use-sidebar-width'
 import { Toasts } from './toasts'
-import { useSidebarWidth } from './use-sidebar-width'
 
 function stopTime() {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })

@@ -17,11 +17,11 @@ import { ExitFullscreenButton } from './exit-fullscreen-button'
 import './frame.css'
 import { Page } from '../../render/frame/page'
 import { PictureViewer } from '../../render/picture-viewer/picture-viewer'
+import { usePublishedSidebarWidth } from '../sidebar/use-sidebar-width'
 import { RemoteDialogWindow } from './remote-dialog-window'
 import { SettingsModalErrorFallback } from './settings-modal-error-fallback'
 import { Toasts } from './toasts'
 import { useOpening } from './use-opening'
-import { usePublishedSidebarWidth } from './use-sidebar-width'
 
 /** The sidebar, the page beside it, and what lies over every page. */
 export function Root() {

@@ -3,7 +3,7 @@ import { clamp } from 'es-toolkit'
 import { type KeyboardEvent, type PointerEvent, useRef } from 'react'
 import { useTranslate } from '../../../locales/translate'
 import { useUIStore } from '../../../platform/ui-state/ui-store'
-import { SIDEBAR_WIDTH_PROPERTY, useSidebarWidth } from '../frame/use-sidebar-width'
+import { SIDEBAR_WIDTH_PROPERTY, useSidebarWidth } from './use-sidebar-width'
 
 const MIN_WIDTH = 200
 const MAX_WIDTH = 500

@@ -3,8 +3,8 @@ import { z } from 'zod'
 import { channels } from '../../shared/channels/channels'
 import { frameChannels } from '../../shared/channels/frame-channels'
 import { Databases } from '../database/databases'
+import { services } from '../startup/service-list'
 import { type Answers, checked, openChannels } from './door'
-import { services } from './service-list'
 
 /** What the page can ask when these answer. */
 function open(answers: Answers) {

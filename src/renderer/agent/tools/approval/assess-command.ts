@@ -1,13 +1,13 @@
 // Lets the chat's own model say what a command does and whether it is harmless.
 import type { ToolSet } from 'ai'
 import { z } from 'zod'
-import { createMessage, type Message, MessageRoleEnum } from '../../../shared/session/message'
-import { languageNameMap } from '../../../shared/settings/languages'
-import type { SessionSettings } from '../../../shared/settings/session-settings'
-import { createModel } from '../../models/dependencies/create-model'
-import { convertToModelMessages } from '../../models/messages/model-messages'
-import { rendererApplication } from '../../platform/application'
-import { toolInput } from '../tools/tool-input'
+import { createMessage, type Message, MessageRoleEnum } from '../../../../shared/session/message'
+import { languageNameMap } from '../../../../shared/settings/languages'
+import type { SessionSettings } from '../../../../shared/settings/session-settings'
+import { createModel } from '../../../models/dependencies/create-model'
+import { convertToModelMessages } from '../../../models/messages/model-messages'
+import { rendererApplication } from '../../../platform/application'
+import { toolInput } from '../tool-input'
 
 export const COMMAND_ASSESSMENT_TOOL_NAME = 'submit_command_assessment'
 export const COMMAND_RISK_FLAGS = ['filesystem', 'network', 'secrets', 'system', 'untrusted_code', 'uncertain'] as const

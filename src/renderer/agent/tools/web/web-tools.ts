@@ -1,11 +1,17 @@
-import { cutText } from '../../../shared/cut-text'
-import { ParlaneAIAPIError } from '../../../shared/errors/hosted-service-errors'
+import { cutText } from '../../../../shared/cut-text'
+import { ParlaneAIAPIError } from '../../../../shared/errors/hosted-service-errors'
+import { asRecord, numberField, stringField } from '../../../../shared/records'
+import type { WebPage } from '../../search/search-services'
+import {
+  getSearchProviders,
+  getWebSearchSettings,
+  PROVIDERS_WITH_PARSE_LINK,
+  webSearchExecutor,
+} from '../../search/web-search'
 import { isAddressGiven } from '../approval/given-addresses'
-import { asRecord, formatArrayOutput, numberField, stringField, toTextModelOutput } from '../tools/output/model-output'
-import type { ToolGroup } from '../tools/tool-group'
-import { toolInput } from '../tools/tool-input'
-import type { WebPage } from './search-services'
-import { getSearchProviders, getWebSearchSettings, PROVIDERS_WITH_PARSE_LINK, webSearchExecutor } from './web-search'
+import { formatArrayOutput, toTextModelOutput } from '../output/model-output'
+import type { ToolGroup } from '../tool-group'
+import { toolInput } from '../tool-input'
 
 const DEFAULT_PARSE_LINK_MAX_CHARS = 12_000
 const PARSE_LINK_RANGE = { minimum: 500, maximum: 50_000 }

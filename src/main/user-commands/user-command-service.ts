@@ -1,8 +1,8 @@
 import { z } from 'zod'
-import { UserExecRequestSchema } from '../../../shared/commands/user-exec'
-import { checked } from '../../startup/door'
-import type { Service, ServiceParts } from '../../startup/services'
-import { resolveFailedCommandRetry } from '../failed-commands'
+import { UserExecRequestSchema } from '../../shared/commands/user-exec'
+import { resolveFailedCommandRetry } from '../commands/failed-commands'
+import { checked } from '../door/door'
+import type { Service, ServiceParts } from '../door/services'
 import { executeUserExecCommand, resolveUserExecCwd } from './run-user-command'
 import { UserExecRunner } from './user-exec-runner'
 

@@ -2,13 +2,12 @@
 // allowed it, which is looked at again here.
 import { homedir } from 'node:os'
 import { resolve } from 'node:path'
-import { UNASKED_ENVIRONMENT } from '../../../shared/commands/unasked-run'
-import type { UserExecRequest, UserExecResult } from '../../../shared/commands/user-exec'
-import { getLogger } from '../../logging/logger'
-import { consumeFailedCommandRetry } from '../failed-commands'
-import { getLoginShellPath } from '../interpreters/login-path'
-import { buildPowerShellStdinScript, buildSandboxStdinScript } from '../interpreters/scripts'
-import { windowsShells } from '../interpreters/windows-shells'
+import { UNASKED_ENVIRONMENT } from '../../shared/commands/unasked-run'
+import type { UserExecRequest, UserExecResult } from '../../shared/commands/user-exec'
+import { consumeFailedCommandRetry } from '../commands/failed-commands'
+import { getLoginShellPath } from '../commands/interpreters/login-path'
+import { buildPowerShellStdinScript, buildSandboxStdinScript } from '../commands/interpreters/scripts'
+import { windowsShells } from '../commands/interpreters/windows-shells'
 import {
   COMMAND_OUTPUT_CAPTURE_FAILED_MESSAGE,
   COMMAND_PRINTED_TOO_MUCH_MESSAGE,
@@ -16,15 +15,16 @@ import {
   createCommandOutputCapturePath,
   getCommandOutputCaptureRoot,
   INLINE_STREAM_PREVIEW_BYTES,
-} from '../output/capture'
+} from '../commands/output/capture'
 import {
   buildOperationFinishLog,
   buildOperationStartLog,
   createOperationId,
   stripCodesignNoise,
-} from '../output/operation-log'
-import { type ProgramResult, runProgram } from '../run-program'
-import { withoutCredentials } from '../without-credentials'
+} from '../commands/output/operation-log'
+import { type ProgramResult, runProgram } from '../commands/run-program'
+import { withoutCredentials } from '../commands/without-credentials'
+import { getLogger } from '../logging/logger'
 import { readsSecrets } from './reads-secrets'
 import { mayRunUnasked } from './unasked-run'
 

@@ -2,9 +2,9 @@
 // folder may start programs, and a model may have written them in its sandbox.
 import { existsSync } from 'node:fs'
 import { dirname, join } from 'node:path'
-import { splitReadingLine } from '../../../shared/commands/command-approval'
-import { filesThatDecide, repositoryStartsPrograms, UNASKED_ENVIRONMENT } from '../../../shared/commands/unasked-run'
-import { runProgram } from '../run-program'
+import { splitReadingLine } from '../../shared/commands/command-approval'
+import { filesThatDecide, repositoryStartsPrograms, UNASKED_ENVIRONMENT } from '../../shared/commands/unasked-run'
+import { runProgram } from '../commands/run-program'
 import { type ReadingRun, readsSecrets } from './reads-secrets'
 
 const LONGEST_ANSWER = 1024 * 1024

@@ -1,4 +1,4 @@
-import { PlainText } from '../../render/markdown/plain-text'
+import { PlainText } from '../../render/components/plain-text'
 import { useStreamingTextSegments } from '../../render/markdown/streaming-segments'
 
 interface StreamingTextFadeProps {

@@ -4,13 +4,13 @@ import type { ProviderModelInfo } from '../../../shared/providers/provider-recor
 import { rendererApplication } from '../../platform/application'
 import { useLanguage, useSettingsStore } from '../../platform/settings/current-settings'
 import { mergeProviderSettings } from '../../platform/settings/provider-settings'
-import { getModelManifest, getParlaneAIModelList, type ParlaneAIModelList } from '../hosted/model-lists'
 import {
   type HostedModelList,
   modelListToProviderModels,
   type RemoteModelInfo,
   toProviderModelInfo,
-} from './hosted-models'
+} from '../lists/hosted-models'
+import { getModelManifest, getParlaneAIModelList, type ParlaneAIModelList } from './model-lists'
 
 export const HOSTED_PROVIDER_ID = 'parlane-ai'
 

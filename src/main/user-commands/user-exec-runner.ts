@@ -1,5 +1,5 @@
 import { isDeepStrictEqual } from 'node:util'
-import type { UserExecRequest, UserExecResult } from '../../../shared/commands/user-exec'
+import type { UserExecRequest, UserExecResult } from '../../shared/commands/user-exec'
 
 const COMPLETED_TTL_MS = 600_000
 const MAX_COMPLETED_ENTRIES = 32

@@ -6,14 +6,13 @@ import { KNOWLEDGE_BASE_MAX_FILE_SIZE } from '../../../shared/errors/knowledge-b
 import type { HostedServiceFetch } from '../../../shared/models/call/model-dependencies'
 import { getParlaneAPIOrigin } from '../../../shared/models/hosted-service'
 import { getLogger } from '../../logging/logger'
-import type { DocumentParser } from './parser'
 
 const log = getLogger('knowledge-base:remote-file-parser')
 
 const UploadSchema = z.object({ data: z.object({ url: z.string(), filename: z.string() }) })
 const ParsedSchema = z.object({ data: z.object({ uuid: z.string(), content: z.string() }) })
 
-export class ParlaneParser implements DocumentParser {
+export class ParlaneParser {
   constructor(
     private readonly afetch: HostedServiceFetch,
     private readonly getCredential: () => string | undefined,

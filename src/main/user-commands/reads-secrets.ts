@@ -2,10 +2,10 @@
 // without a question hand a model no more than its file tools do.
 import { homedir } from 'node:os'
 import { resolve } from 'node:path'
-import { tokenizeShellWords } from '../../../shared/commands/shell-words'
-import { AccessDenied } from '../../files/program-secrets'
-import { createReadingSecrets, listClosedPlaces } from '../../sandbox/other-chats'
-import { isInside } from '../../sandbox/write-grants'
+import { tokenizeShellWords } from '../../shared/commands/shell-words'
+import { AccessDenied } from '../files/program-secrets'
+import { createReadingSecrets, listClosedPlaces } from '../sandbox/other-chats'
+import { isInside } from '../sandbox/write-grants'
 
 /** These read what lies in the folders that they are given, or in their own when they are given none. */
 const READS_FOLDERS = /^(rg|ag|ack|(git )?diff|[ef]?grep) /

@@ -1,6 +1,6 @@
-import { platform } from '../desktop/platform'
-import { saveOnClosing } from './closing'
-import { StoreStorage } from './store-storage'
+import { platform } from './desktop/platform'
+import { saveOnClosing } from './storage/closing'
+import { StoreStorage } from './storage/store-storage'
 
 /** All that the page keeps between runs goes through here. */
 export const storage = new StoreStorage(platform)

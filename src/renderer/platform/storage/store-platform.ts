@@ -1,8 +1,8 @@
 import type { Bridge } from '../../../bridge/bridge'
-import type { LocalValues } from '../storage/local-values/local-values'
-import { trackBlobWrite } from '../storage/recent-blob-writes'
-import { serialize } from '../storage/serialize'
-import { StorageKey } from '../storage/storage-keys'
+import type { LocalValues } from './local-values/local-values'
+import { trackBlobWrite } from './recent-blob-writes'
+import { serialize } from './serialize'
+import { StorageKey } from './storage-keys'
 
 /** The main process reads these itself, so they live in its settings file; all other values live in the page. */
 const FILE_KEYS: ReadonlySet<string> = new Set([

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { getOpenCodeGoApiStyle, getOpenCodeZenApiStyle } from './opencode-api-style'
+import { getOpenCodeGoApiStyle, getOpenCodeZenApiStyle } from './api-styles'
 
 test.each([
   ['qwen3.7-max', 'anthropic', 'anthropic'],

@@ -1,6 +1,6 @@
 // Tools throw these to stop a reply until people decide. The fields are those that are stored with the paused call, and
 // the name tells which kind of pause it is.
-import type { ToolCallPauseReason } from '../../../shared/session/message'
+import type { ToolCallPauseReason } from '../../../../shared/session/message'
 
 type Pause<Type extends ToolCallPauseReason['type']> = { toolCallId: string } & Omit<
   Extract<ToolCallPauseReason, { type: Type }>,

@@ -13,15 +13,6 @@ import { ParlaneAIAPIError } from '../../errors/hosted-service-errors'
 import type { ModelApiStyle } from '../../providers/provider-records'
 import type { MessageContentPart } from '../../session/message'
 import type { ToolUseScope } from '../../session/model-call-result'
-import { sanitizeCallSettings } from '../generation/call-settings'
-import { normalizeCompletedResponse } from '../generation/completed-response'
-import { isExpectedGenerationError } from '../generation/expected-errors'
-import { createMidRunToolResultRelief } from '../generation/tool-result-relief'
-import type { ModelObject } from '../providers/model-object'
-import { getReasoningControlCapabilities } from '../reasoning/capabilities'
-import { isKimiFixedSamplingModel } from '../reasoning/model-families'
-import { stripReasoningProviderOptions } from '../reasoning/provider-options'
-import { wrapOpenAICompatibleNonStreamingModel } from '../wire/non-streaming'
 import type {
   CallSettings,
   ChatCallOptions,
@@ -29,11 +20,20 @@ import type {
   ChatStreamPart,
   ModelOptions,
   PaintRequest,
-} from './model-call'
-import type { ModelDependencies } from './model-dependencies'
-import { describeErrorBody, toProgramError } from './provider-errors'
-import { EMPTY_REPLY, finishDurations, processStreamChunk, pushPart } from './reply-parts'
-import { streamReply } from './stream-reply'
+} from '../call/model-call'
+import type { ModelDependencies } from '../call/model-dependencies'
+import { describeErrorBody, toProgramError } from '../call/provider-errors'
+import { EMPTY_REPLY, finishDurations, processStreamChunk, pushPart } from '../call/reply-parts'
+import { streamReply } from '../call/stream-reply'
+import { sanitizeCallSettings } from '../generation/call-settings'
+import { normalizeCompletedResponse } from '../generation/completed-response'
+import { isExpectedGenerationError } from '../generation/expected-errors'
+import { createMidRunToolResultRelief } from '../generation/tool-result-relief'
+import { getReasoningControlCapabilities } from '../reasoning/capabilities'
+import { isKimiFixedSamplingModel } from '../reasoning/model-families'
+import { stripReasoningProviderOptions } from '../reasoning/provider-options'
+import { wrapOpenAICompatibleNonStreamingModel } from '../wire/non-streaming'
+import type { ModelObject } from './model-object'
 
 /**
  * One model of one provider. Subclasses say how the provider is reached and which settings it takes; asking, retrying,

@@ -1,12 +1,12 @@
 // Decides whether something may happen on the user's own machine. Whatever isn't clearly harmless pauses the reply.
 
-import { type CommandShell, isCommandAutoApprovable } from '../../../shared/commands/command-approval'
-import { getAiAutoApprovalEligibility } from '../../../shared/commands/model-approval'
-import { cutText } from '../../../shared/cut-text'
-import type { FileMutationApprovalStats } from '../../../shared/session/message'
-import { holdsOutsideText } from '../../core/session/outside-texts'
-import { rendererApplication } from '../../platform/application'
-import { getLogger } from '../../platform/logging/logger'
+import { type CommandShell, isCommandAutoApprovable } from '../../../../shared/commands/command-approval'
+import { getAiAutoApprovalEligibility } from '../../../../shared/commands/model-approval'
+import { cutText } from '../../../../shared/cut-text'
+import type { FileMutationApprovalStats } from '../../../../shared/session/message'
+import { holdsOutsideText } from '../../../core/session/outside-texts'
+import { rendererApplication } from '../../../platform/application'
+import { getLogger } from '../../../platform/logging/logger'
 import type { CommandExplanation } from './assess-command'
 import { FileMutationApprovalPausedError, UserExecApprovalPausedError } from './pause-errors'
 

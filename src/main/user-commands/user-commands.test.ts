@@ -13,8 +13,8 @@ import {
 import { homedir, tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, expect, test, vi } from 'vitest'
-import type { UserExecRequest, UserExecResult } from '../../../shared/commands/user-exec'
-import { recordFailedSandboxCommand } from '../failed-commands'
+import type { UserExecRequest, UserExecResult } from '../../shared/commands/user-exec'
+import { recordFailedSandboxCommand } from '../commands/failed-commands'
 import { executeUserExecCommand, resolveUserExecCwd } from './run-user-command'
 import { UserExecRunner } from './user-exec-runner'
 
