@@ -5,7 +5,11 @@ import { asRecord, numberField } from '../../../../shared/records'
 import type { MessageToolCallPart } from '../../../../shared/session/message'
 import type { Translate } from '../../../locales/translate'
 import { getArtifactPath, getLocalFileName } from '../tool-calls/artifact-files'
-import { parseCommandExecutionResult } from '../tool-calls/command-result'
+import {
+  getCommandExecutionCode,
+  isCommandExecutionPart,
+  parseCommandExecutionResult,
+} from '../tool-calls/command-result'
 import { getFirstStringValue, isBashNotAvailableResult } from '../tool-calls/payload'
 
 /** "Stopped" is a call that people ended, or that nobody runs any more. */
@@ -49,18 +53,11 @@ export function getStepSummary(step: Step, outcome: StepOutcome, t: Translate): 
 /** What the tool worked on. */
 function getSubject(part: MessageToolCallPart): string | undefined {
   const { toolName, args, result } = part
-  switch (toolName) {
-    case 'code_execution':
-      return getFirstStringValue(args, ['code'])
-    case 'user_exec':
-      return getFirstStringValue(args, ['command'])
-    case 'create_download':
-      return getLocalFileName(getArtifactPath(part))
-    case 'parse_link':
-      return getFirstStringValue(args, ['url']) ?? getFirstStringValue(result, ['title', 'url'])
-    default:
-      return getFirstStringValue(args, ['path', 'file_path', 'query', 'pattern', 'command', 'skillName', 'name'])
-  }
+  if (toolName === 'create_download') return getLocalFileName(getArtifactPath(part))
+  if (toolName === 'parse_link')
+    return getFirstStringValue(args, ['url']) ?? getFirstStringValue(result, ['title', 'url'])
+  if (isCommandExecutionPart(part)) return getCommandExecutionCode(part)
+  return getFirstStringValue(args, ['path', 'file_path', 'query', 'pattern', 'command', 'skillName', 'name'])
 }
 
 const getResultSummary = ({ result }: MessageToolCallPart) =>

@@ -1,17 +1,16 @@
 import { useMemo } from 'react'
 import { asRecord, parseRecord } from '../../../../shared/records'
 import type { MessageToolCallPart } from '../../../../shared/session/message'
+import { getToolTraits } from '../../../core/tools/tools'
 import { getFirstStringValue } from './payload'
 import { useToolResult } from './use-tool-result'
 
-const COMMAND_TOOLS = new Set(['run_command', 'user_exec', 'code_execution'])
-
 export function isCommandExecutionPart({ toolName }: MessageToolCallPart): boolean {
-  return COMMAND_TOOLS.has(toolName)
+  return getToolTraits(toolName).runs !== undefined
 }
 
 export function getCommandExecutionCode({ toolName, args }: MessageToolCallPart): string | undefined {
-  return getFirstStringValue(args, [toolName === 'code_execution' ? 'code' : 'command'])
+  return getFirstStringValue(args, [getToolTraits(toolName).runs ?? 'command'])
 }
 
 /** Older chats hold the result as the text of a record. */
