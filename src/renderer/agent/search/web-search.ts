@@ -4,6 +4,7 @@ import { cutText } from '../../../shared/cut-text'
 import { ParlaneAIAPIError } from '../../../shared/errors/hosted-service-errors'
 import type { SearchResultItem } from '../../../shared/session/model-call-result'
 import type { Settings, WebSearchProvider } from '../../../shared/settings/settings'
+import { readWebSearchAccess } from '../../core/settings/web-search-setup'
 import { rendererApplication } from '../../platform/application'
 import { getLogger } from '../../platform/logging/logger'
 import { searchBing, searchBingNews } from './bing'
@@ -23,9 +24,6 @@ const MAX_SNIPPET_LENGTH = 150
 
 const log = getLogger('web-search')
 
-/** Services that also read a page. */
-export const PROVIDERS_WITH_PARSE_LINK: ReadonlySet<WebSearchProvider> = new Set(['build-in', 'tavily'])
-
 export interface SearchProvider {
   name: string
   search(query: string, signal?: AbortSignal): Promise<SearchResultItem[]>
@@ -43,7 +41,7 @@ const recent = new LRUCache<string, SearchResultItem[]>({ max: 200, ttl: 5 * 60_
 
 export async function webSearchExecutor({ query }: { query: string }, signal?: AbortSignal): Promise<WebSearchOutput> {
   const { provider, searxngBaseUrl } = getWebSearchSettings()
-  const place = provider === 'searxng' ? `${provider}:${normalizeSearxngBaseUrl(searxngBaseUrl)}` : provider
+  const place = provider === 'searxng' ? `${provider}:${searxngBaseUrl}` : provider
   const key = `search-context:${place}:${query}`
   const searchResults = recent.get(key) ?? (await searchRelatedResults(query, signal))
   recent.set(key, searchResults)
@@ -52,60 +50,45 @@ export async function webSearchExecutor({ query }: { query: string }, signal?: A
 
 /** What the chosen service is made of. Fails where it still lacks its key or address. */
 export function getSearchProviders(settings: Settings = rendererApplication.settings.getSettings()): SearchProvider[] {
-  const { language, extension } = settings
-  const { webSearch } = extension
-  switch (webSearch.provider) {
-    case 'build-in': {
-      const { serviceKey } = settings
-      if (!serviceKey) throw lacking('search_sign_in_required')
-      return [
-        {
-          name: 'ParlaneAI',
-          search: (query, signal) => searchParlaneAI(serviceKey, query, signal),
-          parseLink: (url, signal) => readPageWithParlaneAI(serviceKey, url, signal),
-        },
-      ]
-    }
-    case 'bing': {
-      const pages = {
-        name: 'Bing',
-        search: (query: string, signal?: AbortSignal) => searchBing(query, language, signal),
-      }
-      const news: SearchProvider = {
-        name: 'Bing News',
-        search: (query, signal) => searchBingNews(query, language, signal),
-      }
-      return language === 'zh-Hans' ? [pages] : [pages, news]
-    }
-    case 'tavily': {
-      const key = webSearch.tavilyApiKey
-      if (!key) throw lacking('tavily_api_key_required')
-      return [
-        {
-          name: 'Tavily',
-          search: (query, signal) => searchTavily(key, query, signal),
-          parseLink: (url, signal) => readPageWithTavily(key, url, signal),
-        },
-      ]
-    }
-    case 'bocha': {
-      const key = webSearch.bochaApiKey
-      if (!key) throw lacking('bocha_api_key_required')
-      return [{ name: 'BoCha', search: (query, signal) => searchBocha(key, query, signal) }]
-    }
-    case 'querit': {
-      const { queritApiKey: key, queritMaxResults: maxResults, queritTimeRange: timeRange } = webSearch
-      if (!key) throw lacking('querit_api_key_required')
-      return [
-        { name: 'Querit', search: (query, signal) => searchQuerit({ key, maxResults, timeRange }, query, signal) },
-      ]
-    }
-    case 'searxng': {
-      const baseUrl = normalizeSearxngBaseUrl(webSearch.searxngBaseUrl)
-      if (!baseUrl) throw lacking('searxng_base_url_required')
-      return [{ name: 'SearXNG', search: (query, signal) => searchSearxng(baseUrl, query, signal) }]
-    }
+  const { webSearch } = settings.extension
+  const access = readWebSearchAccess({ ...webSearch, serviceKey: settings.serviceKey })
+  if ('missing' in access) {
+    const { error } = access.missing
+    throw ParlaneAIAPIError.fromCodeName(`Web search: ${error}`, error)
   }
+  return CONNECT[webSearch.provider](access.value, settings)
+}
+
+/** Each takes its key or address, and what else the settings say of it. */
+const CONNECT: Record<WebSearchProvider, (access: string, settings: Settings) => SearchProvider[]> = {
+  'build-in': key => [
+    {
+      name: 'ParlaneAI',
+      search: (query, signal) => searchParlaneAI(key, query, signal),
+      parseLink: (url, signal) => readPageWithParlaneAI(key, url, signal),
+    },
+  ],
+  bing(_, { language }) {
+    const pages: SearchProvider = { name: 'Bing', search: (query, signal) => searchBing(query, language, signal) }
+    const news: SearchProvider = {
+      name: 'Bing News',
+      search: (query, signal) => searchBingNews(query, language, signal),
+    }
+    return language === 'zh-Hans' ? [pages] : [pages, news]
+  },
+  tavily: key => [
+    {
+      name: 'Tavily',
+      search: (query, signal) => searchTavily(key, query, signal),
+      parseLink: (url, signal) => readPageWithTavily(key, url, signal),
+    },
+  ],
+  bocha: key => [{ name: 'BoCha', search: (query, signal) => searchBocha(key, query, signal) }],
+  querit(key, { extension }) {
+    const { queritMaxResults: maxResults, queritTimeRange: timeRange } = extension.webSearch
+    return [{ name: 'Querit', search: (query, signal) => searchQuerit({ key, maxResults, timeRange }, query, signal) }]
+  },
+  searxng: baseUrl => [{ name: 'SearXNG', search: (query, signal) => searchSearxng(baseUrl, query, signal) }],
 }
 
 export const getWebSearchSettings = () => rendererApplication.settings.getSettings().extension.webSearch
@@ -130,8 +113,3 @@ async function searchRelatedResults(query: string, signal?: AbortSignal): Promis
 
 const shorten = (snippet: string) =>
   snippet.length > MAX_SNIPPET_LENGTH ? `${cutText(snippet, MAX_SNIPPET_LENGTH - 3)}...` : snippet
-
-const normalizeSearxngBaseUrl = (baseUrl = '') => baseUrl.trim().replace(/\/+$/, '')
-
-const lacking = (name: Parameters<typeof ParlaneAIAPIError.fromCodeName>[1]) =>
-  ParlaneAIAPIError.fromCodeName(`Web search: ${name}`, name)

@@ -1,13 +1,9 @@
 import { cutText } from '../../../../shared/cut-text'
 import { ParlaneAIAPIError } from '../../../../shared/errors/hosted-service-errors'
 import { asRecord, numberField, stringField } from '../../../../shared/records'
+import { PROVIDERS_WITH_PARSE_LINK } from '../../../core/settings/web-search-setup'
 import type { WebPage } from '../../search/search-services'
-import {
-  getSearchProviders,
-  getWebSearchSettings,
-  PROVIDERS_WITH_PARSE_LINK,
-  webSearchExecutor,
-} from '../../search/web-search'
+import { getSearchProviders, getWebSearchSettings, webSearchExecutor } from '../../search/web-search'
 import { isAddressGiven } from '../approval/given-addresses'
 import { formatArrayOutput, toTextModelOutput } from '../output/model-output'
 import type { ToolGroup } from '../tool-group'

@@ -1,6 +1,5 @@
 import { IconCheck, IconX } from '@tabler/icons-react'
-import { PROVIDERS_WITH_PARSE_LINK } from '../../../agent/search/web-search'
-import { WEB_SEARCH_PROVIDERS } from '../../../core/settings/web-search-setup'
+import { PROVIDERS_WITH_PARSE_LINK, WEB_SEARCH_PROVIDERS } from '../../../core/settings/web-search-setup'
 import { useTranslate } from '../../../locales/translate'
 import { AdaptiveSelect } from '../../render/components/adaptive-select'
 import { QueritOptions } from './querit-options'
