@@ -1,5 +1,6 @@
 // Drawings can be made so that a kilobyte takes minutes to draw. The browser gives a framed page without rights a process
 // of its own, so that only this page waits, and no longer than we want.
+import { limitAsync } from 'es-toolkit'
 
 interface Drawing {
   address: string
@@ -12,14 +13,8 @@ type Reply = { picture: string } | { error: string }
 
 const LONGEST_WAIT_MILLISECONDS = 3000
 
-let lastDrawing: Promise<unknown> = Promise.resolve()
-
 /** The picture as the data URL of a PNG. One after the other, as each has a process. */
-export function drawApart(drawing: Drawing): Promise<string> {
-  const picture = lastDrawing.then(() => draw(drawing))
-  lastDrawing = picture.catch(() => {}) // told to whoever wanted it
-  return picture
-}
+export const drawApart = limitAsync(draw, 1)
 
 async function draw(drawing: Drawing): Promise<string> {
   const frame = document.createElement('iframe')

@@ -1,4 +1,5 @@
 // Pictures are scaled to what models accept before they are stored: no more would be looked at.
+import { limitAsync } from 'es-toolkit'
 import type { DrawReply, DrawRequest } from './draw-worker'
 import { drawSvg } from './rasterise-svg'
 
@@ -24,14 +25,8 @@ export async function getImageBase64AndResize(file: File, options: OutputOptions
   return readAsDataUrl(await drawInTurn({ source, width, height, type, quality }))
 }
 
-let lastDrawing: Promise<unknown> = Promise.resolve()
-
 /** One after the other, and each in a worker of its own that gives all its memory back: a photo can take 130 MB. */
-function drawInTurn(request: DrawRequest): Promise<Blob> {
-  const drawing = lastDrawing.then(() => draw(request))
-  lastDrawing = drawing.catch(() => {}) // told to whoever wanted it
-  return drawing
-}
+const drawInTurn = limitAsync(draw, 1)
 
 async function draw(request: DrawRequest): Promise<Blob> {
   const worker = new Worker(new URL('./draw-worker.ts', import.meta.url), { type: 'module', name: 'draw' })

@@ -37,6 +37,9 @@ export function formatRunCommandOutput(output: unknown): string {
     .join('\n\n')
 }
 
+/** Of `user_exec`. */
+export const formatUserExecOutput = (output: unknown) => describeRun(asRecord(output))
+
 export const describeCommandExecution = (shell: CommandShell) => `
 ## Command Execution
 - Use run_command for project commands, shell commands and Node.js scripts. This platform uses ${shell === 'bash' ? 'Bash' : 'PowerShell'}.

@@ -3,11 +3,11 @@ import type { CommandApprovalMode } from '../../../../shared/settings/session-se
 import { platform } from '../../../platform/desktop/platform'
 import { UserExecApprovalPausedError } from '../approval/pause-errors'
 import { toTextModelOutput } from '../output/model-output'
-import { formatUserExecOutput } from '../skills/skill-output'
 import type { ToolCallContext, ToolGroup } from '../tool-group'
 import { toolInput } from '../tool-input'
 import { withStop } from '../with-stop'
 import { approveHostRun, type HostApproval } from './approve-host-run'
+import { formatUserExecOutput } from './command-output'
 
 interface UserExecOptions extends HostApproval {
   sessionId: string

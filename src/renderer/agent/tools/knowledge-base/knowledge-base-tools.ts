@@ -3,7 +3,7 @@
 import type { KnowledgeBaseChunkReference } from '../../../../shared/knowledge-base/requests'
 import { numberField, stringField } from '../../../../shared/records'
 import { platform } from '../../../platform/desktop/platform'
-import { formatArrayOutput, toTextModelOutput } from '../output/model-output'
+import { formatArrayOutput, joinLines, labelled, toTextModelOutput } from '../output/model-output'
 import type { ToolGroup } from '../tool-group'
 import { toolInput } from '../tool-input'
 
@@ -117,42 +117,38 @@ Call this when the user's question is related to the attached documents and sear
 /** With the id of each file a model can read on in it. */
 const formatSearchResults = (output: unknown, tellsIds: boolean) =>
   formatArrayOutput(output, (hit, index) =>
-    lines(
+    joinLines([
       `Result ${index + 1}`,
       `Source: ${stringField(hit, 'filename') ?? 'Unknown file'}`,
-      tellsIds && labelled('ID', numberField(hit, 'fileId')),
+      tellsIds ? labelled('ID', numberField(hit, 'fileId')) : undefined,
       labelled('Chunk', numberField(hit, 'chunkIndex')),
       labelled('Score', numberField(hit, 'score')?.toFixed(3)),
       'Text:',
       stringField(hit, 'text') ?? '',
-    ),
+    ]),
   )
 
 const formatFileMeta = (output: unknown) =>
   formatArrayOutput(output, (file, index) =>
-    lines(
+    joinLines([
       `File ${index + 1}`,
       `Name: ${stringField(file, 'filename') ?? `File ${index + 1}`}`,
       labelled('ID', numberField(file, 'id')),
       labelled('Chunks', numberField(file, 'chunkCount')),
       labelled('Status', stringField(file, 'status')),
-    ),
+    ]),
   )
 
 const formatChunks = (output: unknown) =>
   formatArrayOutput(output, (chunk, index) =>
-    lines(
+    joinLines([
       `Chunk ${index + 1}`,
       `Source: ${stringField(chunk, 'filename') ?? 'Unknown file'}`,
       labelled('Chunk', numberField(chunk, 'chunkIndex')),
       'Content:',
       stringField(chunk, 'text') ?? '',
-    ),
+    ]),
   )
-
-const labelled = (label: string, value: string | number | undefined) =>
-  value !== undefined && value !== '' && `${label}: ${value}`
-const lines = (...texts: (string | false)[]) => texts.filter(text => text !== false).join('\n')
 
 function describeKnowledgeBase(name: string, documents: readonly string[], isAgent: boolean): string {
   const list = documents.map(document => `- "${document}"`).join('\n') || '(No files available yet)'

@@ -1,6 +1,6 @@
 // What a model reads of the long files that it searches.
 import { numberField, stringField } from '../../../../shared/records'
-import { formatArrayOutput } from '../output/model-output'
+import { formatArrayOutput, joinLines, labelled } from '../output/model-output'
 
 type Item = Record<string, unknown>
 
@@ -43,8 +43,3 @@ const nameSource = (item: Item) => [
 ]
 
 const quoteText = (item: Item) => ['Text:', stringField(item, 'text') ?? '']
-
-const labelled = (label: string, value: string | number | undefined) =>
-  value === undefined || value === '' ? undefined : `${label}: ${value}`
-
-const joinLines = (lines: readonly (string | undefined)[]) => lines.filter(line => line !== undefined).join('\n')

@@ -57,3 +57,9 @@ export function formatArrayOutput(
 }
 
 export const asJson = (value: unknown) => JSON.stringify(value) ?? String(value)
+
+/** A line such as "Score: 0.8"; none for what is not known. */
+export const labelled = (label: string, value: string | number | undefined) =>
+  value === undefined || value === '' ? undefined : `${label}: ${value}`
+
+export const joinLines = (lines: readonly (string | undefined)[]) => lines.filter(line => line !== undefined).join('\n')

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { formatInstallSkillOutput, formatLoadSkillOutput, formatUserExecOutput } from './skill-output'
+import { formatInstallSkillOutput, formatLoadSkillOutput } from './skill-output'
 
 test.each([
   [formatLoadSkillOutput, { error: 'Gone' }, 'Error: Gone'],
@@ -11,10 +11,4 @@ test.each([
   [formatLoadSkillOutput, { name: 'x' }, '{"name":"x"}'],
   [formatInstallSkillOutput, { message: '' }, 'Skill installation completed.'],
   [formatInstallSkillOutput, { message: 'Done' }, 'Status: success\nMessage: Done'],
-  [formatUserExecOutput, { exitCode: 0, stdout: '', stderr: '' }, 'Exit code: 0\n\n(no output)'],
-  [
-    formatUserExecOutput,
-    { exitCode: null, stdout: 'a', stderr: 'b', outputFile: '/o' },
-    'Exit code: unknown\n\nStdout:\na\n\nStderr:\nb\n\nOutput capture: /o',
-  ],
 ])('%o reads %j', (format, output, text) => expect(format(output)).toBe(text))

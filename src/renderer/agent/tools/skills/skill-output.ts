@@ -1,6 +1,5 @@
 import { asRecord, stringField } from '../../../../shared/records'
 import { asJson } from '../output/model-output'
-import { describeRun } from '../output/run-output'
 
 export function formatLoadSkillOutput(output: unknown): string {
   const skill = asRecord(output)
@@ -25,6 +24,3 @@ export function formatInstallSkillOutput(output: unknown): string {
   if (message === undefined) return asJson(output)
   return message ? `Status: success\nMessage: ${message}` : 'Skill installation completed.'
 }
-
-/** Of a command that ran on the user's machine. */
-export const formatUserExecOutput = (output: unknown) => describeRun(asRecord(output))
