@@ -40,7 +40,6 @@ export type ModelProviderEnum = (typeof ModelProviderEnum)[keyof typeof ModelPro
 
 /** Any provider id: a built-in one, or that of a provider which the user defined. */
 export const ModelProviderSchema = z.string()
-export type ModelProvider = z.infer<typeof ModelProviderSchema>
 
 /** The families of API that a provider can speak. */
 export const ModelProviderType = {
@@ -134,7 +133,6 @@ export const BuiltinProviderBaseInfoSchema = z.object({
   isCustom: lenient(z.literal(false)),
   ...baseInfo,
 })
-export type BuiltinProviderBaseInfo = z.infer<typeof BuiltinProviderBaseInfoSchema>
 
 export const CustomProviderBaseInfoSchema = z.object({
   id: z.string(),

@@ -1,10 +1,8 @@
 import { z } from 'zod'
 
 export const ImageGenerationModelSchema = z.object({ provider: z.string(), modelId: z.string() })
-export type ImageGenerationModel = z.infer<typeof ImageGenerationModelSchema>
 
 export const ImageGenerationStatusSchema = z.enum(['pending', 'generating', 'done', 'error'])
-export type ImageGenerationStatus = z.infer<typeof ImageGenerationStatusSchema>
 
 /** The tool call that asked for the images. */
 export const ImageGenerationSourceSchema = z.object({
@@ -12,7 +10,6 @@ export const ImageGenerationSourceSchema = z.object({
   sessionId: z.string(),
   toolCallId: z.string(),
 })
-export type ImageGenerationSource = z.infer<typeof ImageGenerationSourceSchema>
 
 /** One request for images and what came of it. Images are storage keys. */
 export const ImageGenerationSchema = z.object({

@@ -23,7 +23,6 @@ export const TokenCalculatedAtSchema = z.object({
   default_preview: z.number().optional(),
   deepseek_preview: z.number().optional(),
 })
-export type TokenCalculatedAt = z.infer<typeof TokenCalculatedAtSchema>
 
 /** Counts that are estimates and still await an exact one. */
 export const TokenCountApproximateSchema = z.object({
@@ -32,7 +31,6 @@ export const TokenCountApproximateSchema = z.object({
   default_preview: z.boolean().optional(),
   deepseek_preview: z.boolean().optional(),
 })
-export type TokenCountApproximate = z.infer<typeof TokenCountApproximateSchema>
 
 // Content parts
 
@@ -67,7 +65,6 @@ export const MessageAgentModeSuggestionPartSchema = z.object({
   type: z.literal('agent-mode-suggestion'),
   reason: z.string().optional(),
 })
-export type MessageAgentModeSuggestionPart = z.infer<typeof MessageAgentModeSuggestionPartSchema>
 
 export const MessageReasoningPartSchema = z.object({
   type: z.literal('reasoning'),

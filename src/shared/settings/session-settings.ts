@@ -31,7 +31,6 @@ export const GlobalSessionSettingsSchema = z.object({
   /** Absent counts as true. */
   stream: lenient(z.boolean(), () => true),
 })
-export type GlobalSessionSettings = z.infer<typeof GlobalSessionSettingsSchema>
 
 const ThinkingSchema = z.object({
   type: z.enum(['enabled', 'disabled']).default('enabled'),
@@ -64,7 +63,6 @@ export const DeepSeekParamsSchema = z.object({
   thinking: lenient(ThinkingSchema),
   reasoningEffort: lenient(z.enum(['low', 'medium', 'high', 'xhigh', 'max'])),
 })
-export type DeepSeekParams = z.infer<typeof DeepSeekParamsSchema>
 
 /** Names in snake case are those that the providers' request bodies use. */
 export const ReasoningOptionsSchema = z.object({
@@ -73,7 +71,6 @@ export const ReasoningOptionsSchema = z.object({
   enabled: lenient(z.boolean()),
   exclude: lenient(z.boolean()),
 })
-export type ReasoningOptions = z.infer<typeof ReasoningOptionsSchema>
 
 export const OpenAICompatibleParamsSchema = z.object({
   reasoningEffort: lenient(z.string()),
@@ -82,12 +79,10 @@ export const OpenAICompatibleParamsSchema = z.object({
   enable_thinking: lenient(z.boolean()),
   thinking_budget: lenient(z.number()),
 })
-export type OpenAICompatibleParams = z.infer<typeof OpenAICompatibleParamsSchema>
 
 export const OpenRouterParamsSchema = z.object({
   reasoning: lenient(ReasoningOptionsSchema),
 })
-export type OpenRouterParams = z.infer<typeof OpenRouterParamsSchema>
 
 /** Reasoning options, one entry for each API family. */
 export const ProviderOptionsSchema = z.object({

@@ -46,7 +46,6 @@ export const ExtensionSettingsSchema = z.object({
   /** Absent: the default of the platform. */
   documentParser: DocumentParserConfigSchema.optional(),
 })
-export type ExtensionSettings = z.infer<typeof ExtensionSettingsSchema>
 
 // MCP servers
 

@@ -10,7 +10,6 @@ export const SEND_MESSAGE_SHORTCUTS = [
   'Ctrl+Shift+Enter',
   'CommandOrControl+Enter',
 ] as const
-export type ToggleWindowShortcut = (typeof TOGGLE_WINDOW_SHORTCUTS)[number]
 export type SendMessageShortcut = (typeof SEND_MESSAGE_SHORTCUTS)[number]
 
 const NEW_THREAD_SHORTCUT = 'mod+shift+n'

@@ -7,8 +7,6 @@ import type {
   ReadParentsRequest,
 } from '../../../shared/session-attachments/requests'
 
-export type SessionAttachmentRagController = ReturnType<typeof createController>
-
 /** Long files of chats, which the main process indexes and searches. */
 export function sessionAttachmentPlatform(ipc: Bridge) {
   const controller = createController(ipc)
