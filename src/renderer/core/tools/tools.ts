@@ -80,7 +80,7 @@ const tools = {
   query_knowledge_base: { title: 'Query Knowledge Base', icon: 'database' },
   get_files_meta: { title: 'Get Files Meta', icon: 'file-search' },
   read_file_chunks: { title: 'Read File Chunks', icon: 'file' },
-  load_skill: { title: 'Load Skill', icon: 'sparkles', tellsOnlyOfItself: true },
+  load_skill: { title: 'Load Skill', icon: 'sparkles', tellsOnlyOfItself: true }, // people have chosen what it gives
   install_skill: { title: 'Install Skill', tellsOnlyOfItself: true },
 
   // What it keeps, and what it reads of the program
