@@ -42,6 +42,17 @@ test('half an emoji is replaced, and a text that only speaks of one stays', asyn
   })
 })
 
+test('a long request arrives as it was written, wherever an emoji stands in it', async () => {
+  const service = await startModelService()
+  onTestFinished(() => service.close())
+  for (const start of ['', 'x']) {
+    const text = start + '😀'.repeat(600_000)
+    await apiRequest.post(`${service.origin}/v1/chat/completions`, {}, JSON.stringify({ model: 'm', text }))
+    expect(service.requests.at(-1)?.body.text === text).toBe(true)
+    expect(service.requests.at(-1)?.headers['content-type']).toBe('application/json')
+  }
+})
+
 test.each([
   ['a question', 10],
   ['pictures, which leave through the main process', 1_000_000],

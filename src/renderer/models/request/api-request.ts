@@ -5,6 +5,7 @@ import { openConnection } from '../../../shared/models/connection'
 import { platform } from '../../platform/desktop/platform'
 import { desktopDirectRequest } from './desktop-direct-request'
 import { directFetch } from './direct-fetch'
+import { packRequestBody } from './request-body'
 
 const RETRY_DELAY_MS = 500
 
@@ -32,11 +33,12 @@ export async function doRequest(
 ): Promise<Response> {
   const request = { method, headers: buildHeaders(headers), body: typeof body === 'string' ? mendText(body) : body }
   const isDirect = platform.isDesktopLike && useProxy
+  const packed = isDirect ? undefined : await packRequestBody(request.body)
   const response = await retryRequest(retry, signal, () =>
     openConnection({ url, signal, headers: request.headers }, init =>
       isDirect
         ? desktopDirectRequest(platform.ipc, { url, ...request, signal: init.signal })
-        : fetch(url, { ...request, ...init }),
+        : fetch(url, { ...request, ...init, body: packed }),
     ),
   )
   if (response.ok) return response
