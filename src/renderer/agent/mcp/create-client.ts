@@ -103,7 +103,9 @@ async function connectProgram(
 ): Promise<McpClient> {
   const transport = await IPCStdioTransport.create(server)
   try {
-    return await connectNegotiatingClient(transport, name, mode, signal)
+    // By then it is known to speak the newest protocol alone, and may just be slow.
+    const timeForFirstAnswer = isSecondStart ? TIME_TO_CONNECT : TIME_FOR_FIRST_ANSWER
+    return await connectNegotiatingClient(transport, name, mode, signal, timeForFirstAnswer)
   } catch (error) {
     await transport.close()
     signal?.throwIfAborted()
@@ -229,9 +231,10 @@ export async function connectNegotiatingClient(
   name: string,
   mode: Mode,
   signal?: AbortSignal,
+  timeForFirstAnswer = TIME_FOR_FIRST_ANSWER,
 ): Promise<McpClient> {
   const program = transport instanceof IPCStdioTransport ? transport : null
-  const probe = program ? { timeoutMs: TIME_FOR_FIRST_ANSWER } : undefined
+  const probe = program ? { timeoutMs: timeForFirstAnswer } : undefined
   const client = new Client({ name, version: '1.0.0' }, { versionNegotiation: { mode, probe }, jsonSchemaValidator })
   const ended = new Promise<string>(resolve => {
     client.onclose = () => resolve(program?.errorText ?? '')

@@ -36,12 +36,12 @@ test.concurrent.each([
     {},
   ],
   [
-    'is new, and takes long to download at its first start',
-    `[ -e "$MARK" ] || { touch "$MARK"; sleep 6; }; ${program}`,
+    'is new, and slow at its first start, as it is downloaded, and at the next one too',
+    `sleep 6; ${program}`,
     { ONLY_NEW_CLIENTS: 'yes' },
   ],
 ])('a program that %s is connected', async (_, code, env) => {
-  const server = createServer(code, { ...env, MARK: join(folder, 'mark') }, 'auto')
+  const server = createServer(code, env, 'auto')
   await server.start()
   expect(server.status).toEqual({ state: 'running' })
   expect(Object.keys(server.getAvailableTools())).toContain('weather')
