@@ -41,7 +41,7 @@ export function MoreProvidersHeader() {
   const language = useLanguage().toLowerCase()
   const isSimplifiedChinese = language === 'zh-hans' || language.startsWith('zh-cn')
   return (
-    <div className="sticky top-0 z-1 flex items-center justify-between bg-background-raised px-2 py-1.5 text-xs text-tint-tertiary">
+    <div className="sticky -top-1.5 z-1 flex items-center justify-between bg-background-raised px-2 py-1.5 text-xs text-tint-tertiary">
       {t('More Providers')}
       <span className="rounded-sm bg-background-hover px-1.5 py-0.5">
         {isSimplifiedChinese ? '自带API KEY' : 'BYOK'}

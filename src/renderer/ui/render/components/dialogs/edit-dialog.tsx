@@ -30,7 +30,9 @@ export function EditDialog(props: EditDialogProps) {
       size="lg"
       title={title}
     >
-      <div className={`-m-1 flex max-h-[60dvh] flex-col overflow-y-auto p-1 ${className}`}>{children}</div>
+      <div className={`-m-1 flex max-h-[60dvh] flex-col overflow-x-hidden overflow-y-auto p-1 ${className}`}>
+        {children}
+      </div>
       <AdaptiveModal.Actions>
         <AdaptiveModal.CloseButton onClick={onCancel}>{cancelText}</AdaptiveModal.CloseButton>
         {actions}
