@@ -1,4 +1,6 @@
 // People decide on what a model wants to run, in the real window.
+import { homedir } from 'node:os'
+import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { Message, MessageToolCallPart, ToolCallPauseReason } from '../../src/shared/session/message'
 import type { SessionSettings } from '../../src/shared/settings/session-settings'
@@ -97,6 +99,20 @@ test('a command that is denied never runs, and the model hears so', async () => 
   await decide('deny')
   await chat.see(messages => messages.at(-1)?.text.includes('Then not.') ?? false)
   expect(readTold()).toEqual([expect.not.stringContaining('42 apples')])
+})
+
+test('whoever is in another chat sees that a model waits for them', async () => {
+  await storeChats(program.page, [{ id: 'asks', name: 'Asks', settings }])
+  await program.page.evaluate(() => location.assign('#/session/asks'))
+  const path = join(homedir(), 'a-file-that-nobody-allows.txt')
+  models.script([{ toolCall: 'write_file', input: { file_path: path, content: 'No' } }])
+  await chat.send('Write it')
+  await program.page.evaluate(() => location.assign('#/'))
+  const mark = program.page.getByTestId('session-item').getByRole('img', { name: 'Waiting for approval' })
+  await mark.waitFor()
+  await program.page.getByTestId('session-item').getByRole('button').first().click()
+  await decide('deny')
+  await mark.waitFor({ state: 'detached' })
 })
 
 test('while an allowed command runs and another one waits, its step stays in view and a click stops it', async () => {

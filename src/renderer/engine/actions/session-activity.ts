@@ -1,4 +1,4 @@
-// The mark beside a session in the list: a reply is being written, or one has come that nobody has seen.
+// The mark beside a session in the list: a reply is being written, waits for people, or has come and nobody has seen it.
 import { getDefaultStore } from 'jotai'
 import { useSyncExternalStore } from 'react'
 import { useStore } from 'zustand'
@@ -8,7 +8,7 @@ import { isSuccessfulAssistantReply } from '../../core/session/replies'
 import { rendererApplication } from '../../platform/application'
 import { currentSessionIdAtom } from '../../platform/ui-state/current-session'
 
-export type SessionActivity = 'generating' | 'completed' | 'idle'
+export type SessionActivity = 'generating' | 'waiting' | 'completed' | 'idle'
 
 interface ActivityState {
   unreadCompletedSessionIds: Readonly<Record<string, true>>
@@ -51,7 +51,14 @@ export function useSessionGenerating(sessionId: string): boolean {
 
 export function useSessionActivity(sessionId: string): SessionActivity {
   const isGenerating = useSessionGenerating(sessionId)
-  return useStore(sessionActivityStore, state => getSessionActivity(state, sessionId, isGenerating))
+  const isWaiting = useSyncExternalStore(subscribeToRuntime, () => isSessionWaiting(sessionId))
+  const activity = useStore(sessionActivityStore, state => getSessionActivity(state, sessionId, isGenerating))
+  return isWaiting && !isGenerating ? 'waiting' : activity
+}
+
+/** Whoever is in another chat would else not learn that a model needs their decision. */
+function isSessionWaiting(sessionId: string): boolean {
+  return rendererApplication.generationRuntime.list(sessionId).some(({ phase }) => phase === 'paused')
 }
 
 const subscribeToRuntime = (changed: () => void) => rendererApplication.generationRuntime.subscribe(changed)

@@ -1,5 +1,5 @@
 import { Divider, Popover } from '@mantine/core'
-import { IconFolder, IconInfoCircle, IconTerminal2 } from '@tabler/icons-react'
+import { IconAlertTriangle, IconFolder, IconInfoCircle, IconTerminal2 } from '@tabler/icons-react'
 import type { ComponentProps, ReactNode } from 'react'
 import { useTranslate } from '../../../locales/translate'
 import { NEW_SESSION, useUIStore } from '../../../platform/ui-state/ui-store'
@@ -9,7 +9,7 @@ import { runAction } from '../message-actions/run-action'
 import { useInputMenu } from './active-menu'
 import { APPROVAL_MODE_LABELS, CommandApprovalModeList } from './command-approval-mode-list'
 import type { ChosenModel } from './model-tool-capability'
-import { getFolderName, useCommandApprovalMode, useWorkingDirectories } from './permissions'
+import { getFolderName, useClosedDirectories, useCommandApprovalMode, useWorkingDirectories } from './permissions'
 import { WorkingDirectoryList } from './working-directory-list'
 
 interface AgentStatusBarProps {
@@ -76,6 +76,7 @@ function WorkingDirectoryChip({ sessionId }: { sessionId: string }) {
   const t = useTranslate()
   const menu = useInputMenu('working-dir-status')
   const [first, ...others] = useWorkingDirectories(sessionId).workingDirectories
+  const hasClosed = useClosedDirectories(sessionId).length > 0
   return (
     <ChipMenu
       {...menu}
@@ -84,7 +85,11 @@ function WorkingDirectoryChip({ sessionId }: { sessionId: string }) {
       menuTestId={TestId.agent.workingDirStatusMenu}
       chip={
         <>
-          <IconFolder size={14} className="shrink-0" aria-hidden />
+          {hasClosed ? (
+            <IconAlertTriangle size={14} className="shrink-0 text-tint-warning" aria-hidden />
+          ) : (
+            <IconFolder size={14} className="shrink-0" aria-hidden />
+          )}
           <span className="truncate">{first ? <ExactText text={getFolderName(first)} /> : t('Working Directory')}</span>
           {others.length > 0 && <span>+{others.length}</span>}
         </>

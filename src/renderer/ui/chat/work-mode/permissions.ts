@@ -1,5 +1,6 @@
 // What the agent of a chat may do without asking: how freely it runs commands, and in which folders it reads and writes.
 // What people choose in one chat is also where new ones begin.
+import { useQuery } from '@tanstack/react-query'
 import {
   type CommandApprovalMode,
   resolveCommandApprovalMode,
@@ -67,6 +68,26 @@ export function useWorkingDirectories(sessionId: string) {
     removeWorkingDirectory: (path: string) =>
       changeDirectories(sessionId, list => list.filter(directory => directory !== path)),
   }
+}
+
+/**
+ * Those that an agent gets only with a question for each change: folders of the system, those that hold all that people
+ * have, and those that are gone.
+ */
+export function useClosedDirectories(sessionId: string): readonly string[] {
+  const { workingDirectories: directories } = useWorkingDirectories(sessionId)
+  const { commandApprovalMode } = useCommandApprovalMode(sessionId, undefined)
+  const isLimited = directories.length > 0 && commandApprovalMode !== 'full_access'
+  const { data } = useQuery({
+    queryKey: ['closed-directories', directories],
+    queryFn: async () => {
+      const found = await Promise.all(directories.map(path => platform.readWorkspaceInstructions([path])))
+      return directories.filter((_, index) => found[index]?.directories.length === 0)
+    },
+    enabled: isLimited,
+    staleTime: 0,
+  })
+  return (isLimited && data) || NO_DIRECTORIES
 }
 
 const getDirectoriesOfNewChat = (ui: ReturnType<typeof uiStore.getState>) =>

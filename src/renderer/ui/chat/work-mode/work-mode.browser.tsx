@@ -99,6 +99,24 @@ test('two folders chosen at once both count, and one that is removed meanwhile s
     .toEqual(['/home/me/a', '/home/me/b', '/home/me/new'])
 })
 
+test('people learn that an agent gets no free hand in the folder that holds everything', async () => {
+  vi.spyOn(platform, 'readWorkspaceInstructions').mockImplementation(async ([path = '']) => {
+    const directories = path === '/home/me' ? [] : [path]
+    return { directories, files: [], skippedDirectoryCount: 1 - directories.length, budgetExhausted: false }
+  })
+  const { id } = await createChat({ agentMode: on, workingDirectories: ['/home/me', '/home/me/project'] })
+  show({ sessionId: id })
+  await page.getByTestId('agent-working-dir-status-trigger').click()
+  const menu = page.getByTestId('agent-working-dir-status-menu')
+  await expect.element(menu.getByText('The agent still has to ask here')).toBeVisible()
+  expect(menu.getByText('The agent still has to ask here').elements()).toHaveLength(1)
+  await page.getByTestId('agent-approval-status-trigger').click()
+  await page.getByRole('button', { name: 'Full Access' }).click()
+  await page.getByTestId('agent-working-dir-status-trigger').click()
+  await expect.element(menu.getByText('project')).toBeVisible()
+  await expect.element(menu.getByText('The agent still has to ask here')).not.toBeInTheDocument()
+})
+
 test('the choice that was made last is where new chats begin, also when it is stored first', async () => {
   const chat = await createChat({ agentMode: on, agentFullAccess: true })
   show({ sessionId: chat.id })

@@ -5,12 +5,13 @@ import { AppTooltip } from '../../render/components/app-tooltip'
 import { ExactText } from '../../render/components/exact-text'
 import { runAction } from '../message-actions/run-action'
 import { Choice } from './choice'
-import { getFolderName, useWorkingDirectories } from './permissions'
+import { getFolderName, useClosedDirectories, useWorkingDirectories } from './permissions'
 
 /** The folders that an agent reads and writes unasked. */
 export function WorkingDirectoryList({ sessionId, disabled = false }: { sessionId: string; disabled?: boolean }) {
   const t = useTranslate()
   const { workingDirectories, availableRecentDirectories, ...change } = useWorkingDirectories(sessionId)
+  const closed = useClosedDirectories(sessionId)
   return (
     <>
       <p className="px-2 pt-1 pb-2 text-xs text-tint-tertiary">
@@ -19,11 +20,20 @@ export function WorkingDirectoryList({ sessionId, disabled = false }: { sessionI
       {workingDirectories.map(path => (
         <div key={path} className="flex items-center gap-2 py-1 ps-2 pe-1">
           <IconFolder size={16} className="shrink-0 text-tint-secondary" aria-hidden />
-          <AppTooltip label={<FolderPath path={path} />} openDelay={400} multiline maw={360}>
-            <span className="min-w-0 flex-1 truncate">
-              <ExactText text={getFolderName(path)} />
-            </span>
-          </AppTooltip>
+          <div className="min-w-0 flex-1">
+            <AppTooltip label={<FolderPath path={path} />} openDelay={400} multiline maw={360}>
+              <span className="block truncate">
+                <ExactText text={getFolderName(path)} />
+              </span>
+            </AppTooltip>
+            {closed.includes(path) && (
+              <p className="text-xs text-tint-warning">
+                {t(
+                  'The agent still has to ask here, as this folder is missing, belongs to the system or holds all your files.',
+                )}
+              </p>
+            )}
+          </div>
           <ActionIcon
             size={24}
             color="parlane-error"

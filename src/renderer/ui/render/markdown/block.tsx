@@ -9,6 +9,7 @@ import { Formula } from './formula'
 import { SandboxFileLink } from './links/sandbox-file-link'
 import { parseSandboxLinkHref } from './links/sandbox-link'
 import { Picture } from './pictures/picture'
+import { isOfWeb } from './pictures/web-pictures'
 import { useIsOnPage } from './use-is-on-page'
 
 /** A paragraph, a list, a table and so on. Drawn again only when its node is another one. */
@@ -84,6 +85,14 @@ function Link({ node: _, href, children, ...others }: ComponentProps<'a'> & Extr
       <SandboxFileLink target={file} sessionId={sessionId}>
         {children}
       </SandboxFileLink>
+    )
+  }
+  // A model names files of the user's folders like pages of the web. Nothing opens those, so they don't look like links.
+  if (isOnPage && href && !isFootnote && !isOfWeb(href) && !/^mailto:/i.test(href)) {
+    return (
+      <span {...others} title={href}>
+        {children}
+      </span>
     )
   }
   return (

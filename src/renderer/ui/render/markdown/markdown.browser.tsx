@@ -177,6 +177,20 @@ test('a link to a file that a model has made saves the file, wherever it says th
   await expect.element(page.getByText('(File no longer available)')).toBeVisible()
 })
 
+test('what names a file is neither a dead link nor a broken picture', async () => {
+  const keep = vi.spyOn(platform, 'sandboxPersistArtifact').mockResolvedValue({ success: false, error: 'None' })
+  showOnPage(
+    <Markdown sessionId="s1">
+      {'[cart.ts](src/cart.ts) [mail](mailto:a@b.example) ![The chart](out/chart.png)'}
+    </Markdown>,
+  )
+  await expect.element(page.getByText('cart.ts')).toHaveAttribute('title', 'src/cart.ts')
+  expect(findAll('.markdown a').map(link => link.textContent)).toEqual(['mail'])
+  expect(findAll('.markdown img')).toEqual([])
+  await page.getByRole('button', { name: 'The chart' }).click()
+  expect(keep).toHaveBeenCalledWith({ sandboxPath: 'out/chart.png', sessionId: 's1' })
+})
+
 test('a footnote leads to its note in the same text', async () => {
   const text = 'See[^1].\n\n[^1]: The note'
   showOnPage([1, 2].map(key => <Markdown key={key}>{text}</Markdown>))

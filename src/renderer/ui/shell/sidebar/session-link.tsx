@@ -1,8 +1,10 @@
 import { Loader } from '@mantine/core'
 import { useMergedRef } from '@mantine/hooks'
-import { type ComponentProps, use } from 'react'
+import { IconAlertTriangle } from '@tabler/icons-react'
+import { type ComponentProps, type ReactNode, use } from 'react'
 import type { SessionMetaRecord } from '../../../../shared/session/session'
 import { type SessionActivity, useSessionActivity } from '../../../engine/actions/session-activity'
+import type { PlainTextKey } from '../../../locales/text-keys'
 import { useTranslate } from '../../../locales/translate'
 import { TestId } from '../../test-ids'
 import { SessionIcon } from './session-icon'
@@ -70,12 +72,18 @@ export function SessionSummary({ session, hidesStatus, onRename }: SessionSummar
   )
 }
 
-function ActivityMark({ activity, isSpokenOnly }: { activity: SessionActivity; isSpokenOnly?: boolean }) {
+const MARKS: Record<Exclude<SessionActivity, 'idle'>, { label: PlainTextKey; mark: ReactNode }> = {
+  generating: { label: 'Generating...', mark: <Loader size={12} /> },
+  waiting: { label: 'Waiting for approval', mark: <IconAlertTriangle size={14} className="text-tint-warning" /> },
+  completed: { label: 'Completed', mark: <span className="size-2 rounded-full bg-fill-brand" /> },
+}
+
+function ActivityMark({ activity, isSpokenOnly }: { activity: keyof typeof MARKS; isSpokenOnly?: boolean }) {
   const t = useTranslate()
-  const label = activity === 'generating' ? t('Generating...') : t('Completed')
+  const { mark, label } = MARKS[activity]
   return (
-    <span role="img" aria-label={label} title={label} className={isSpokenOnly ? 'sr-only' : 'session-activity'}>
-      {activity === 'generating' ? <Loader size={12} /> : <span className="size-2 rounded-full bg-fill-brand" />}
+    <span role="img" aria-label={t(label)} title={t(label)} className={isSpokenOnly ? 'sr-only' : 'session-activity'}>
+      {mark}
     </span>
   )
 }
