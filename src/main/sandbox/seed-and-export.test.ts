@@ -161,7 +161,7 @@ test('what a chat hands over outlives its room, until the chat is deleted', asyn
 test('a page that is handed over takes along what it is made of, and nothing from elsewhere', async () => {
   const files = {
     'index.html':
-      '<link href="css/main.css?v=2"><img src=\'/dot.svg\'><script src="js/app.js"></script><a href="../plan.txt">',
+      '<link href="css/main.css?v=2"><img src=\'/dot.svg\'><script src=js/app.js></script><a href="../plan.txt">',
     'css/main.css': 'body { background: url(../img/sea%20side.png) }',
     'js/app.js': "import './tides.js'; fetch('data.json'); open('token.txt')",
     'js/tides.js': '0',

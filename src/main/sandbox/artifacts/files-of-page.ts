@@ -12,8 +12,8 @@ export const LARGEST_PAGE = 16 * 1024 * 1024
 /** A script may hold any number of texts that only look like names. */
 const MOST_NAMES = 5000
 const TELLS_NAMES = /\.(?:html?|css|m?js|json|svg)$/i
-/** Whatever begins after a quote or a bracket and ends like the name of a file. */
-const NAME = /["'(]\s{0,9}([^"'()<>\s]{1,300}\.\w{1,5})(?=[?#"')\s])/g
+/** Whatever begins after a quote, a bracket or the sign of an attribute, and ends like the name of a file. */
+const NAME = /["'(=]\s{0,9}([^"'()<>=\s]{1,300}\.\w{1,5})(?=[?#"')>\s])/g
 
 /** Only what lies in the folder of the page or below it has a place beside the copy. */
 export async function keepFilesOfPage(page: string, copy: string, mayKeep: (place: string) => boolean): Promise<void> {

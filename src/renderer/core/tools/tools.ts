@@ -18,6 +18,7 @@ export interface ToolTraits {
 }
 
 export type ToolIcon =
+  | 'brain'
   | 'code'
   | 'database'
   | 'download'
@@ -84,8 +85,8 @@ const tools = {
   install_skill: { title: 'Install Skill', tellsOnlyOfItself: true },
 
   // What it keeps, and what it reads of the program
-  save_memory: { tellsOnlyOfItself: true },
-  delete_memory: { tellsOnlyOfItself: true },
+  save_memory: { title: 'Save Memory', icon: 'brain', tellsOnlyOfItself: true },
+  delete_memory: { title: 'Delete Memory', icon: 'brain', tellsOnlyOfItself: true },
   /** Its first words say what people read in place of a title. */
   parlane_cli: { icon: 'sparkles' },
 } satisfies Record<string, ToolTraits>

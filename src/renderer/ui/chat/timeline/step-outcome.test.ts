@@ -51,6 +51,11 @@ test.each<[string, Call, string]>([
     { toolName: 'create_download', result: { file_path: '/data/a/b.csv' } },
     'succeeded: b.csv',
   ],
+  [
+    'what is remembered',
+    { toolName: 'save_memory', args: { content: 'Likes tea' }, result: { message: 'Memory saved with id m1.' } },
+    'succeeded: Likes tea',
+  ],
   ['a call without a subject', { args: { path: ' ' }, result: { content: 'Done so' } }, 'succeeded: Done so'],
   ['a call that says nothing', {}, 'succeeded: Completed'],
 ])('%s reads as what it is', (_, call, expected) => {

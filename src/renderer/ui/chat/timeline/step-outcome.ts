@@ -56,6 +56,7 @@ function getSubject(part: MessageToolCallPart): string | undefined {
   if (toolName === 'create_download') return getLocalFileName(getArtifactPath(part))
   if (toolName === 'parse_link')
     return getFirstStringValue(args, ['url']) ?? getFirstStringValue(result, ['title', 'url'])
+  if (toolName === 'save_memory') return getFirstStringValue(args, ['content'])
   if (isCommandExecutionPart(part)) return getCommandExecutionCode(part)
   return getFirstStringValue(args, ['path', 'file_path', 'query', 'pattern', 'command', 'skillName', 'name'])
 }

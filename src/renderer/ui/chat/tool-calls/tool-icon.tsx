@@ -1,5 +1,6 @@
 import {
   type Icon,
+  IconBrain,
   IconCode,
   IconDatabase,
   IconDownload,
@@ -21,6 +22,7 @@ import { getToolTraits, type ToolIcon } from '../../../core/tools/tools'
 export const getToolIcon = (toolName: string): Icon => ICONS[getToolTraits(toolName).icon ?? 'code']
 
 const ICONS: Record<ToolIcon, Icon> = {
+  brain: IconBrain,
   code: IconCode,
   database: IconDatabase,
   download: IconDownload,
