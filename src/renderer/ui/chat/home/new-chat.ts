@@ -11,7 +11,7 @@ import { rendererApplication } from '../../../platform/application'
 import { moveDraft } from '../../../platform/ui-state/drafts'
 import { getCurrentPath } from '../../../platform/ui-state/navigation'
 import { NEW_SESSION, uiStore } from '../../../platform/ui-state/ui-store'
-import type { SubmitPayload } from '../input/input-box'
+import type { SubmitPayload } from '../input/use-send-draft'
 
 export type NewChat = Omit<Session, 'id'>
 

@@ -9,7 +9,8 @@ import { platform } from '../../../platform/desktop/platform'
 import { Draft, getDraft, moveDraft } from '../../../platform/ui-state/drafts'
 import { NEW_SESSION, uiStore } from '../../../platform/ui-state/ui-store'
 import { findAccessibilityFaults, showOnPage } from '../../render/theme/test-page'
-import { InputBox, type InputBoxProps, type SubmitPayload } from './input-box'
+import { InputBox, type InputBoxProps } from './input-box'
+import type { SubmitPayload } from './use-send-draft'
 
 const model = { provider: 'orvenna', modelId: 'gpt-6-luna' }
 const field = page.getByTestId('message-input')

@@ -2,10 +2,8 @@ import './input-box.css'
 import { Button } from '@mantine/core'
 import { type ClipboardEvent, type KeyboardEvent, memo, useEffect, useRef } from 'react'
 import { useStore } from 'zustand'
-import type { Message } from '../../../../shared/session/message'
 import type { SessionType } from '../../../../shared/session/session'
 import { getSubmitAvailability, IDLE_SESSION_LOCK_STATE, type SessionLockState } from '../../../core/session/lock-state'
-import { SessionRepositoryError } from '../../../core/session/session-errors'
 import {
   focusMessageInput,
   focusMessageInputIfLost,
@@ -16,25 +14,18 @@ import { useSessionAgentMode } from '../../../engine/actions/session-agent-mode'
 import { isActionAvailableInMode, resolveSessionMode } from '../../../engine/actions/session-mode'
 import { startNewThread } from '../../../engine/actions/threads'
 import { getSessionLockNotice } from '../../../engine/generation/action-gate'
-import { enqueueUserMessage, resumeQueueAndDrain } from '../../../engine/queue/deliver-messages'
 import { getQueue, messageQueueStore } from '../../../engine/queue/message-queue'
-import { seedExactDraftTokens } from '../../../engine/tokens/exact-draft'
 import { translate, useTranslate } from '../../../locales/translate'
-import { trackingEvent } from '../../../platform/analytics/tracking-event'
 import { rendererApplication } from '../../../platform/application'
 import type { GenerationStopStatus } from '../../../platform/generation-stop/stop-operations'
-import { getLogger } from '../../../platform/logging/logger'
-import type { Draft, Submission } from '../../../platform/ui-state/drafts'
+import type { Draft } from '../../../platform/ui-state/drafts'
 import { toastActions } from '../../../platform/ui-state/toasts'
 import { NEW_SESSION, useUIStore } from '../../../platform/ui-state/ui-store'
-import { keepPageFor } from '../../../platform/work-under-way'
 import { ErrorBoundary } from '../../render/frame/error-boundary'
 import { useIsSmallScreen } from '../../render/theme/screen-size'
 import { PendingActionBar } from '../approval/pending-action-bar'
 import { addDraftFiles } from '../attachments/add-draft-files'
 import { AttachMenu } from '../attachments/attach-menu'
-import { confirmUnindexedFiles, hasLongFiles } from '../attachments/confirm-unindexed'
-import { constructUserMessage } from '../attachments/construct-user-message'
 import { DraftAttachments } from '../attachments/draft-attachments'
 import { useAttachmentDrop } from '../attachments/use-attachment-drop'
 import { CompactionStatusNotice } from '../compaction/compaction-status-notice'
@@ -52,24 +43,16 @@ import { type ChosenModel, useModelToolCapability } from '../work-mode/model-too
 import { getWorkModeStatus, lacksAgentTools } from '../work-mode/work-mode-status'
 import { WorkModeSwitch } from '../work-mode/work-mode-switch'
 import { appendQuote } from './append-quote'
-import { addToInputHistory, findInInputHistory } from './input-history'
+import { walkThroughHistory } from './input-history'
 import { MessageInputEditor } from './message-input-editor'
 import { SendButton } from './send-button'
 import { isSendShortcutPressed } from './send-shortcuts'
 import { SkillSuggestions, type SuggestionKeyHandler } from './skill-suggestions'
 import { insertSlashSkill } from './slash-skill'
 import { resolveSendButtonMode, resolveSubmitAction } from './submit-action'
-import { useHeldMessage } from './use-held-message'
 import { useMessageDraft } from './use-message-draft'
+import { type SubmitPayload, useSendDraft } from './use-send-draft'
 import { WebSearchSkippedNotice } from './web-search-skipped-notice'
-
-export interface SubmitPayload {
-  constructedMessage: Message
-  /** False only stores the message. */
-  needGenerating: boolean
-  /** To be called once the message is stored: until then the box keeps it. */
-  onUserMessageReady: () => void
-}
 
 export interface InputBoxProps {
   /** "new" for a chat that does not exist yet. */
@@ -86,9 +69,6 @@ export interface InputBoxProps {
   stopGenerationStatus?: GenerationStopStatus
   onViewCompactionSummary?: (messageId: string) => void
 }
-
-const NOTICE_MILLISECONDS = 2500
-const log = getLogger('input-box')
 
 /** Where messages are written. Mount one for each chat: `key={sessionId}`. */
 export const InputBox = memo((props: InputBoxProps) =>
@@ -131,67 +111,16 @@ function MessageBox(props: InputBoxProps) {
   const queueEnabled = isActionAvailableInMode('queue-message', sessionMode)
   const situation = { queueLength, queueEnabled, generating, sessionType, hasModel: model !== undefined }
 
-  const isAsking = useRef(false)
-  /** Sends what is written, or only a text that it begins with. */
-  const submitDraft = async (needGenerating = true, written?: string, isConfirmed = false) => {
-    const action = resolveSubmitAction({ ...situation, needGenerating, blockedForOtherReasons: sendDisabled })
-    if (action === 'block') {
-      const reason = blockReason ?? (generating && needGenerating && !queueEnabled ? 'generating' : undefined)
-      if (reason) toastActions.add(getSessionLockNotice(reason, t), NOTICE_MILLISECONDS)
-      return
-    }
-    if (draft.isPreparing) return hold(needGenerating, written)
-    if (!isConfirmed && hasLongFiles(draft.files)) {
-      if (isAsking.current) return
-      isAsking.current = true
-      const isFine = await confirmUnindexedFiles(draft.files)
-      isAsking.current = false
-      if (isFine) hold(needGenerating, written, true) // The chat may have become busy since.
-      return
-    }
-    if (action !== 'send') return queueDraft(action, written)
-    if (draft.isSubmitting) return // A second press before anything was drawn again.
-    const submission = draft.submit(written)
-    const { text, complete, end } = submission
-    const onUserMessageReady = () => {
-      complete()
-      addToInputHistory(text)
-      thread.dismissUndo()
-    }
-    try {
-      const constructedMessage = buildMessage(submission)
-      await keepPageFor(onSubmit({ constructedMessage, needGenerating, onUserMessageReady }))
-      trackingEvent('send_message', { event_category: 'user' })
-    } catch (error) {
-      log.error('Error submitting message:', error)
-      // Of a failed write only what lies beneath can be acted on, such as a full disk.
-      const reason = error instanceof SessionRepositoryError ? error.cause : error
-      const message = reason instanceof Error ? t.any(reason.message) : ''
-      toastActions.add(message || t('An error occurred while sending the message.'))
-    } finally {
-      end()
-    }
-  }
-
-  const { isHeld, hold } = useHeldMessage(draft, submitDraft)
-
-  const queueDraft = (action: 'queue' | 'queue-resume', written?: string) => {
-    const submission = draft.submit(written)
-    const { text, complete, end } = submission
-    const message = buildMessage(submission)
-    // A second press before anything was drawn again finds nothing to send.
-    const hasContent = message.contentParts.length > 0 || message.files !== undefined
-    const result = hasContent ? enqueueUserMessage(sessionId, message) : undefined
-    if (result === 'queued') {
-      complete()
-      addToInputHistory(text)
-      if (action === 'queue-resume') resumeQueueAndDrain(sessionId)
-      trackingEvent('send_message', { event_category: 'user' })
-    } else if (result) {
-      toastActions.add(result === 'full' ? t('Message queue is full') : t('Failed to queue the message'))
-    }
-    end()
-  }
+  const busyWith = blockReason ?? (generating && !queueEnabled ? 'generating' : undefined)
+  const { isHeld, sendDraft } = useSendDraft({
+    sessionId,
+    draft,
+    resolveAction: needGenerating =>
+      resolveSubmitAction({ ...situation, needGenerating, blockedForOtherReasons: sendDisabled }),
+    findObstacle: needGenerating => (needGenerating ? busyWith : blockReason),
+    onSubmit,
+    onStored: thread.dismissUndo,
+  })
 
   const handleInputKeyDown = (event: KeyboardEvent<HTMLTextAreaElement>) => {
     if (event.nativeEvent.isComposing) return // The Enter that confirms a word would send half a sentence.
@@ -200,7 +129,7 @@ function MessageBox(props: InputBoxProps) {
     const isSend = isSendShortcutPressed(event, shortcuts.inputBoxSendMessage)
     if (isSend || isSendShortcutPressed(event, shortcuts.inputBoxSendMessageWithoutResponse)) {
       event.preventDefault()
-      if (!event.repeat) void submitDraft(isSend)
+      if (!event.repeat) void sendDraft(isSend)
     } else if (event.key === 'Escape') {
       event.currentTarget.blur()
     } else {
@@ -240,7 +169,6 @@ function MessageBox(props: InputBoxProps) {
   }, [isDeciding, isSmall])
 
   const mode = resolveSendButtonMode({ ...situation, isEmpty, sendDisabled })
-  const busyWith = blockReason ?? (generating && !queueEnabled ? 'generating' : undefined)
   const invitation =
     generating && queueEnabled ? t('Type a message, press Enter to queue it') : t('Type your question here...')
   return (
@@ -291,7 +219,7 @@ function MessageBox(props: InputBoxProps) {
               replyCount={lockState.generatingReplyCount}
               onClick={() => {
                 if (mode === 'stop') onStopGenerating?.()
-                else void submitDraft()
+                else void sendDraft()
                 if (!isSmall) focusMessageInput() // There it would open a keyboard over the chat.
               }}
             />
@@ -354,10 +282,6 @@ function StopFailed({ onRetry }: { onRetry: (() => void) | undefined }) {
   )
 }
 
-function buildMessage({ draftMessageId, text, pictureKeys, preprocessedFiles }: Submission): Message {
-  return seedExactDraftTokens(constructUserMessage(draftMessageId, text, pictureKeys, preprocessedFiles))
-}
-
 const refuseWithoutTools: ModelDisabledCheck = model =>
   lacksAgentTools(model) ? translate('This model does not support Agent Mode') : undefined
 
@@ -375,19 +299,6 @@ function getCopiedFiles(copied: DataTransfer): File[] {
 }
 
 const createTextFile = (text: string) => new File([text], `pasted_text_${Date.now()}.txt`, { type: 'text/plain' })
-
-/** With the arrow keys, from an empty box on. What the history gives stands there selected, so that the next key goes on. */
-function walkThroughHistory(event: KeyboardEvent<HTMLTextAreaElement>, draft: Draft): void {
-  const { key, shiftKey, ctrlKey, altKey, metaKey, currentTarget: field } = event
-  const isArrow = key === 'ArrowUp' || key === 'ArrowDown'
-  if (!isArrow || shiftKey || ctrlKey || altKey || metaKey || field.readOnly) return
-  if (field.selectionStart !== 0 || field.selectionEnd !== field.value.length) return
-  const text = findInInputHistory(field.value, key === 'ArrowUp' ? 1 : -1)
-  if (text === undefined) return
-  event.preventDefault()
-  draft.setText(text)
-  field.select()
-}
 
 /** Takes over what somebody quotes from a message. */
 function useQuotes(draft: Draft): void {

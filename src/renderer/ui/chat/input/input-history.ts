@@ -1,6 +1,8 @@
 // What people have sent lately, in all chats: the arrow keys bring it back into an empty box.
+import type { KeyboardEvent } from 'react'
 import { z } from 'zod'
 import { getLogger } from '../../../platform/logging/logger'
+import type { Draft } from '../../../platform/ui-state/drafts'
 
 const KEY = 'input-box-history'
 const MAX_ENTRIES = 20
@@ -39,4 +41,17 @@ function readInputHistory(): string[] {
     log.warn('Failed to read the sent texts:', error)
     return []
   }
+}
+
+/** With the arrow keys, from an empty box on. What the history gives stands there selected, so that the next key goes on. */
+export function walkThroughHistory(event: KeyboardEvent<HTMLTextAreaElement>, draft: Draft): void {
+  const { key, shiftKey, ctrlKey, altKey, metaKey, currentTarget: field } = event
+  const isArrow = key === 'ArrowUp' || key === 'ArrowDown'
+  if (!isArrow || shiftKey || ctrlKey || altKey || metaKey || field.readOnly) return
+  if (field.selectionStart !== 0 || field.selectionEnd !== field.value.length) return
+  const text = findInInputHistory(field.value, key === 'ArrowUp' ? 1 : -1)
+  if (text === undefined) return
+  event.preventDefault()
+  draft.setText(text)
+  field.select()
 }

@@ -3,7 +3,8 @@ import { submitNewUserMessage } from '../../../engine/messages/send-message'
 import { useGenerationStop } from '../../../engine/messages/use-stop-operation'
 import { rendererApplication } from '../../../platform/application'
 import { ErrorBoundary } from '../../render/frame/error-boundary'
-import { InputBox, type InputBoxProps, type SubmitPayload } from '../input/input-box'
+import { InputBox, type InputBoxProps } from '../input/input-box'
+import type { SubmitPayload } from '../input/use-send-draft'
 import { runAction } from '../message-actions/run-action'
 
 interface SessionInputProps
