@@ -13,16 +13,20 @@ export async function confirmUnindexedFiles(files: readonly DraftFile[]): Promis
   const controller = platform.getSessionAttachmentRagController()
   // Where nobody can tell, people would wait in vain.
   const records = await controller.getAttachments(listIndexes(files)).catch(() => [])
-  const count = records.filter(({ status }) => status !== 'ready').length
+  const unready = records.filter(({ status }) => status !== 'ready')
+  const count = unready.length
   if (count === 0) return true
+  const isHopeless = unready.every(({ status }) => status === 'failed') // Whoever waits does so in vain.
   const answer = await openDialog('confirm', {
-    title: translate('Document is still indexing'),
-    message: translate(
-      '{{count}} document(s) are still being prepared. If you send now, the answer may not use the full document.',
-      { count },
-    ),
+    title: isHopeless ? translate('Indexing failed') : translate('Document is still indexing'),
+    message: isHopeless
+      ? translate('{{count}} document(s) could not be indexed. The answer may not use the full document.', { count })
+      : translate(
+          '{{count}} document(s) are still being prepared. If you send now, the answer may not use the full document.',
+          { count },
+        ),
     confirmText: translate('Send anyway'),
-    cancelText: translate('Wait'),
+    cancelText: isHopeless ? translate('Cancel') : translate('Wait'),
   })
   return answer !== false
 }
