@@ -16,6 +16,7 @@ import { focusMessageInput, messageInputID, shouldAutoFocusMessageInput } from '
 import {
   getSessionActivity,
   isSessionGenerating,
+  isSessionWaiting,
   markSessionReplyCompleted,
   sessionActivityStore,
 } from './session-activity'
@@ -181,6 +182,19 @@ test('a reply that nobody has seen is marked', () => {
   expect(activity('other')).toBe('generating')
   generationRuntime.setPhase('other', 'a2', 'paused')
   expect(activity('other')).toBe('completed')
+  expect(isSessionWaiting('other')).toBe(true)
+})
+
+test('a request waits for people as long as its branch is shown', async () => {
+  const { sessions, generationRuntime } = rendererApplication
+  const { id } = await sessions.createSession({ name: 'Branches', messages: [readMessage('a1')] })
+  await rendererApplication.sessionQueryBridge.getSession(id)
+  for (const messageId of ['a1', 'left']) {
+    generationRuntime.clear(id)
+    generationRuntime.start(id, messageId)
+    generationRuntime.setPhase(id, messageId, 'paused')
+    expect(isSessionWaiting(id)).toBe(messageId === 'a1')
+  }
 })
 
 test.each([

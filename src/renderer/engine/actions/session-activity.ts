@@ -56,9 +56,16 @@ export function useSessionActivity(sessionId: string): SessionActivity {
   return isWaiting && !isGenerating ? 'waiting' : activity
 }
 
-/** Whoever is in another chat would else not learn that a model needs their decision. */
-function isSessionWaiting(sessionId: string): boolean {
-  return rendererApplication.generationRuntime.list(sessionId).some(({ phase }) => phase === 'paused')
+/**
+ * Whoever is in another chat would else not learn that a model needs their decision. A request in a branch that people
+ * have left waits for nobody.
+ */
+export function isSessionWaiting(sessionId: string): boolean {
+  const { generationRuntime, sessionQueryBridge } = rendererApplication
+  const paused = generationRuntime.list(sessionId).filter(({ phase }) => phase === 'paused')
+  if (paused.length === 0) return false
+  const messages = sessionQueryBridge.getCachedSession(sessionId)?.messages
+  return paused.some(({ messageId }) => !messages || messages.some(({ id }) => id === messageId))
 }
 
 const subscribeToRuntime = (changed: () => void) => rendererApplication.generationRuntime.subscribe(changed)
