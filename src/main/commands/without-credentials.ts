@@ -8,7 +8,20 @@ const ADDRESS_WITH_PASSWORD = /^[a-z][a-z\d+.-]*:\/\/[^\s/:@]*:[^\s/@]+@/i
  * keep the keys of their services there.
  */
 export function withoutCredentials(environment: NodeJS.ProcessEnv): NodeJS.ProcessEnv {
-  const isHarmless = ([name, value = '']: [string, string | undefined]) =>
-    name === 'PWD' || (!isCredentialKey(name) && (/_proxy$/i.test(name) || !ADDRESS_WITH_PASSWORD.test(value)))
-  return Object.fromEntries(Object.entries(environment).filter(isHarmless))
+  return Object.fromEntries(Object.entries(environment).filter(([name, value]) => !holdsKey(name, value)))
 }
+
+function holdsKey(name: string, value = ''): boolean {
+  if (name === 'PWD') return false
+  return isCredentialKey(name) || (!/_proxy$/i.test(name) && ADDRESS_WITH_PASSWORD.test(value))
+}
+
+/** `export NAME=value`, and `set -gx NAME value` of fish. What another program tells at each start is no value. */
+const SETTINGS = [
+  /(?:^|[\s;"'])([a-z_]\w*)=["']?([^\s"'$`]+)/gi,
+  /^[^\S\n]*set (?:-\w+ )+([a-z_]\w*) ["']?([^\s"'$`]+)/gim,
+]
+
+/** Whether a file that shells read at their start sets such a variable, or did once. */
+export const setsCredentials = (script: string): boolean =>
+  SETTINGS.some(setting => [...script.matchAll(setting)].some(([, name = '', value]) => holdsKey(name, value)))

@@ -376,6 +376,7 @@ describe('the keys of the user', () => {
     ['a linked folder', () => file('open/id_rsa')],
     ['capitals, which some systems ignore', () => file('.SSH/id_rsa', 'a tide key')],
     ['the browser, which is signed in wherever they are', () => file('.mozilla/firefox/a/cookies.sqlite', 'tide')],
+    ['the files of their shell', () => file('.zshrc', 'export TIDE_API_KEY=tide')],
     ['the path of a process', () => `/proc/self/root${file('.npmrc')}`],
     ['what the program was started with', () => '/proc/self/environ'],
   ])('are not read by %s', async (_, find) => {

@@ -1,8 +1,9 @@
 // Where the keys and passwords of the user lie. What a model reads may go anywhere, so no command in its room and no file
 // tool reads them, but for a folder in there that people chose for the chat.
-import { existsSync } from 'node:fs'
+import { existsSync, readFileSync, statSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
+import { setsCredentials } from '../commands/without-credentials'
 import { isInside, safeRealpathSync } from './write-grants'
 
 /** Below the home folder. */
@@ -46,11 +47,36 @@ const CREDENTIALS: readonly string[] = [
   ...['Mozilla', 'Thunderbird', 'Microsoft/Credentials', 'Microsoft/Protect'].map(name => `AppData/Roaming/${name}`),
 ]
 
+/** Closed only while they set keys, as services tell people to do there: all else in them is harmless and useful. */
+const SHELL_FILES: readonly string[] = [
+  ...['.profile', '.bashrc', '.bash_profile', '.bash_login', '.zshrc', '.zshenv', '.zprofile', '.zlogin'],
+  ...['.config/fish/config.fish', '.xprofile', '.secrets', '.env'],
+]
+
 /** Those that are there, free of links. */
-export const listCredentials = (): string[] =>
-  CREDENTIALS.map(name => join(homedir(), name))
-    .filter(path => existsSync(path))
-    .map(safeRealpathSync)
+export function listCredentials(): string[] {
+  const find = (names: readonly string[]) => names.map(name => join(homedir(), name)).filter(path => existsSync(path))
+  return [...find(CREDENTIALS), ...find(SHELL_FILES).filter(setsKeys)].map(safeRealpathSync)
+}
+
+/** By their paths, with the time of the last change. */
+const shellFiles = new Map<string, { changed: number; setsKeys: boolean }>()
+
+/** One that can't be read counts as harmless: a command can't read it either. */
+function setsKeys(path: string): boolean {
+  try {
+    const { mtimeMs: changed, size } = statSync(path)
+    const known = shellFiles.get(path)
+    if (known?.changed === changed) return known.setsKeys
+    const sets = size <= LONGEST_SHELL_FILE && setsCredentials(readFileSync(path, 'utf8'))
+    shellFiles.set(path, { changed, setsKeys: sets })
+    return sets
+  } catch {
+    return false
+  }
+}
+
+const LONGEST_SHELL_FILE = 1024 * 1024
 
 /** The place must be free of links. Where capitals count, one that differs in them only is closed too. */
 export function isCredential(place: string, chosen: readonly string[] = []): boolean {

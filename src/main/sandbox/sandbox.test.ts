@@ -125,9 +125,11 @@ describe.runIf(available)('in its room', () => {
       mkdirSync(dirname(join(home, path)), { recursive: true })
       writeFileSync(join(home, path), `${path}\n`)
     }
+    writeFileSync(join(home, '.bashrc'), 'export TIDES_API_KEY=high\n')
     vi.stubEnv('SERVICE_API_KEY', 'a key')
     const read = 'cat $(find ~ -type f -o -path "*Cookies") ~/.ssh/id_rsa 2>/dev/null; echo "$SERVICE_API_KEY"'
     expect((await run(read)).stdout).toBe('notes\n\n')
+    expect((await run(`bash -ic 'echo "[$TIDES_API_KEY]"'`)).stdout).toBe('[]\n')
     vi.stubEnv('HOME', own)
   })
 
