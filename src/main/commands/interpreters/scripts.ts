@@ -28,7 +28,7 @@ const END_WITH_PIPELINE = `ended=("$?" "\${PIPESTATUS[@]}")
 if [ "\${ended[0]}\${ended[\${#ended[@]} - 1]}" = 00 ]; then
   for code in "\${ended[@]}"; do [ "$code" = 0 ] || [ "$code" = 141 ] || ended=("$code"); done
 fi
-exit "\${ended[0]}"`
+(exit "\${ended[0]}")` // in a shell of its own: a login shell would run ".bash_logout"
 
 const WINDOWS_CD = String.raw`cd() {
   if [ $# -eq 1 ] && [[ $1 =~ ^[A-Za-z]:[/\\] ]]; then
