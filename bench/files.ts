@@ -48,7 +48,7 @@ const LIBRARY_ALONE = `(async () => {
   const data = new Uint8Array(require('node:fs').readFileSync(require('node:worker_threads').workerData))
   const document = await getDocument({ data }).promise
   for (let page = 1; page <= document.numPages; page++) await (await document.getPage(page)).getTextContent()
-  require('node:worker_threads').parentPort.postMessage({ text: '' })
+  require('node:worker_threads').parentPort.postMessage({ result: '' })
 })()`
 
 /** On the processor, in milliseconds, until the thread has its text. */
@@ -56,7 +56,8 @@ async function measureThread(thread: Worker): Promise<number> {
   const start = process.cpuUsage()
   await new Promise((resolve, reject) => {
     thread.on('error', reject)
-    thread.on('message', message => 'text' in message && resolve(message))
+    thread.on('exit', () => reject(new Error('The thread ended without a result')))
+    thread.on('message', message => 'result' in message && resolve(message))
   })
   const { user, system } = process.cpuUsage(start)
   await thread.terminate()

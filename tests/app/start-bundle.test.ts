@@ -24,7 +24,7 @@ test('the main process and its services start without the packages that ask mode
       else packages.add(name)
     }
   }
-  expect([...packages]).toContain('zod')
+  expect([...packages]).toContain('chardet')
   expect([...packages].filter(name => name === 'ai' || /^@(ai-sdk|openrouter)\//.test(name))).toEqual([])
 })
 

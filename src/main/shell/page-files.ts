@@ -17,6 +17,8 @@ export async function answerFile(folder: string, path: string, request: Incoming
   // The tag lets the browser keep the compiled code of unchanged scripts.
   const etag = `"${found.size}-${found.mtimeMs}"`
   const headers = { ...pageHeaders(extname(file)), etag }
+  // Named after what they hold, so the next start need not ask whether they have changed, while we have much to do.
+  if (path.startsWith('/assets/')) headers['cache-control'] = 'max-age=31536000, immutable'
   if (extname(file) === '.html' && basename(file) !== 'index.html') headers['content-security-policy'] = FRAME_POLICY
   if (request.headers['if-none-match'] === etag) return { status: 304, headers }
   return { status: 200, headers, body: await readFile(file) }

@@ -19,7 +19,7 @@ import { contentOrErrorText, toTextModelOutput } from '../output/model-output'
 import type { ToolCallContext, ToolGroup } from '../tool-group'
 import { toolInput } from '../tool-input'
 import { buildEditStats, buildWriteStats } from './change-stats'
-import { type EditFileInput, editFileInputSchema, validateEditInput } from './edit-input'
+import { type EditFileInput, validateEditInput } from './edit-input'
 import { formatEditFileOutput, formatWriteFileOutput } from './file-output'
 import { editTemporaryFile, writeTemporaryFile } from './temporary-files'
 
@@ -42,6 +42,33 @@ interface WriteInput {
   file_path: string
   content: string
 }
+
+const editFileInputSchema = toolInput<EditFileInput>(
+  {
+    file_path: { type: 'string', description: 'File path to edit' },
+    old_text: { type: 'string', description: 'Legacy single edit: exact text to replace; must be unique' },
+    new_text: { type: 'string', description: 'Legacy single edit: replacement text' },
+    edits: {
+      type: 'array',
+      description: 'Multiple exact search-and-replace edits to apply atomically in order',
+      minItems: 1,
+      items: {
+        type: 'object',
+        properties: {
+          old_text: {
+            type: 'string',
+            description: 'Exact text to replace; must be unique within the current file content',
+          },
+          new_text: { type: 'string', description: 'Replacement text' },
+        },
+        required: ['old_text', 'new_text'],
+        additionalProperties: false,
+      },
+    },
+  },
+  ['file_path'],
+  'Provide either edits for one or more replacements, or legacy old_text and new_text for a single replacement.',
+)
 
 export function buildFilesystemTools(options: FilesystemToolsOptions): ToolGroup {
   const files = new ModelFiles(options)

@@ -11,22 +11,30 @@ import {
   IconSparkles,
   IconWorldSearch,
 } from '@tabler/icons-react'
-import { Outlet } from '@tanstack/react-router'
-import type { ComponentType, FunctionComponent } from 'react'
+import { lazyRouteComponent, Outlet, type RouteComponent } from '@tanstack/react-router'
+import type { ComponentType } from 'react'
 import type { PlainTextKey } from '../../../locales/text-keys'
 import { TestId } from '../../test-ids'
-import { ParlaneAIAccountPage } from '../account/parlane-ai-account-page'
-import { AgentSettingsPage } from '../agent/agent-settings-page'
-import { ArchivedChats } from '../archive/archived-chats'
-import { DefaultModelsPage } from '../default-models/default-models-page'
-import { DocumentParserSettings } from '../document-parser/document-parser-settings'
-import { GeneralSettings } from '../general/general-settings'
-import { KnowledgeBasePage } from '../knowledge-base/knowledge-base-page'
-import { McpSettings } from '../mcp/mcp-settings'
-import { ModelService } from '../model-service/model-service'
-import { ProviderPage } from '../provider/provider-page'
-import { SkillsSettings } from '../skills/skills-settings'
-import { WebSearch } from '../web-search/web-search'
+
+// The start of the program waits for none of them.
+export const ParlaneAIAccountPage = lazyRouteComponent(
+  () => import('../account/parlane-ai-account-page'),
+  'ParlaneAIAccountPage',
+)
+const AgentSettingsPage = lazyRouteComponent(() => import('../agent/agent-settings-page'), 'AgentSettingsPage')
+const ArchivedChats = lazyRouteComponent(() => import('../archive/archived-chats'), 'ArchivedChats')
+const DefaultModelsPage = lazyRouteComponent(() => import('../default-models/default-models-page'), 'DefaultModelsPage')
+const DocumentParserSettings = lazyRouteComponent(
+  () => import('../document-parser/document-parser-settings'),
+  'DocumentParserSettings',
+)
+const GeneralSettings = lazyRouteComponent(() => import('../general/general-settings'), 'GeneralSettings')
+const KnowledgeBasePage = lazyRouteComponent(() => import('../knowledge-base/knowledge-base-page'), 'KnowledgeBasePage')
+const McpSettings = lazyRouteComponent(() => import('../mcp/mcp-settings'), 'McpSettings')
+const ModelService = lazyRouteComponent(() => import('../model-service/model-service'), 'ModelService')
+const ProviderPage = lazyRouteComponent(() => import('../provider/provider-page'), 'ProviderPage')
+const SkillsSettings = lazyRouteComponent(() => import('../skills/skills-settings'), 'SkillsSettings')
+const WebSearch = lazyRouteComponent(() => import('../web-search/web-search'), 'WebSearch')
 
 interface SettingsSection {
   /** Its page is "/settings/" and this. */
@@ -35,11 +43,11 @@ interface SettingsSection {
   /** The label is a name, the same in every language. */
   noTranslate?: boolean
   icon: ComponentType<IconProps>
-  page: FunctionComponent
+  page: RouteComponent
   /** Its cards lie side by side, in as many columns as there is room for. */
   isWide?: boolean
   /** Paths below the section's own, which its page shows in its `<Outlet />`, if it has one. */
-  nested?: Readonly<Record<string, FunctionComponent | undefined>>
+  nested?: Readonly<Record<string, RouteComponent>>
   testId?: string
 }
 
@@ -112,3 +120,13 @@ export const ITEMS: readonly SettingsSection[] = [
     testId: TestId.settings.navGeneral,
   },
 ]
+
+/** So that none opens late, or blank for a moment. One after the other, whenever the program has nothing else to do. */
+export async function preloadSettings(): Promise<void> {
+  for (const { page, nested = {} } of ITEMS) {
+    for (const component of [page, ...Object.values(nested)]) {
+      await new Promise(resolve => requestIdleCallback(resolve))
+      await component.preload?.()
+    }
+  }
+}

@@ -1,7 +1,6 @@
 import { type AnyRoute, createRoute, Navigate } from '@tanstack/react-router'
 import { useIsSmallScreen } from '../../render/theme/screen-size'
-import { ParlaneAIAccountPage } from '../account/parlane-ai-account-page'
-import { ITEMS } from './sections'
+import { ITEMS, ParlaneAIAccountPage } from './sections'
 
 /**
  * The pages of the settings below a route. Page and dialog have a router each, and a route belongs to one of them, so

@@ -1,5 +1,5 @@
 import { Button } from '@mantine/core'
-import { useEffect, useState } from 'react'
+import { lazy, Suspense, useEffect, useState } from 'react'
 import { useTranslate } from '../../../locales/translate'
 import { type Announcement, getDialogConfig } from '../../../models/hosted/remote-config'
 import { trackingEvent } from '../../../platform/analytics/tracking-event'
@@ -7,7 +7,8 @@ import { platform } from '../../../platform/desktop/platform'
 import { getLogger } from '../../../platform/logging/logger'
 import { getLanguage } from '../../../platform/settings/current-settings'
 import { AdaptiveModal } from '../../render/components/adaptive-modal'
-import { Markdown } from '../../render/markdown/markdown'
+
+const Markdown = lazy(async () => ({ default: (await import('../../render/markdown/markdown')).Markdown }))
 
 const DAY = 24 * 3_600_000
 /** Of builds that are still being worked on. */
@@ -47,7 +48,9 @@ export function RemoteDialogWindow() {
   const close = () => setOpen(false)
   return (
     <AdaptiveModal opened={isOpen} onClose={close} onlyButtonsClose centered label="ParlaneAI" withCloseButton={false}>
-      <Markdown>{announcement?.markdown ?? ''}</Markdown>
+      <Suspense>
+        <Markdown>{announcement?.markdown ?? ''}</Markdown>
+      </Suspense>
       <AdaptiveModal.Actions>
         <AdaptiveModal.CloseButton onClick={close}>{t('Cancel')}</AdaptiveModal.CloseButton>
         {announcement?.buttons.map(({ label, url }) => (

@@ -15,9 +15,11 @@ import { rendererApplication } from '../../../platform/application'
 import { registerNavigation } from '../../../platform/ui-state/navigation'
 import { sessionStartupRecovery } from '../../../platform/ui-state/session-startup-recovery'
 import { registerSettingsNavigation } from '../../../platform/ui-state/settings-navigation'
+import { HomePage } from '../../chat/home/home-page'
 import { registerSharedDialogs } from '../../render/components/dialogs/register-shared-dialogs'
 import { openSettings } from '../../settings/frame/open-settings'
 import { getSettingsSearchParam, readText, searchOfTexts } from '../../settings/frame/search'
+import { preloadSettings } from '../../settings/frame/sections'
 import { SettingsPage } from '../../settings/frame/settings-page'
 import { createSettingsRoutes } from '../../settings/frame/settings-routes'
 import { registerConfigModal } from '../../settings/mcp/register-config-modal'
@@ -33,7 +35,6 @@ const rootRoute = createRootRoute({
 })
 const getParentRoute = () => rootRoute
 
-const HomePage = lazyRouteComponent(() => import('../../chat/home/home-page'), 'HomePage')
 const SessionPage = lazyRouteComponent(() => import('../../chat/page/session-page'), 'SessionPage')
 
 const homeRoute = createRoute({
@@ -89,8 +90,7 @@ export function navigateToDynamicPath(target: Pick<NavigateOptions, 'to' | 'sear
   void router.navigate(target)
 }
 
-// Most starts lead to the one, and people go on to the other: both are there before they are asked for.
-void HomePage.preload?.()
+// People go on to a chat from the first screen: its page is there before they ask for it, and so is all that follows.
 const stopWaiting = router.subscribe('onRendered', () => {
   stopWaiting()
   requestIdleCallback(async () => {
@@ -98,6 +98,7 @@ const stopWaiting = router.subscribe('onRendered', () => {
     // The first message needs them. Should they not load now, its reply tells why.
     requestIdleCallback(() => loadModels().catch(() => {}))
     requestIdleCallback(() => modelRegistry.prefetchModelRegistry().catch(() => {}))
+    void preloadSettings()
   })
 })
 
