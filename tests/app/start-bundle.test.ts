@@ -6,12 +6,12 @@ import { expect, test } from 'vitest'
 const main = resolve(process.env.PARLANE_PROGRAM ?? '', '..')
 const page = resolve(main, '../renderer')
 
-test('the page starts without the packages that ask models and without the catalogue of all models', () => {
+test('the page starts without what only replies and settings need, and without the catalogue of all models', () => {
   const sources = [...listStartScripts()].flatMap(listSources)
   const packages = new Set(sources.map(source => /.*node_modules\/((?:@[^/]+\/)?[^/]+)/.exec(source)?.[1] ?? ''))
   expect([...packages]).toContain('react-dom')
-  expect([...packages].filter(name => name === 'ai' || name.startsWith('@ai-sdk/'))).toEqual([])
-  expect(sources.filter(source => source.includes('/models-dev'))).toEqual([])
+  expect([...packages].filter(name => /^(ai$|@ai-sdk\/|katex$|mermaid$)/.test(name))).toEqual([])
+  expect(sources.filter(source => /\/models-dev|\/settings\/(general|skills)\//.test(source))).toEqual([])
 })
 
 test('the main process and its services start without the packages that ask models', () => {
