@@ -101,18 +101,22 @@ test('a command that is denied never runs, and the model hears so', async () => 
   expect(readTold()).toEqual([expect.not.stringContaining('42 apples')])
 })
 
-test('whoever is in another chat sees that a model waits for them', async () => {
+test('whoever is in another chat sees that a model waits for them, also after a new start', async () => {
   await storeChats(program.page, [{ id: 'asks', name: 'Asks', settings }])
   await program.page.evaluate(() => location.assign('#/session/asks'))
   const path = join(homedir(), 'a-file-that-nobody-allows.txt')
   models.script([{ toolCall: 'write_file', input: { file_path: path, content: 'No' } }])
   await chat.send('Write it')
   await program.page.evaluate(() => location.assign('#/'))
-  const mark = program.page.getByTestId('session-item').getByRole('img', { name: 'Waiting for approval' })
-  await mark.waitFor()
+  const mark = () => program.page.getByTestId('session-item').getByRole('img', { name: 'Waiting for approval' })
+  await mark().waitFor()
+  const { userData } = program
+  await program.kill()
+  await start(userData)
+  await mark().waitFor()
   await program.page.getByTestId('session-item').getByRole('button').first().click()
   await decide('deny')
-  await mark.waitFor({ state: 'detached' })
+  await mark().waitFor({ state: 'detached' })
 })
 
 test('while an allowed command runs and another one waits, its step stays in view and a click stops it', async () => {

@@ -2,6 +2,7 @@ import { debounce } from 'es-toolkit'
 import type { Settings } from '../../../shared/settings/settings'
 import { listServersOfSettings } from '../../agent/mcp/builtin-servers'
 import { mcpController } from '../../agent/mcp/mcp-controller'
+import { rememberWaitingSessions } from '../../engine/actions/waiting-sessions'
 import { initSessionAttachmentRagMaintenance } from '../../engine/attachments/maintenance'
 import { listQueuedMessages } from '../../engine/queue/message-queue'
 import { translate } from '../../locales/translate'
@@ -40,6 +41,7 @@ export const startUpSteps: readonly StartUpStep[] = [
   { name: 'bring stored data forward', run: migrate },
   { name: 'read the stores', run: bootstrapRenderer, required: true },
   { name: 'find the chats that the list has lost', run: recoverChats },
+  { name: 'recall which chats wait for a decision', run: rememberWaitingSessions },
   { name: 'recall what the hosted service said of itself', run: loadRemoteConfig },
   { name: 'put the theme into effect', run: ({ settings }) => switchTheme(settings.getSettings().theme) },
   { name: "take over the system's language", run: chooseSystemLanguage },

@@ -16,7 +16,6 @@ import { focusMessageInput, messageInputID, shouldAutoFocusMessageInput } from '
 import {
   getSessionActivity,
   isSessionGenerating,
-  isSessionWaiting,
   markSessionReplyCompleted,
   sessionActivityStore,
 } from './session-activity'
@@ -27,6 +26,7 @@ import {
 } from './session-agent-mode'
 import { archiveSessionList, deleteAllArchivedSessions, deleteSession, reorderSessions } from './session-list'
 import { getRouteSessionId, switchCurrentSession, switchToIndex, switchToNext } from './switch-session'
+import { isSessionWaiting } from './waiting-sessions'
 
 const opened: unknown[] = []
 let stopNavigation = () => {}

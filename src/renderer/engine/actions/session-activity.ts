@@ -7,6 +7,7 @@ import type { Message } from '../../../shared/session/message'
 import { isSuccessfulAssistantReply } from '../../core/session/replies'
 import { rendererApplication } from '../../platform/application'
 import { currentSessionIdAtom } from '../../platform/ui-state/current-session'
+import { isSessionWaiting } from './waiting-sessions'
 
 export type SessionActivity = 'generating' | 'waiting' | 'completed' | 'idle'
 
@@ -54,18 +55,6 @@ export function useSessionActivity(sessionId: string): SessionActivity {
   const isWaiting = useSyncExternalStore(subscribeToRuntime, () => isSessionWaiting(sessionId))
   const activity = useStore(sessionActivityStore, state => getSessionActivity(state, sessionId, isGenerating))
   return isWaiting && !isGenerating ? 'waiting' : activity
-}
-
-/**
- * Whoever is in another chat would else not learn that a model needs their decision. A request in a branch that people
- * have left waits for nobody.
- */
-export function isSessionWaiting(sessionId: string): boolean {
-  const { generationRuntime, sessionQueryBridge } = rendererApplication
-  const paused = generationRuntime.list(sessionId).filter(({ phase }) => phase === 'paused')
-  if (paused.length === 0) return false
-  const messages = sessionQueryBridge.getCachedSession(sessionId)?.messages
-  return paused.some(({ messageId }) => !messages || messages.some(({ id }) => id === messageId))
 }
 
 const subscribeToRuntime = (changed: () => void) => rendererApplication.generationRuntime.subscribe(changed)

@@ -46,6 +46,7 @@ test.each<[string, Call, string]>([
   ],
   ['a long subject', { args: { query: 'a'.repeat(57) } }, `succeeded: ${'a'.repeat(55)}…`],
   ['a subject that just fits', { args: { query: 'a'.repeat(56) } }, `succeeded: ${'a'.repeat(56)}`],
+  ['a long path', { args: { file_path: `/${'a'.repeat(60)}/cart.ts` } }, `succeeded: …${'a'.repeat(47)}/cart.ts`],
   [
     'a file that is handed over',
     { toolName: 'create_download', result: { file_path: '/data/a/b.csv' } },

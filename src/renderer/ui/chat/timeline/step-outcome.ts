@@ -1,6 +1,6 @@
 // How a tool call stands, and the one line that says so.
 
-import { cutText } from '../../../../shared/cut-text'
+import { cutText, endOfText } from '../../../../shared/cut-text'
 import { asRecord, numberField } from '../../../../shared/records'
 import type { MessageToolCallPart } from '../../../../shared/session/message'
 import type { Translate } from '../../../locales/translate'
@@ -47,8 +47,14 @@ export function getStepSummary(step: Step, outcome: StepOutcome, t: Translate): 
   const exitCode = numberField(commandResult, 'exitCode')
   const exit = exitCode === undefined ? '' : ` · exit ${exitCode}`
   if (outcome === 'failed') return t('Failed') + exit
+  const path = getFileSubject(part)
+  if (path !== undefined) return path.length > SUMMARY_LENGTH ? `…${endOfText(path, SUMMARY_LENGTH - 1)}` : path
   return truncateSummary(getSubject(part) || getResultSummary(part) || t('Completed')) + exit
 }
+
+/** The file or folder that the tool worked on. Where it is too long, its end tells most. */
+export const getFileSubject = ({ toolName, args }: MessageToolCallPart): string | undefined =>
+  toolName === 'create_download' ? undefined : getFirstStringValue(args, ['path', 'file_path'])
 
 /** What the tool worked on. */
 function getSubject(part: MessageToolCallPart): string | undefined {
@@ -58,12 +64,14 @@ function getSubject(part: MessageToolCallPart): string | undefined {
     return getFirstStringValue(args, ['url']) ?? getFirstStringValue(result, ['title', 'url'])
   if (toolName === 'save_memory') return getFirstStringValue(args, ['content'])
   if (isCommandExecutionPart(part)) return getCommandExecutionCode(part)
-  return getFirstStringValue(args, ['path', 'file_path', 'query', 'pattern', 'command', 'skillName', 'name'])
+  return getFirstStringValue(args, ['query', 'pattern', 'command', 'skillName', 'name'])
 }
 
 const getResultSummary = ({ result }: MessageToolCallPart) =>
   getFirstStringValue(result, ['summary', 'title', 'content', 'stdout', 'stderr'])
 
-export function truncateSummary(text: string, maxLength = 56): string {
+const SUMMARY_LENGTH = 56
+
+export function truncateSummary(text: string, maxLength = SUMMARY_LENGTH): string {
   return text.length > maxLength ? `${cutText(text, maxLength - 1)}…` : text
 }

@@ -12,7 +12,7 @@ import { hasKnownToolError, isBashNotAvailableResult } from '../tool-calls/paylo
 import { getToolIcon } from '../tool-calls/tool-icon'
 import { getToolName } from '../tool-calls/tool-name'
 import { ToolCallRunningDots } from './running-dots'
-import { getStepOutcome, getStepSummary, type StepOutcome } from './step-outcome'
+import { getFileSubject, getStepOutcome, getStepSummary, type StepOutcome } from './step-outcome'
 import { StepTime } from './step-time'
 import { StepRow, type StepTone, TimelineStep } from './timeline-step'
 import { TimelineToolCallDetail } from './tool-call-detail'
@@ -49,6 +49,8 @@ function ToolCallStep({ part, sessionId, messageId, isGenerating, commandResult 
   const [isOpen, setOpen] = useOpenState(hasNotice, isHighlighted)
   // What an ordinary tool was given can be read once it has an answer; a command is worth reading while it runs.
   const canOpen = outcome !== 'running' || isCommandExecutionPart(part)
+  const summary = getStepSummary({ part, commandResult }, outcome, t)
+  const showsPath = outcome === 'succeeded' && getFileSubject(part) !== undefined
   return (
     <TimelineStep ref={element} icon={getToolIcon(part.toolName)} tone={tones[outcome]}>
       <StepRow isOpen={isOpen} onToggle={canOpen ? () => setOpen(!isOpen) : undefined}>
@@ -59,8 +61,8 @@ function ToolCallStep({ part, sessionId, messageId, isGenerating, commandResult 
           {getToolName(part.toolName, part.args, t)}
         </span>
         <span className="max-[480px]:hidden">{'· '}</span>
-        <span dir="auto" className="timeline-summary rtl:text-right">
-          {getStepSummary({ part, commandResult }, outcome, t)}
+        <span dir="auto" className="timeline-summary rtl:text-right" data-path={showsPath || undefined}>
+          {showsPath ? <bdi dir="ltr">{summary}</bdi> : summary}
         </span>
         <OutcomeMark outcome={outcome} />
         <span className="contents max-[480px]:hidden">

@@ -1,0 +1,53 @@
+// The chats in which a model needs a decision. People in another chat, or after a new start, would else not learn of it.
+import { isEqual } from 'es-toolkit'
+import { z } from 'zod'
+import { hasPendingPauseInteraction } from '../../core/pauses/pending-interactions'
+import { rendererApplication } from '../../platform/application'
+import { getLogger } from '../../platform/logging/logger'
+
+const KEY = 'waiting-sessions'
+const log = getLogger('waiting-sessions')
+
+/** Those that an earlier run of the program has left. */
+let left: readonly string[] = []
+
+/** Before the first screen. Which chats wait is kept from then on. */
+export function rememberWaitingSessions(): void {
+  left = read()
+  let kept = left
+  rendererApplication.generationRuntime.subscribe(() => {
+    const paused = rendererApplication.generationRuntime.listAll().map(({ sessionId }) => sessionId)
+    const waiting = [...new Set([...left, ...paused])].filter(isSessionWaiting)
+    if (isEqual(waiting, kept)) return
+    kept = waiting
+    write(waiting)
+  })
+}
+
+/** A request in a branch that people have left waits for nobody. */
+export function isSessionWaiting(sessionId: string): boolean {
+  const { generationRuntime, sessionQueryBridge } = rendererApplication
+  const paused = generationRuntime.list(sessionId).filter(({ phase }) => phase === 'paused')
+  if (paused.length === 0 && !left.includes(sessionId)) return false
+  const messages = sessionQueryBridge.getCachedSession(sessionId)?.messages
+  if (!messages) return true
+  const isShown = paused.some(({ messageId }) => messages.some(({ id }) => id === messageId))
+  return isShown || (left.includes(sessionId) && hasPendingPauseInteraction(messages))
+}
+
+function read(): string[] {
+  try {
+    return z.array(z.string()).parse(JSON.parse(localStorage.getItem(KEY) ?? '[]'))
+  } catch (error) {
+    log.warn('Which chats wait for a decision can not be read:', error)
+    return []
+  }
+}
+
+function write(sessionIds: readonly string[]): void {
+  try {
+    localStorage.setItem(KEY, JSON.stringify(sessionIds))
+  } catch (error) {
+    log.warn('Which chats wait for a decision can not be kept:', error)
+  }
+}
