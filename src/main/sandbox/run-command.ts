@@ -9,7 +9,9 @@ import type { Sandbox } from './sandbox'
 import { normalizeWindowsShellPath } from './write-grants'
 import { validateSessionWritePath } from './write-paths'
 
-const SANDBOX_DENIAL = /operation not permitted|permission denied|read-only file system|\b(EACCES|EPERM|EROFS)\b/i
+/** "Busy" is what git says of the settings of a repository, which no command may change. */
+const SANDBOX_DENIAL =
+  /operation not permitted|permission denied|read-only file system|device or resource busy|\b(EACCES|EPERM|EROFS|EBUSY)\b/i
 
 export async function runSandboxCommand(sandbox: Sandbox, request: RunCommandRequest): Promise<RunCommandResult> {
   const { command, shell, workdir = '.', timeout, toolCallId, sessionId } = request

@@ -138,6 +138,8 @@ describe.runIf(available)('in its room', () => {
     expect(result).toMatchObject({ exitCode: 1, sandbox: { denied: true, confidence: 'heuristic' } })
     const retry = { sessionId: 'chat', command: 'echo x > /usr/parlane', cwd: project, shell: 'bash' }
     expect(consumeFailedCommandRetry({ ...retry, retryOf: result.retryOf ?? '' })).toEqual({ valid: true })
+    await run('git init -q kept')
+    expect(await run('git -C kept remote add origin https://example.com')).toMatchObject({ sandbox: { denied: true } })
     expect(await run('exit 3')).toMatchObject({ exitCode: 3, sandbox: { denied: false } })
   })
 
