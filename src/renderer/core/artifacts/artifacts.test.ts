@@ -19,6 +19,8 @@ test.each(['https://a.example/x.js', 'data:text/css,', '//cdn.example/x.js', '#t
 const files: Record<string, string> = {
   '/site/js/a.js': 'const a = "<img src=\'pic.png\'></script>$&"',
   '/site/style.css': 'a{}</style>',
+  '/site/css/deep.css': '@font-face{src:url("../f.woff2?#x")}b{background:URL(../pic.png)}i{background:url(pic.png)}',
+  '/site/f.woff2': 'FONT',
   '/site/pic.png': 'PNG',
   '/site/.env': 'KEY=1',
   '/site/notes.txt': 'secret',
@@ -41,6 +43,16 @@ test.each([
     `<script defer src="data:text/javascript;base64,${btoa(files['/site/js/a.js'] ?? '')}"></script>`,
   ],
   ['a style sheet', '<LINK rel="stylesheet" href="./style.css">', '<style>\na{}<\\/style>\n</style>'],
+  [
+    'the pictures and fonts of a style sheet, which lie beside that',
+    '<link href="css/deep.css" rel="stylesheet">',
+    `<style>\n@font-face{src:url("data:font/woff2;base64,${btoa('FONT')}")}b{background:url("${png}")}i{background:url(pic.png)}\n</style>`,
+  ],
+  [
+    'the pictures of its own styles',
+    `<style media="print">a{background:url('pic.png'),url(#a),url(notes.txt)}</style>`,
+    `<style media="print">a{background:url("${png}"),url(#a),url(notes.txt)}</style>`,
+  ],
   ['a picture', `<img alt='a' src="pic.png" />`, `<img alt='a' src="${png}" />`],
   ['an icon', '<link rel="icon" href="pic.png">', undefined],
   ['what lies elsewhere', '<script src="https://a.example/a.js"></script>', undefined],
@@ -53,7 +65,7 @@ test.each([
   expect(await inline(`<p>$1</p>${html}<p>`)).toBe(`<p>$1</p>${expected}<p>`)
 })
 
-test.each(['<script src="a.js">', '<script src="', '<img src=\'"', '<link '])(
+test.each(['<script src="a.js">', '<script src="', '<img src=\'"', '<link ', '<style>url('])(
   'a page of a million times %j is read in a moment',
   async beginning => {
     const html = beginning.repeat(1_000_000 / beginning.length)

@@ -5,8 +5,9 @@ import { getMimeType, isLocalAssetRef, resolveAssetPath } from './asset-paths'
 export type ReadAsset = (path: string) => Promise<{ success: boolean; base64?: string }>
 
 /** Looks at each character once, as a page can hold a million beginnings without an end. */
-const ELEMENT = /<(script|link|img)\b([^<>]*)>/gi
-const SCRIPT_END = /<\/script\s*>/gi
+const ELEMENT = /<(script|style|link|img)\b([^<>]*)>/gi
+/** Of elements that hold a text, in which nothing else begins. */
+const ENDS: Readonly<Record<string, RegExp | undefined>> = { script: /<\/script\s*>/gi, style: /<\/style\s*>/gi }
 
 export async function inlineSandboxHtmlAssets(html: string, pagePath: string, readAsset: ReadAsset): Promise<string> {
   const pieces: (string | Promise<string>)[] = []
@@ -14,20 +15,23 @@ export async function inlineSandboxHtmlAssets(html: string, pagePath: string, re
   ELEMENT.lastIndex = 0
   for (let match = ELEMENT.exec(html); match; match = ELEMENT.exec(html)) {
     const [element, name = '', attributes = ''] = match
-    const isScript = name.toLowerCase() === 'script'
+    const kind = name.toLowerCase()
     let next = match.index + element.length
-    if (isScript) {
-      SCRIPT_END.lastIndex = next
-      if (!SCRIPT_END.exec(html)) break // All that follows is its text.
-      next = SCRIPT_END.lastIndex
+    const ending = ENDS[kind]
+    if (ending) {
+      ending.lastIndex = next
+      if (!ending.exec(html)) break // All that follows is its text.
+      next = ending.lastIndex
     }
     const written = html.slice(match.index, next)
-    const inline = isScript ? inlineScript : name.toLowerCase() === 'link' ? inlineStyleSheet : inlineImage
     const read = createReader(pagePath, readAsset)
-    pieces.push(
-      html.slice(end, match.index),
-      inline(attributes, read).then(replaced => replaced ?? written),
-    )
+    const inline = {
+      script: () => inlineScript(attributes, read),
+      style: () => inlineNamedFiles(written, read),
+      link: () => inlineStyleSheet(attributes, read, readAsset),
+      img: () => inlineImage(attributes, read),
+    }[kind]
+    pieces.push(html.slice(end, match.index), inline?.().then(replaced => replaced ?? written) ?? written)
     end = next
     ELEMENT.lastIndex = next
   }
@@ -35,10 +39,11 @@ export async function inlineSandboxHtmlAssets(html: string, pagePath: string, re
 }
 
 interface Asset {
+  path: string
   base64: string
   type: string
 }
-type Read = (attribute: Attribute | undefined, type: RegExp) => Promise<Asset | undefined>
+type Read = (attribute: Pick<Attribute, 'value'> | undefined, type: RegExp) => Promise<Asset | undefined>
 
 /** Reads what an attribute names, if it is of the kind that belongs there: a page must not take along what it only names. */
 const createReader =
@@ -49,7 +54,7 @@ const createReader =
     const type = getMimeType(path)
     if (!wanted.test(type)) return undefined
     const { success, base64 } = await readAsset(path)
-    return success && base64 ? { base64, type } : undefined
+    return success && base64 ? { path, base64, type } : undefined
   }
 
 async function inlineScript(attributes: string, read: Read): Promise<string | undefined> {
@@ -64,10 +69,28 @@ async function inlineScript(attributes: string, read: Read): Promise<string | un
   return `<script${others && ` ${others}`}>\n${text}\n</script>`
 }
 
-async function inlineStyleSheet(attributes: string, read: Read): Promise<string | undefined> {
+async function inlineStyleSheet(attributes: string, read: Read, readAsset: ReadAsset): Promise<string | undefined> {
   if (findAttribute(attributes, 'rel')?.value?.toLowerCase() !== 'stylesheet') return undefined
   const file = await read(findAttribute(attributes, 'href'), /^text\/css$/)
-  return file && `<style>\n${decodeBase64Text(file.base64).replace(/<\/(?=style)/gi, '<\\/')}\n</style>`
+  if (!file) return undefined
+  // What it names lies beside it, and not beside the page.
+  const styles = await inlineNamedFiles(decodeBase64Text(file.base64), createReader(file.path, readAsset))
+  return `<style>\n${styles.replace(/<\/(?=style)/gi, '<\\/')}\n</style>`
+}
+
+const NAMED_FILE = /\burl\(\s{0,9}(?:"([^"()]{1,999})"|'([^'()]{1,999})'|([^"'()\s]{1,999}))\s{0,9}\)/gi
+
+/** The pictures and fonts of styles. */
+async function inlineNamedFiles(styles: string, read: Read): Promise<string> {
+  const pieces: (string | Promise<string>)[] = []
+  let end = 0
+  for (const { 0: written, 1: quoted, 2: singleQuoted, 3: bare, index } of styles.matchAll(NAMED_FILE)) {
+    const file = read({ value: quoted ?? singleQuoted ?? bare }, /^(image|font)\//)
+    const inline = file.then(found => (found ? `url("data:${found.type};base64,${found.base64}")` : written))
+    pieces.push(styles.slice(end, index), inline)
+    end = index + written.length
+  }
+  return [...(await Promise.all(pieces)), styles.slice(end)].join('')
 }
 
 async function inlineImage(attributes: string, read: Read): Promise<string | undefined> {
