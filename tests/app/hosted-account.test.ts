@@ -89,6 +89,12 @@ test('after a restart it goes on, also when the sign-in has to be renewed', asyn
   const before = asked()
   await ask('Is it still you?', 'It is.')
   expect(asked()).toBeGreaterThan(before)
+
+  const { page } = program
+  await page.getByTestId('new-chat-button').click()
+  await page.getByText('What can I help you with today?').waitFor()
+  expect(await page.getByTestId('model-selector-trigger').innerText()).toContain('Qwen3.8 Flash')
+  expect(await page.getByText('Enter your Orvenna key').count()).toBe(0)
 })
 
 test('the service reads what this machine can not, once people have chosen its parser', async () => {

@@ -3,6 +3,7 @@ import { IconX } from '@tabler/icons-react'
 import { useLocation, useNavigate, useSearch } from '@tanstack/react-router'
 import { omit } from 'es-toolkit'
 import { useCallback, useMemo, useState } from 'react'
+import { ORVENNA_PROVIDER_ID } from '../../../../shared/providers/orvenna'
 import type { Copilot } from '../../../agent/copilots/copilot'
 import { useMyCopilots } from '../../../agent/copilots/my-copilots'
 import { getMessageText } from '../../../core/session/message-text'
@@ -24,6 +25,7 @@ import { applyCopilot, beginChat, type NewChat } from './new-chat'
 import { ParlaneWelcomeCard } from './parlane-welcome-card'
 import { readRouteCopilot } from './route-copilot'
 import { useFirstChatModel } from './use-first-chat-model'
+import { useModelWithoutKey } from './use-model-without-key'
 
 /**
  * Where a chat begins. Nothing is stored before the first message. The page stays until the chat that people turn to is
@@ -80,14 +82,16 @@ function useNewChat() {
   const [edited, setEdited] = useState<NewChat>()
 
   const firstModel = useFirstChatModel()
+  const modelWithoutKey = useModelWithoutKey()
   const isPlain = copilotId === undefined && copilotText === undefined
   const model = useMemo<ChosenModel | undefined>(() => {
     const { provider, modelId } = empty.settings ?? {}
     if (chosenModel) return chosenModel
     if (firstModel && isPlain) return firstModel
-    if (provider && modelId) return { provider, modelId }
-    return defaultModel && { provider: defaultModel.provider, modelId: defaultModel.model }
-  }, [empty, chosenModel, firstModel, isPlain, defaultModel])
+    const preset = defaultModel && { provider: defaultModel.provider, modelId: defaultModel.model }
+    const model = provider && modelId ? { provider, modelId } : preset
+    return model?.provider === ORVENNA_PROVIDER_ID ? (modelWithoutKey ?? model) : model
+  }, [empty, chosenModel, firstModel, isPlain, defaultModel, modelWithoutKey])
 
   const chat = useMemo<NewChat>(() => {
     const named = readRouteCopilot(copilotText)
