@@ -7,8 +7,7 @@ import { PopoverConfirm } from './popover-confirm'
 const bubble = page.getByRole('dialog')
 const trigger = page.getByRole('button', { name: 'Clear' })
 
-// In a run of all tests its page sometimes stands still at first; the cause is not found yet.
-test('only the button in the bubble does it, once, with the keyboard alone', { retry: 4 }, async () => {
+test('only the button in the bubble does it, once, with the keyboard alone', async () => {
   const [press, confirm] = [vi.fn(), vi.fn()]
   showOnPage(
     <>

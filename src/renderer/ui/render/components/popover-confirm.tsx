@@ -6,6 +6,7 @@ import {
   type ReactElement,
   type ReactNode,
   useId,
+  useRef,
   useState,
 } from 'react'
 import { useTranslate } from '../../../locales/translate'
@@ -22,18 +23,23 @@ interface PopoverConfirmProps extends Omit<PopoverProps, 'children' | 'opened' |
 
 const log = getLogger('popover-confirm')
 
+/** In milliseconds. The second press of two quick ones means what the first one did. */
+const DOUBLE_PRESS = 500
+
 /** Asks at the control itself before something is destroyed. Only the button in the bubble does it. */
 export function PopoverConfirm(props: PopoverConfirmProps) {
   const { children: trigger, title, onConfirm, confirmButtonText, confirmButtonColor, ...popover } = props
   const t = useTranslate()
   const titleId = useId()
   const [opened, setOpened] = useState(false)
+  const confirmedAt = useRef(Number.NEGATIVE_INFINITY)
   if (!isTrigger(trigger)) {
     log.warn('PopoverConfirm: the child must be a single element')
     return trigger
   }
-  const confirm = () => {
-    if (!opened) return // The second press of two quick ones, while the bubble fades away.
+  const confirm = ({ timeStamp }: MouseEvent) => {
+    if (!opened) return // It fades away.
+    confirmedAt.current = timeStamp
     setOpened(false)
     onConfirm?.()
   }
@@ -52,6 +58,7 @@ export function PopoverConfirm(props: PopoverConfirmProps) {
       <Popover.Target>
         {cloneElement(trigger, {
           onClick(event: MouseEvent) {
+            if (event.timeStamp - confirmedAt.current < DOUBLE_PRESS) return // The focus is back here already.
             trigger.props.onClick?.(event)
             setOpened(true)
           },

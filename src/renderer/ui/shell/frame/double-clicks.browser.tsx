@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { page } from 'vitest/browser'
+import { page, userEvent } from 'vitest/browser'
 import { showOnPage } from '../../render/theme/test-page'
 import { guardDoubleClicks } from './double-clicks'
 
@@ -54,6 +54,22 @@ test.each([
   showOnPage(<Changing texts={texts} />)
   await page.getByText(texts[0] ?? '').dblClick()
   expect(pressed).toHaveBeenCalledTimes(times)
+})
+
+test('an Enter that is held down answers no question that it has led to, and writes on in a text', async () => {
+  showOnPage(
+    <>
+      <Changing texts={['Delete', 'Confirm?']} />
+      <textarea />
+    </>,
+  )
+  await expect.element(page.getByRole('button')).toBeVisible()
+  await userEvent.tab()
+  await userEvent.keyboard('{Enter>4/}')
+  expect(pressed.mock.calls).toEqual([['Delete']])
+  await userEvent.tab()
+  await userEvent.keyboard('{Enter>4/}')
+  await expect.element(page.getByRole('textbox')).toHaveValue('\n\n\n\n')
 })
 
 test('a field is switched twice by its label', async () => {
