@@ -1,5 +1,4 @@
 // People decide on what a model wants to do, each time on what they have seen.
-import { QueryClientProvider } from '@tanstack/react-query'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { cdp, page, userEvent } from 'vitest/browser'
 import type { Message, MessageToolCallPart, ToolCallPauseReason } from '../../../../shared/session/message'
@@ -30,14 +29,12 @@ async function showBar(contentParts: MessageToolCallPart[], appearance = {}): Pr
   chat = await startWorkChat([question, reply])
   chat.tools.run = (_, { toolCallId }) => `${toolCallId} ran`
   showOnPage(
-    <QueryClientProvider client={chat.application.queryClient}>
-      <main className="flex h-dvh flex-col">
-        <div className="min-h-0 flex-1" />
-        <div className="input-box">
-          <PendingActionBar sessionId={chat.sessionId} stopControl={null} />
-        </div>
-      </main>
-    </QueryClientProvider>,
+    <main className="flex h-dvh flex-col">
+      <div className="min-h-0 flex-1" />
+      <div className="input-box">
+        <PendingActionBar sessionId={chat.sessionId} stopControl={null} />
+      </div>
+    </main>,
     appearance,
   )
   await expect.element(bar).toBeVisible()

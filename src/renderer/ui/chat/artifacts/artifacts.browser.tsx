@@ -1,4 +1,3 @@
-import NiceModal from '@ebay/nice-modal-react'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { platform } from '../../../platform/desktop/platform'
@@ -26,11 +25,7 @@ test('code of a page is shown at work, and reaches nothing of the program', asyn
   addEventListener('message', ({ data }) => {
     if (data?.told) told.push(data.told)
   })
-  showOnPage(
-    <NiceModal.Provider>
-      <Markdown>{`\`\`\`html\n${NOSY_PAGE}\n\`\`\``}</Markdown>
-    </NiceModal.Provider>,
-  )
+  showOnPage(<Markdown>{`\`\`\`html\n${NOSY_PAGE}\n\`\`\``}</Markdown>)
   await page.getByRole('button', { name: 'Preview' }).click()
   await expect.poll(() => told).toEqual(['page refused', 'storage refused', 'cookies refused'])
   expect(await findAccessibilityFaults()).toEqual([])
@@ -43,7 +38,7 @@ test('code of a page is shown at work, and reaches nothing of the program', asyn
 
 test('a page with an address of its own can be opened outside', async () => {
   const browse = vi.spyOn(platform, 'openLink').mockResolvedValue()
-  showOnPage(<NiceModal.Provider>Chat</NiceModal.Provider>)
+  showOnPage('Chat')
   await expect.element(page.getByText('Chat')).toBeVisible()
   void openDialog('artifact-preview', { htmlCode: '', previewUrl: 'about:blank#page' })
   await page.getByRole('button', { name: 'Open in Browser' }).click()

@@ -1,4 +1,3 @@
-import NiceModal from '@ebay/nice-modal-react'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { NetworkError } from '../../../../shared/errors/errors'
@@ -41,11 +40,7 @@ beforeEach(async () => {
     return answer(request)
   })
   authInfoStore.setState({ accessToken: `a.${btoa('{"email":"Ann@example.com"}')}.b`, refreshToken: 'r' })
-  showOnPage(
-    <NiceModal.Provider>
-      <main />
-    </NiceModal.Provider>,
-  )
+  showOnPage(<main />)
   await expect.element(page.getByRole('main')).toBeInTheDocument()
 })
 afterEach(async () => {

@@ -1,11 +1,9 @@
-import NiceModal from '@ebay/nice-modal-react'
-import { QueryClientProvider } from '@tanstack/react-query'
 import type { ReactNode } from 'react'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import type { MessageFile, MessageLink } from '../../../../shared/session/message'
 import { createTestApplication } from '../../../application/test-application'
-import { rendererApplication, setRendererApplication } from '../../../platform/application'
+import { setRendererApplication } from '../../../platform/application'
 import { platform } from '../../../platform/desktop/platform'
 import { findAccessibilityFaults, showOnPage } from '../../render/theme/test-page'
 import { FileMiniCard } from './file-mini-card'
@@ -17,14 +15,7 @@ beforeEach(async () => {
 })
 
 function show(element: ReactNode, appearance: Parameters<typeof showOnPage>[1] = {}) {
-  showOnPage(
-    <QueryClientProvider client={rendererApplication.queryClient}>
-      <NiceModal.Provider>
-        <main>{element}</main>
-      </NiceModal.Provider>
-    </QueryClientProvider>,
-    appearance,
-  )
+  showOnPage(<main>{element}</main>, appearance)
 }
 
 const longName = `${'Quarterly report with all its tables '.repeat(5)}v2.pdf`

@@ -1,10 +1,8 @@
-import NiceModal from '@ebay/nice-modal-react'
-import { QueryClientProvider } from '@tanstack/react-query'
 import { expect, test } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { createTestApplication } from '../../../application/test-application'
 import { messageInputID } from '../../../engine/actions/message-input'
-import { rendererApplication, setRendererApplication } from '../../../platform/application'
+import { setRendererApplication } from '../../../platform/application'
 import type { PreprocessedFile } from '../../../platform/ui-state/draft-files'
 import { getDraft } from '../../../platform/ui-state/drafts'
 import { showOnPage } from '../../render/theme/test-page'
@@ -15,12 +13,10 @@ test('files tell how they get on, open their text, and the one that stops the me
   await page.viewport(320, 500)
   const draft = getDraft(crypto.randomUUID())
   showOnPage(
-    <QueryClientProvider client={rendererApplication.queryClient}>
-      <NiceModal.Provider>
-        <textarea id={messageInputID} aria-label="Message" />
-        <DraftAttachments draft={draft} canSearch />
-      </NiceModal.Provider>
-    </QueryClientProvider>,
+    <>
+      <textarea id={messageInputID} aria-label="Message" />
+      <DraftAttachments draft={draft} canSearch />
+    </>,
   )
   const finish = new Map<string, (prepared: Partial<PreprocessedFile>) => void>()
   for (const name of ['a.md', 'b.md', 'c.md', 'd.md', 'e.pdf']) {

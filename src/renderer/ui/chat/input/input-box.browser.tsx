@@ -1,4 +1,3 @@
-import { QueryClientProvider } from '@tanstack/react-query'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { cdp, page, userEvent } from 'vitest/browser'
 import type { LocalParseResult } from '../../../../shared/files/local-parser'
@@ -40,11 +39,7 @@ function showBox(properties: Partial<InputBoxProps> = {}, appearance = {}) {
     })
   const box = (more: Partial<InputBoxProps> = {}) => {
     const props = { sessionId: chatId, model, onSelectModel: () => {}, onSubmit, ...properties, ...more }
-    return (
-      <QueryClientProvider client={rendererApplication.queryClient}>
-        <InputBox key={props.sessionId} {...props} />
-      </QueryClientProvider>
-    )
+    return <InputBox key={props.sessionId} {...props} />
   }
   const { draw } = showOnPage(box(), appearance)
   return { chatId, sent, draw: (more?: Partial<InputBoxProps>) => draw(box(more)) }

@@ -1,4 +1,3 @@
-import { QueryClientProvider } from '@tanstack/react-query'
 import { expect, test } from 'vitest'
 import { page } from 'vitest/browser'
 import type { Message } from '../../../../shared/session/message'
@@ -23,11 +22,7 @@ test('people read that the web was not searched once the chat has gone on withou
   const { settings } = rendererApplication
   settings.updateSettings(({ extension }) => ({ extension: { ...extension, webSearch: { provider: 'build-in' } } }))
   const { id } = await rendererApplication.sessions.createSession({ name: 'Chat', messages: [] })
-  showOnPage(
-    <QueryClientProvider client={rendererApplication.queryClient}>
-      <WebSearchSkippedNotice sessionId={id} />
-    </QueryClientProvider>,
-  )
+  showOnPage(<WebSearchSkippedNotice sessionId={id} />)
   const notice = page.getByRole('status')
   const hold = (...messages: Message[]) => rendererApplication.sessions.updateMessages(id, messages)
   await hold(search(20024), question)

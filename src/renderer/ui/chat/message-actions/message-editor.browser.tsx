@@ -1,4 +1,3 @@
-import NiceModal from '@ebay/nice-modal-react'
 import { beforeEach, expect, test } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { createMessage, type Message, type MessageContentPart } from '../../../../shared/session/message'
@@ -23,11 +22,7 @@ beforeEach(async () => {
   await page.viewport(1000, 700)
   setRendererApplication(createTestApplication())
   await rendererApplication.bootstrap()
-  showOnPage(
-    <NiceModal.Provider>
-      <main />
-    </NiceModal.Provider>,
-  )
+  showOnPage(<main />)
   await expect.element(page.getByRole('main')).toBeInTheDocument()
 })
 

@@ -1,6 +1,4 @@
 // A reply that failed after its tools had run.
-import NiceModal from '@ebay/nice-modal-react'
-import { QueryClientProvider } from '@tanstack/react-query'
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import { page } from 'vitest/browser'
 import type { Message as MessageRecord } from '../../../../shared/session/message'
@@ -24,13 +22,9 @@ beforeEach(async () => {
   chat = await startWorkChat([{ id: 'question', role: 'user', contentParts: [{ type: 'text', text: 'Go' }] }, FAILED])
   chat.answer = () => 'All well'
   showOnPage(
-    <QueryClientProvider client={chat.application.queryClient}>
-      <NiceModal.Provider>
-        <main>
-          <Message id="reply" msg={FAILED} sessionId={chat.sessionId} buttonGroup="always" />
-        </main>
-      </NiceModal.Provider>
-    </QueryClientProvider>,
+    <main>
+      <Message id="reply" msg={FAILED} sessionId={chat.sessionId} buttonGroup="always" />
+    </main>,
   )
 })
 afterEach(() => chat.end())

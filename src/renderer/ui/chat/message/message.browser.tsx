@@ -1,5 +1,3 @@
-import NiceModal from '@ebay/nice-modal-react'
-import { QueryClientProvider } from '@tanstack/react-query'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import type { Message as MessageRecord } from '../../../../shared/session/message'
@@ -32,17 +30,13 @@ function showMessages(
   appearance: Parameters<typeof showOnPage>[1] = {},
 ) {
   showOnPage(
-    <QueryClientProvider client={rendererApplication.queryClient}>
-      <BlockCodeCollapsedStateProvider>
-        <NiceModal.Provider>
-          <main>
-            {messages.map(msg => (
-              <Message key={msg.id} id={msg.id} msg={msg} sessionId="chat" {...properties} />
-            ))}
-          </main>
-        </NiceModal.Provider>
-      </BlockCodeCollapsedStateProvider>
-    </QueryClientProvider>,
+    <BlockCodeCollapsedStateProvider>
+      <main>
+        {messages.map(msg => (
+          <Message key={msg.id} id={msg.id} msg={msg} sessionId="chat" {...properties} />
+        ))}
+      </main>
+    </BlockCodeCollapsedStateProvider>,
     appearance,
   )
 }

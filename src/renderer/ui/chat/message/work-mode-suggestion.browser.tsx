@@ -1,5 +1,5 @@
 // A first message that calls for the agent gets no answer until people have chosen how they want it.
-import { QueryClientProvider, useQuery } from '@tanstack/react-query'
+import { useQuery } from '@tanstack/react-query'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { page } from 'vitest/browser'
 import { createMessage, type Message as MessageRecord } from '../../../../shared/session/message'
@@ -29,11 +29,7 @@ beforeEach(async () => {
   await chat.application.sessions.updateSession(chat.sessionId, ({ settings }) => ({
     settings: { ...settings, agentMode },
   }))
-  showOnPage(
-    <QueryClientProvider client={chat.application.queryClient}>
-      <Reply />
-    </QueryClientProvider>,
-  )
+  showOnPage(<Reply />)
 })
 afterEach(() => chat.end())
 

@@ -1,4 +1,3 @@
-import { QueryClientProvider } from '@tanstack/react-query'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { createTestApplication } from '../../../application/test-application'
@@ -35,19 +34,17 @@ function showPicker() {
   const onSelect = vi.fn()
   const model = { provider: 'orvenna', modelId: 'gpt-6-luna' }
   showOnPage(
-    <QueryClientProvider client={rendererApplication.queryClient}>
-      <div className="pt-100">
-        <ModelPicker
-          position="top-end"
-          selectedProviderId={model.provider}
-          selectedModelId={model.modelId}
-          modelDisabledCheck={({ modelId }) => (modelId === 'mimo-v2.5' ? 'It sleeps' : undefined)}
-          onSelect={onSelect}
-        >
-          <ModelPickerTrigger model={model} />
-        </ModelPicker>
-      </div>
-    </QueryClientProvider>,
+    <div className="pt-100">
+      <ModelPicker
+        position="top-end"
+        selectedProviderId={model.provider}
+        selectedModelId={model.modelId}
+        modelDisabledCheck={({ modelId }) => (modelId === 'mimo-v2.5' ? 'It sleeps' : undefined)}
+        onSelect={onSelect}
+      >
+        <ModelPickerTrigger model={model} />
+      </ModelPicker>
+    </div>,
   )
   return onSelect
 }
@@ -112,11 +109,9 @@ test('where no provider has such models, the list leads to those that could', as
   const onSelect = vi.fn()
   const go = vi.spyOn(settingsNavigation, 'navigateToSettings').mockImplementation(() => {})
   showOnPage(
-    <QueryClientProvider client={rendererApplication.queryClient}>
-      <ModelPicker fromAllProviders showAuto modelFilter={({ type }) => type === 'rerank'} onSelect={onSelect}>
-        <button type="button">Choose</button>
-      </ModelPicker>
-    </QueryClientProvider>,
+    <ModelPicker fromAllProviders showAuto modelFilter={({ type }) => type === 'rerank'} onSelect={onSelect}>
+      <button type="button">Choose</button>
+    </ModelPicker>,
   )
   await page.getByRole('button', { name: 'Choose' }).click()
   await expect.element(page.getByText('No eligible models available')).toBeVisible()

@@ -1,4 +1,3 @@
-import NiceModal from '@ebay/nice-modal-react'
 import { expect, test } from 'vitest'
 import { page } from 'vitest/browser'
 import { createMessage } from '../../../../shared/session/message'
@@ -13,11 +12,7 @@ registerSharedDialogs()
 test('each question is asked until people want to see it no more', async () => {
   setRendererApplication(createTestApplication())
   await rendererApplication.bootstrap()
-  showOnPage(
-    <NiceModal.Provider>
-      <main />
-    </NiceModal.Provider>,
-  )
+  showOnPage(<main />)
   await expect.element(page.getByRole('main')).toBeInTheDocument()
   const question = createMessage('user', 'x'.repeat(5000))
   const messages = [question, createMessage('assistant', 'Yes')]

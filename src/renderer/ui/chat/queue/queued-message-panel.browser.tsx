@@ -1,4 +1,3 @@
-import { QueryClientProvider } from '@tanstack/react-query'
 import { beforeEach, expect, test } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { createMessage, type Message } from '../../../../shared/session/message'
@@ -29,9 +28,7 @@ function show(appearance = {}) {
   const lockState = { ...IDLE_SESSION_LOCK_STATE, anyReplyGenerating: true, generatingReplyCount: 1 }
   const actions = { onSelectModel: () => {}, onSubmit: async () => {} }
   showOnPage(
-    <QueryClientProvider client={rendererApplication.queryClient}>
-      <InputBox key={sessionId} sessionId={sessionId} model={model} lockState={lockState} {...actions} />
-    </QueryClientProvider>,
+    <InputBox key={sessionId} sessionId={sessionId} model={model} lockState={lockState} {...actions} />,
     appearance,
   )
 }

@@ -1,4 +1,3 @@
-import { QueryClientProvider } from '@tanstack/react-query'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { page } from 'vitest/browser'
 import { createTestApplication } from '../../../application/test-application'
@@ -22,9 +21,7 @@ const choose = async (level: string) => {
 
 function show(sessionId: string, provider = 'openai', modelId = 'gpt-5') {
   const control = (provider: string, modelId: string) => (
-    <QueryClientProvider client={rendererApplication.queryClient}>
-      <ThinkingEffortControl sessionId={sessionId} provider={provider} modelId={modelId} />
-    </QueryClientProvider>
+    <ThinkingEffortControl sessionId={sessionId} provider={provider} modelId={modelId} />
   )
   const { draw } = showOnPage(control(provider, modelId))
   return (provider: string, modelId: string) => draw(control(provider, modelId))

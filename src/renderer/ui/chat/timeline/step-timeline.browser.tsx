@@ -1,4 +1,3 @@
-import { QueryClientProvider } from '@tanstack/react-query'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import type { Message, MessageToolCallPart } from '../../../../shared/session/message'
@@ -23,11 +22,9 @@ const call = (toolName: string, changes: Partial<MessageToolCallPart> = {}): Mes
 function timeline(contentParts: StepPart[], changes: Partial<Message> = {}) {
   const message: Message = { id: 'reply', role: 'assistant', contentParts, ...changes }
   return (
-    <QueryClientProvider client={rendererApplication.queryClient}>
-      <main className="p-4">
-        <StepTimelineUI message={message} sessionId="chat" parts={contentParts} />
-      </main>
-    </QueryClientProvider>
+    <main className="p-4">
+      <StepTimelineUI message={message} sessionId="chat" parts={contentParts} />
+    </main>
   )
 }
 

@@ -1,4 +1,3 @@
-import { QueryClientProvider } from '@tanstack/react-query'
 import { beforeEach, expect, test } from 'vitest'
 import { page } from 'vitest/browser'
 import type { MessageToolCallPart } from '../../../../shared/session/message'
@@ -34,11 +33,9 @@ test.each<[string, Partial<MessageToolCallPart>, summary: string, details: strin
   async (toolName, part, summary, details) => {
     const call: MessageToolCallPart = { type: 'tool-call', state: 'result', toolCallId: 'a', toolName, ...part }
     showOnPage(
-      <QueryClientProvider client={rendererApplication.queryClient}>
-        <main>
-          <ToolCallPartUI part={call} sessionId="chat" messageId="reply" isGenerating={false} />
-        </main>
-      </QueryClientProvider>,
+      <main>
+        <ToolCallPartUI part={call} sessionId="chat" messageId="reply" isGenerating={false} />
+      </main>,
     )
     const pill = page.getByRole('button', { expanded: false })
     await expect.element(pill).toHaveTextContent(summary)

@@ -1,5 +1,3 @@
-import NiceModal from '@ebay/nice-modal-react'
-import { QueryClientProvider } from '@tanstack/react-query'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import type { KnowledgeBase } from '../../../../shared/knowledge-base/requests'
@@ -55,15 +53,7 @@ function Controls({ sessionId, supportsTools = true }: Shown) {
   )
 }
 
-const show = (shown: Shown, appearance = {}) =>
-  showOnPage(
-    <QueryClientProvider client={rendererApplication.queryClient}>
-      <NiceModal.Provider>
-        <Controls {...shown} />
-      </NiceModal.Provider>
-    </QueryClientProvider>,
-    appearance,
-  )
+const show = (shown: Shown, appearance = {}) => showOnPage(<Controls {...shown} />, appearance)
 
 async function createChat(settings: SessionSettings, messages = [createMessage('system', 'Be brief')]) {
   const { id } = await rendererApplication.sessions.createSession({ name: 'Chat', messages, settings })

@@ -1,4 +1,3 @@
-import NiceModal from '@ebay/nice-modal-react'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { page } from 'vitest/browser'
 import { createTestApplication } from '../../../application/test-application'
@@ -46,11 +45,7 @@ test.each([
   ['anything_else', /use a different file format/],
   ['Incorrect API key provided', 'Incorrect API key provided'],
 ])('the dialog explains "%s"', async (errorCode, explanation) => {
-  showOnPage(
-    <NiceModal.Provider>
-      <main />
-    </NiceModal.Provider>,
-  )
+  showOnPage(<main />)
   await expect.element(page.getByRole('main')).toBeInTheDocument()
   const closed = openDialog('file-parse-error', { errorCode, fileName: `${'long '.repeat(40)}.pdf` })
   const dialog = page.getByRole('dialog', { name: 'File Processing Error' })
@@ -63,11 +58,7 @@ test.each([
 test('words of the dialog lead to the settings that they name, and the dialog closes', async () => {
   const open = vi.fn()
   registerSettingsNavigation(open)
-  showOnPage(
-    <NiceModal.Provider>
-      <main />
-    </NiceModal.Provider>,
-  )
+  showOnPage(<main />)
   await expect.element(page.getByRole('main')).toBeInTheDocument()
   const closed = openDialog('file-parse-error', { errorCode: 'mineru_api_token_required' })
   await page.getByRole('button', { name: 'Settings' }).click()
@@ -78,11 +69,7 @@ test('words of the dialog lead to the settings that they name, and the dialog cl
 test('who needs the hosted service for a file is led to the sign-in', async () => {
   const open = vi.fn()
   registerSettingsNavigation(open)
-  showOnPage(
-    <NiceModal.Provider>
-      <main />
-    </NiceModal.Provider>,
-  )
+  showOnPage(<main />)
   await expect.element(page.getByRole('main')).toBeInTheDocument()
   void openDialog('file-parse-error', { errorCode: 'parser_sign_in_required' })
   await page.getByRole('button', { name: 'Sign in to ParlaneAI' }).click()

@@ -1,4 +1,3 @@
-import { QueryClientProvider } from '@tanstack/react-query'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { createTestApplication } from '../../../application/test-application'
@@ -25,10 +24,10 @@ beforeEach(async () => {
   setRendererApplication(createTestApplication())
   await rendererApplication.bootstrap()
   showOnPage(
-    <QueryClientProvider client={rendererApplication.queryClient}>
+    <>
       <input aria-label="Message" />
       <PictureViewer />
-    </QueryClientProvider>,
+    </>,
   )
   await field.click()
 })

@@ -1,9 +1,12 @@
 /** For component tests in the browser: draws something as the program would, and looks for what shuts people out. */
+import NiceModal from '@ebay/nice-modal-react'
+import { QueryClient, QueryClientProvider } from '@tanstack/react-query'
 import axe from 'axe-core'
 import type { ReactNode } from 'react'
 import { createRoot, type Root } from 'react-dom/client'
 import { onTestFinished } from 'vitest'
 import '../../styles/index.css'
+import { type RendererApplication, rendererApplication } from '../../../platform/application'
 import { ThemeProvider } from './theme-provider'
 
 interface Appearance {
@@ -11,15 +14,19 @@ interface Appearance {
   dir?: 'ltr' | 'rtl'
 }
 
-/** Draws the element until the test ends. Call `draw` again to hand it new properties. */
+/** Draws the element until the test ends, with dialogs and all that the application remembers. Call `draw` again to hand it new properties. */
 export function showOnPage(element: ReactNode, { colorScheme = 'light', dir = 'ltr' }: Appearance = {}) {
+  // Many components need no application.
+  const queryClient = (rendererApplication as RendererApplication | undefined)?.queryClient ?? new QueryClient()
   const host = document.body.appendChild(document.createElement('div'))
   const root: Root = createRoot(host)
   const draw = (next: ReactNode) =>
     root.render(
-      <ThemeProvider colorScheme={colorScheme} dir={dir}>
-        {next}
-      </ThemeProvider>,
+      <QueryClientProvider client={queryClient}>
+        <ThemeProvider colorScheme={colorScheme} dir={dir}>
+          <NiceModal.Provider>{next}</NiceModal.Provider>
+        </ThemeProvider>
+      </QueryClientProvider>,
     )
   onTestFinished(() => {
     root.unmount()

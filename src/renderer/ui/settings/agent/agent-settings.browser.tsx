@@ -1,4 +1,3 @@
-import NiceModal from '@ebay/nice-modal-react'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { addMemoryForScope, copilotScope, GLOBAL_SCOPE } from '../../../agent/memory/memories'
@@ -31,7 +30,7 @@ const button = (name: string) => page.getByRole('button', { name, exact: true })
 const lastToast = () => uiStore.getState().toasts.at(-1)?.content
 
 test('the soul that somebody writes outlives its page, and no agent’s own changes are lost under it', async () => {
-  const screen = (shown: boolean) => <NiceModal.Provider>{shown && <SoulEditor />}</NiceModal.Provider>
+  const screen = (shown: boolean) => shown && <SoulEditor />
   const { draw } = showOnPage(screen(true))
   const soul = page.getByRole('textbox', { name: 'Soul' })
   const leaveAndReturn = async () => {

@@ -1,4 +1,3 @@
-import { QueryClientProvider } from '@tanstack/react-query'
 import { expect, test, vi } from 'vitest'
 import { page } from 'vitest/browser'
 import { createTestApplication } from '../../../application/test-application'
@@ -12,11 +11,7 @@ test('each task gets its model, also one of a provider that offers no chats, and
   setRendererApplication(createTestApplication({ settings: { __version: 6, providers } }))
   await rendererApplication.bootstrap()
   await page.viewport(1000, 800)
-  showOnPage(
-    <QueryClientProvider client={rendererApplication.queryClient}>
-      <DefaultModelsPage />
-    </QueryClientProvider>,
-  )
+  showOnPage(<DefaultModelsPage />)
   const read = () => rendererApplication.settings.getSettings()
   const choose = async (label: string, option: string) => {
     await page.getByRole('button', { name: label }).click()

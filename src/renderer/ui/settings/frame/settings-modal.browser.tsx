@@ -1,9 +1,8 @@
-import { QueryClientProvider } from '@tanstack/react-query'
 import { createMemoryHistory, createRootRoute, createRouter, RouterProvider } from '@tanstack/react-router'
 import { expect, test } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { createTestApplication } from '../../../application/test-application'
-import { rendererApplication, setRendererApplication } from '../../../platform/application'
+import { setRendererApplication } from '../../../platform/application'
 import { showOnPage } from '../../render/theme/test-page'
 import { settingsModalHistory } from './modal-router'
 import { openSettings } from './open-settings'
@@ -16,11 +15,7 @@ test('what a link asks for reaches its section each time somebody follows it, an
     routeTree: createRootRoute({ component: SettingsModal }),
     history: createMemoryHistory({ initialEntries: ['/?settings=provider'] }),
   })
-  showOnPage(
-    <QueryClientProvider client={rendererApplication.queryClient}>
-      <RouterProvider router={router} />
-    </QueryClientProvider>,
-  )
+  showOnPage(<RouterProvider router={router} />)
   const link = '/general?install=a%2Bb%3D%3D'
   const section = page.getByRole('heading', { name: 'General Settings' })
   const errand = () => settingsModalHistory.location.search

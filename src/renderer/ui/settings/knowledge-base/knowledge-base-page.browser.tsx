@@ -1,5 +1,3 @@
-import NiceModal from '@ebay/nice-modal-react'
-import { QueryClientProvider } from '@tanstack/react-query'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import type {
@@ -112,14 +110,7 @@ beforeEach(async () => {
   await rendererApplication.bootstrap()
 })
 
-const show = () =>
-  showOnPage(
-    <QueryClientProvider client={rendererApplication.queryClient}>
-      <NiceModal.Provider>
-        <KnowledgeBasePage />
-      </NiceModal.Provider>
-    </QueryClientProvider>,
-  )
+const show = () => showOnPage(<KnowledgeBasePage />)
 
 const dialog = (name: string) => page.getByRole('dialog', { name })
 const card = (name: string) => page.getByRole('region', { name })

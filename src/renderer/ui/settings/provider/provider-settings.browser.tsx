@@ -1,5 +1,3 @@
-import NiceModal from '@ebay/nice-modal-react'
-import { QueryClientProvider } from '@tanstack/react-query'
 import { createMemoryHistory, createRootRoute, createRouter, RouterProvider } from '@tanstack/react-router'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
@@ -26,13 +24,7 @@ async function show(providerId: string, settings: Partial<Settings> = {}, ask = 
     routeTree: createRootRoute({ component: () => <ProviderSettings providerId={providerId} /> }),
     history: createMemoryHistory(),
   })
-  showOnPage(
-    <QueryClientProvider client={rendererApplication.queryClient}>
-      <NiceModal.Provider>
-        <RouterProvider router={router} />
-      </NiceModal.Provider>
-    </QueryClientProvider>,
-  )
+  showOnPage(<RouterProvider router={router} />)
   return { router }
 }
 

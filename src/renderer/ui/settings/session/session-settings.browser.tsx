@@ -1,5 +1,3 @@
-import NiceModal from '@ebay/nice-modal-react'
-import { QueryClientProvider } from '@tanstack/react-query'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { createMessage, type Message } from '../../../../shared/session/message'
@@ -20,13 +18,7 @@ registerSharedDialogs()
 beforeEach(async () => {
   setRendererApplication(createTestApplication())
   await rendererApplication.bootstrap()
-  showOnPage(
-    <QueryClientProvider client={rendererApplication.queryClient}>
-      <NiceModal.Provider>
-        <main />
-      </NiceModal.Provider>
-    </QueryClientProvider>,
-  )
+  showOnPage(<main />)
   await expect.element(page.getByRole('main')).toBeInTheDocument()
 })
 

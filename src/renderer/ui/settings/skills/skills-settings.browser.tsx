@@ -1,5 +1,3 @@
-import NiceModal from '@ebay/nice-modal-react'
-import { QueryClientProvider } from '@tanstack/react-query'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import type { DiscoveredSkill, SkillInstallResult, SkillSource } from '../../../../shared/skills/skills'
@@ -57,13 +55,9 @@ beforeEach(async () => {
 
 function show(...appearance: Parameters<typeof showOnPage> extends [unknown, ...infer Rest] ? Rest : never) {
   showOnPage(
-    <QueryClientProvider client={rendererApplication.queryClient}>
-      <NiceModal.Provider>
-        <main className="h-dvh overflow-y-auto">
-          <SkillsSettings />
-        </main>
-      </NiceModal.Provider>
-    </QueryClientProvider>,
+    <main className="h-dvh overflow-y-auto">
+      <SkillsSettings />
+    </main>,
     ...appearance,
   )
 }

@@ -1,4 +1,3 @@
-import NiceModal from '@ebay/nice-modal-react'
 import { createMemoryHistory, createRootRoute, createRoute, createRouter, RouterProvider } from '@tanstack/react-router'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
@@ -51,11 +50,7 @@ function openPages() {
     history,
     ...searchOfTexts,
   })
-  showOnPage(
-    <NiceModal.Provider>
-      <RouterProvider router={router} />
-    </NiceModal.Provider>,
-  )
+  showOnPage(<RouterProvider router={router} />)
   return router
 }
 

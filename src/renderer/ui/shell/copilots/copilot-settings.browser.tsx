@@ -1,12 +1,10 @@
-import NiceModal from '@ebay/nice-modal-react'
-import { QueryClientProvider } from '@tanstack/react-query'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import type { Copilot } from '../../../agent/copilots/copilot'
 import { getCopilotMemorySelection } from '../../../agent/copilots/copilot-memory'
 import { addMemoryForScope, copilotScope } from '../../../agent/memory/memories'
 import { createTestApplication } from '../../../application/test-application'
-import { rendererApplication, setRendererApplication } from '../../../platform/application'
+import { setRendererApplication } from '../../../platform/application'
 import { storage } from '../../../platform/storage'
 import { uiStore } from '../../../platform/ui-state/ui-store'
 import { openDialog } from '../../render/components/dialogs/dialogs'
@@ -25,13 +23,7 @@ beforeEach(async () => {
   vi.spyOn(storage, 'setItemNow').mockImplementation(async (key, value) => void stored.set(key, value))
   setRendererApplication(createTestApplication())
   await page.viewport(1000, 800)
-  showOnPage(
-    <QueryClientProvider client={rendererApplication.queryClient}>
-      <NiceModal.Provider>
-        <main />
-      </NiceModal.Provider>
-    </QueryClientProvider>,
-  )
+  showOnPage(<main />)
   await expect.element(page.getByRole('main')).toBeInTheDocument()
 })
 

@@ -1,9 +1,7 @@
-import NiceModal from '@ebay/nice-modal-react'
-import { QueryClientProvider } from '@tanstack/react-query'
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { page } from 'vitest/browser'
 import { createTestApplication } from '../../../../application/test-application'
-import { rendererApplication, setRendererApplication } from '../../../../platform/application'
+import { setRendererApplication } from '../../../../platform/application'
 import { platform } from '../../../../platform/desktop/platform'
 import { findAccessibilityFaults, showOnPage } from '../../theme/test-page'
 import './content-viewer'
@@ -11,13 +9,7 @@ import { openDialog } from './dialogs'
 
 beforeEach(async () => {
   setRendererApplication(createTestApplication())
-  showOnPage(
-    <QueryClientProvider client={rendererApplication.queryClient}>
-      <NiceModal.Provider>
-        <main />
-      </NiceModal.Provider>
-    </QueryClientProvider>,
-  )
+  showOnPage(<main />)
   await expect.element(page.getByRole('main')).toBeInTheDocument()
 })
 

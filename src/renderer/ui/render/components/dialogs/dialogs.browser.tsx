@@ -23,11 +23,7 @@ registerSharedDialogs()
 beforeEach(async () => {
   setRendererApplication(createTestApplication())
   await page.viewport(1000, 700)
-  showOnPage(
-    <NiceModal.Provider>
-      <main />
-    </NiceModal.Provider>,
-  )
+  showOnPage(<main />)
   await expect.element(page.getByRole('main')).toBeInTheDocument()
 })
 
