@@ -272,4 +272,11 @@ test('a chat searches one knowledge base, and the one that was chosen lets go wh
   await userEvent.keyboard('{Escape}')
   await choose('Herons')
   expect(chosen()).toBeUndefined()
+
+  uiStore.getState().setNewSessionState({ knowledgeBase: { id: 9, name: 'Lost' } })
+  await trigger.click()
+  await expect.element(row('Knowledge Base')).toHaveTextContent('Lost')
+  await userEvent.keyboard('{Escape}')
+  await choose('Lost')
+  expect(chosen()).toBeUndefined()
 })
