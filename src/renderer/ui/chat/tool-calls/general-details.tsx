@@ -3,7 +3,7 @@ import type { MessageToolCallPart } from '../../../../shared/session/message'
 import { useTranslate } from '../../../locales/translate'
 import { BashNotAvailableNotice } from '../notices/bash-not-available-notice'
 import { ToolUnavailableCard } from '../notices/tool-unavailable-card'
-import { extractToolError, hasKnownToolError, isBashNotAvailableResult, stringifyToolPayload } from './payload'
+import { describeToolPayload, extractToolError, hasKnownToolError, isBashNotAvailableResult } from './payload'
 import { Labelled, PayloadBlock } from './payload-block'
 import { getToolName } from './tool-name'
 import { useToolResult } from './use-tool-result'
@@ -15,7 +15,7 @@ interface DetailsProps {
 /** What any tool was given and gave back. */
 export function GeneralToolCallDetails({ part }: DetailsProps) {
   const t = useTranslate()
-  const given = useMemo(() => stringifyToolPayload(part.args), [part.args])
+  const given = useMemo(() => describeToolPayload(part.args), [part.args])
   return (
     <>
       {part.args !== undefined && (
@@ -31,7 +31,7 @@ export function GeneralToolCallDetails({ part }: DetailsProps) {
 function Outcome({ part }: DetailsProps) {
   const t = useTranslate()
   const { result, isLoading } = useToolResult(part)
-  const text = useMemo(() => (result ? stringifyToolPayload(result) : ''), [result])
+  const text = useMemo(() => (result ? describeToolPayload(result) : ''), [result])
   if (part.state === 'error') {
     return (
       <Labelled label={t('Error')}>

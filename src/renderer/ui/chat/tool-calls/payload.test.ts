@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { MessageToolCallPart } from '../../../../shared/session/message'
-import { extractToolError, hasKnownToolError, stringifyToolPayload } from './payload'
+import { describeToolPayload, extractToolError, hasKnownToolError, stringifyToolPayload } from './payload'
 import { extractSearchResults, getSafeExternalHref } from './search-results'
 
 const itself: Record<string, unknown> = {}
@@ -14,6 +14,13 @@ test.each<[string, unknown, number, string]>([
   ['what holds itself', itself, 99, '[object Object]'],
   ['nothing', undefined, 99, 'undefined'],
 ])('%s is written within its limit', (_, value, limit, text) => expect(stringifyToolPayload(value, limit)).toBe(text))
+
+test('a file that was read has its lines, and a path its backslashes', () => {
+  expect(describeToolPayload({ content: 'a\n\tb', path: 'C:\\new\\text' })).toBe(
+    '{\n  "content": "a\n\tb",\n  "path": "C:\\\\new\\\\text"\n}',
+  )
+  expect(describeToolPayload('grep "\\n"')).toBe('grep "\\n"')
+})
 
 test.each<[MessageToolCallPart['state'], unknown, ReturnType<typeof extractToolError>, boolean]>([
   ['error', { error: 'No key', errorCode: 20024 }, { errorCode: 20024, errorText: 'No key' }, true],

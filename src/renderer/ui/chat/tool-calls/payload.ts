@@ -17,6 +17,17 @@ export function stringifyToolPayload(value: unknown, maxLength = TOOL_PAYLOAD_PR
   return truncatePreview(typeof value === 'string' ? value : toIndentedJson(value), maxLength)
 }
 
+/** The same for reading: texts within a record have their lines, as in a file that was read or changed. */
+export function describeToolPayload(value: unknown): string {
+  const text = stringifyToolPayload(value)
+  // A backslash that is meant as such is written twice.
+  return typeof value === 'string'
+    ? text
+    : text.replace(/\\(?:\\|([nt]))/g, (written, letter) => BLANKS[letter] ?? written)
+}
+
+const BLANKS: Readonly<Record<string, string | undefined>> = { n: '\n', t: '\t' }
+
 function toIndentedJson(value: unknown): string {
   try {
     return JSON.stringify(value, null, 2) ?? String(value)
