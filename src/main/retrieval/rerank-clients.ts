@@ -1,5 +1,6 @@
 // Services that put texts in the order in which they answer a question.
 import { cutText } from '../../shared/cut-text'
+import { boundedAnswer } from '../../shared/requests/bounded-answer'
 
 export interface RerankRequest {
   query: string
@@ -104,8 +105,13 @@ async function post(service: string, url: string, token: string, body: object): 
   try {
     const headers = { 'Content-Type': 'application/json', Authorization: `Bearer ${token}` }
     const response = await fetch(url, { method: 'POST', headers, body: JSON.stringify(body), signal })
-    if (response.ok) return (await response.json()) as Reply
-    const text = cutText(await response.text().catch(() => ''), 300)
+    if (response.ok) return (await boundedAnswer(response).json()) as Reply
+    const text = cutText(
+      await boundedAnswer(response)
+        .text()
+        .catch(() => ''),
+      300,
+    )
     throw new Error(`${service} rerank request failed: HTTP ${response.status} ${text}`)
   } catch (error) {
     if (signal.aborted) throw new Error(`${service} rerank request timed out after ${RERANK_TIMEOUT_MS}ms`)

@@ -4,15 +4,16 @@ import { openConnection } from './connection'
 const MEGABYTE = 1024 * 1024
 
 test.each([
-  ['a line without an end is given up', 'text/event-stream', 0, /has no end/],
-  ['an answer of any length is read when it has lines', 'text/event-stream', 10, 'read'],
-  ['pictures in one answer may be as long as they like', 'application/json', 0, 'read'],
-])('%s', async (_, type, linesEndWith, outcome) => {
+  ['a line without an end is given up', 'text/event-stream', 0, 60, /has no end/],
+  ['an answer of any length is read when it has lines', 'text/event-stream', 10, 200, 'read'],
+  ['one answer may hold many pictures', 'application/json', 0, 100, 'read'],
+  ['an answer that is longer than any pictures is given up', 'application/json', 10, 200, /has no end/],
+])('%s', async (_, type, linesEndWith, megabytes, outcome) => {
   const piece = new Uint8Array(MEGABYTE).fill(120)
   piece[MEGABYTE - 1] = linesEndWith
   let sent = 0
   const endless = new ReadableStream({
-    pull: controller => (sent++ < 60 ? controller.enqueue(piece) : controller.close()),
+    pull: controller => (sent++ < megabytes ? controller.enqueue(piece) : controller.close()),
   })
   const answer = new Response(endless, { headers: { 'content-type': type } })
   const { body } = await openConnection({ url: 'http://a.test' }, async () => answer)

@@ -7,6 +7,8 @@ export const SILENCE_LIMIT_MS = 15 * 60_000
 
 /** Pictures come as one line. Whatever is longer would only hold up everything else while it is put together. */
 const LONGEST_LINE = 32 * 1024 * 1024
+/** An answer in one piece may hold several pictures. */
+const LONGEST_WHOLE = 4 * LONGEST_LINE
 
 interface ConnectionOptions {
   url: string
@@ -56,6 +58,7 @@ export async function openConnection(
 
   const reader = response.body.getReader()
   const line = new Line()
+  let length = 0
   const isStream = !/json/i.test(response.headers.get('content-type') ?? '')
   const body = new ReadableStream<Uint8Array>(
     {
@@ -63,8 +66,10 @@ export async function openConnection(
         try {
           const { done, value } = await reader.read()
           silence.interrupt()
-          if (!done && isStream && line.add(value) > LONGEST_LINE) {
-            connection.abort(new ApiError(`${origin} sends an answer that can't be read: a line of it has no end`))
+          if (!done) {
+            length += value.length
+            const isEndless = isStream ? line.add(value) > LONGEST_LINE : length > LONGEST_WHOLE
+            if (isEndless) connection.abort(new ApiError(`${origin} sends an answer that can't be read: it has no end`))
           }
           connection.signal.throwIfAborted()
           if (!done) return controller.enqueue(value)

@@ -5,6 +5,7 @@ import { z } from 'zod'
 import type { OAuthProviderInfo } from '../../../shared/channels/oauth-channels'
 import { lenient } from '../../../shared/lenient'
 import type { OAuthCredentials } from '../../../shared/providers/provider-records'
+import { boundedAnswer } from '../../../shared/requests/bounded-answer'
 import { request } from '../../network/network'
 
 export type SignInProvider = Omit<OAuthProviderInfo, 'flowType'> & {
@@ -97,7 +98,7 @@ export async function post(
     body: isForm ? content.toString() : JSON.stringify(content),
     signal: signal ? AbortSignal.any([signal, limit]) : limit,
   })
-  const text = await response.text()
+  const text = await boundedAnswer(response).text()
   const { ok, status, statusText } = response
   return { ok, status, statusText, text, body: AnswerBodySchema.parse(readJson(text)) }
 }

@@ -6,6 +6,7 @@ import { join } from 'node:path'
 import { Mutex, once } from 'es-toolkit'
 import { z } from 'zod'
 import { addresses } from '../../../shared/addresses'
+import { boundedAnswer } from '../../../shared/requests/bounded-answer'
 import { isValidSkillName } from '../../../shared/skills/skills'
 import { getLogger } from '../../logging/logger'
 import { FileWriter } from '../../store/file-writer'
@@ -181,7 +182,7 @@ async function fetchJson(path: string, language: string | undefined): Promise<un
   try {
     const { request } = await import('../../network/network')
     const response = await request(address, { signal: AbortSignal.timeout(FETCH_TIMEOUT_MS) })
-    if (response.ok) return await response.json()
+    if (response.ok) return await boundedAnswer(response).json()
     log.warn(`${address} answered with status ${response.status}`)
     await response.body?.cancel()
   } catch (error) {

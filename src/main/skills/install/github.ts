@@ -2,6 +2,7 @@
 import { LRUCache } from 'lru-cache'
 import { z } from 'zod'
 import { addresses } from '../../../shared/addresses'
+import { boundedAnswer } from '../../../shared/requests/bounded-answer'
 import type { Repository } from '../../../shared/skills/github-repository'
 import { getLogger } from '../../logging/logger'
 import { request } from '../../network/network'
@@ -131,14 +132,7 @@ async function fetchBytes(
     await response.body?.cancel()
     throw toError(response.status, response.statusText)
   }
-  const chunks: Uint8Array[] = []
-  let size = 0
-  for await (const chunk of response.body ?? []) {
-    size += chunk.length
-    if (size > MAX_RESPONSE_BYTES) throw new Error(`${address} answers with more than ${MAX_RESPONSE_BYTES} bytes`)
-    chunks.push(chunk)
-  }
-  return Buffer.concat(chunks)
+  return Buffer.from(await boundedAnswer(response, MAX_RESPONSE_BYTES).arrayBuffer())
 }
 
 /** An address would resolve "..", and lead to other people's repositories. */

@@ -1,5 +1,6 @@
 // One question to a search service. They send no rules for pages of other origins, so the main process asks them.
 
+import { boundedAnswer } from '../../../shared/requests/bounded-answer'
 import { desktopDirectRequest } from '../../models/request/desktop-direct-request'
 import { platform } from '../../platform/desktop/platform'
 
@@ -29,7 +30,7 @@ export async function requestText(
     signal: AbortSignal.any([AbortSignal.timeout(LONGEST_ANSWER_MS), ...(signal ? [signal] : [])]),
   })
   if (!response.ok) throw new Error(describeStatus(response.status))
-  return response.text()
+  return boundedAnswer(response).text()
 }
 
 export async function requestJson(...request: Parameters<typeof requestText>): Promise<unknown> {

@@ -2,6 +2,7 @@
 import { z } from 'zod'
 import { addresses } from '../../../shared/addresses'
 import type { ProviderModelInfo } from '../../../shared/providers/provider-records'
+import { boundedAnswer } from '../../../shared/requests/bounded-answer'
 
 const TIME_LIMIT_MS = 5000
 const SIZE_LIMIT = 100_000
@@ -13,9 +14,7 @@ export async function fetchOrvennaCatalog(signal: AbortSignal): Promise<Provider
     redirect: 'error',
   })
   if (!response.ok) throw new Error('Model list unavailable')
-  const text = await response.text()
-  if (text.length > SIZE_LIMIT) throw new Error('Model list too large')
-  return parseOrvennaCatalog(JSON.parse(text))
+  return parseOrvennaCatalog(await boundedAnswer(response, SIZE_LIMIT, 'Model list too large').json())
 }
 
 /** One fault refuses the whole document: what is stored stays. */
