@@ -5,6 +5,7 @@ import { platform } from '../platform/desktop/platform'
 import { getLogger } from '../platform/logging/logger'
 import { initLastUsedModelStore, lastUsedModelStore } from '../platform/settings/last-used-models'
 import { storage } from '../platform/storage'
+import { beforeClosing } from '../platform/storage/closing'
 import { RendererSettingsStorage } from '../platform/storage/settings-storage'
 import { registerSessionUiEffects } from '../ui/chat/session-effects/session-effects'
 import { createChatApplication } from './chat-application'
@@ -26,9 +27,11 @@ export function createRendererApplication(): RendererApplication {
   settingsEffects.start()
   const stopGenerationService = startGenerationService(application)
   const stopSessionUiEffects = registerSessionUiEffects(application)
+  const stopWaitingForWrites = beforeClosing(() => application.sessionWrites.settled())
   return {
     ...application,
     dispose() {
+      stopWaitingForWrites()
       stopSessionUiEffects()
       stopGenerationService()
       settingsEffects.stop()

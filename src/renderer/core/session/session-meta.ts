@@ -1,4 +1,5 @@
 // The session's entry in the session list, and which writes may touch what.
+import { isEqual } from 'es-toolkit'
 import type { Session, SessionMeta, SessionMetaRecord } from '../../../shared/session/session'
 
 /** What the list shows of a session. */
@@ -37,6 +38,12 @@ export function projectSessionMeta(session: Session): SessionMeta {
 /** Also clears the mark of a session that was archived without being loaded. */
 export function projectSessionMetaUpdate(session: Session): SessionMeta {
   return { ...projectSessionMeta(session), recoveryArchived: undefined }
+}
+
+/** Whether the list shows something else of the session. */
+export function isRecordBehind(record: SessionMetaRecord, meta: SessionMeta): boolean {
+  const fields: Readonly<Record<string, unknown>> = record
+  return Object.entries(meta).some(([name, value]) => !isEqual(fields[name], value))
 }
 
 export function createSessionMetaRecord(session: Session, sortOrder: number, createdAt: number): SessionMetaRecord {

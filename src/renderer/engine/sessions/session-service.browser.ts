@@ -304,6 +304,27 @@ test('a chat that was left in the middle of a reply is repaired when it is read,
   expect((await parts.sessions.repository.getSession(id))?.messages).toMatchObject(repaired)
 })
 
+test('whatever the end of the page has cut off between a chat and its place in the list is made good', async () => {
+  let parts = open()
+  const [renamed, deleted, damaged] = await Promise.all(
+    ['renamed', 'deleted', 'damaged'].map(name => parts.sessions.createSession(chat(name))),
+  )
+  await parts.dataStorage.setItemNow(`session:${renamed!.id}`, { ...renamed, name: 'Plans', starred: true })
+  await parts.dataStorage.removeItem(`session:${deleted!.id}`)
+  await parts.dataStorage.setItemNow(`session:${damaged!.id}`, 'rubbish')
+
+  parts = await restart(parts)
+  const { sessions, writes } = parts
+  for (const session of [renamed, deleted, damaged]) await sessions.getSession(session!.id)
+  expect(await sessions.listAllSessionsMeta()).toMatchObject([{ name: 'Plans', starred: true }, { name: 'damaged' }])
+
+  const renaming = sessions.updateSession(renamed!.id, { name: 'Trips' })
+  await sessions.initialize()
+  await writes.settled()
+  await renaming
+  expect((await (await restart(parts)).sessions.listAllSessionsMeta())[0]?.name).toBe('Trips')
+})
+
 test('a listener that fails holds up nobody', async () => {
   const { sessions, events } = open()
   const told: string[] = []

@@ -12,6 +12,8 @@ import {
   createSessionMetaRecord,
   getSessionMetadataSnapshot,
   hasSessionMetaFields,
+  isRecordBehind,
+  projectSessionMeta,
 } from '../../core/session/session-meta'
 import { applyMessagesReplace, applyMessageUpdate, type MessagePatch } from '../../core/session/update-message'
 import { getLogger } from '../../platform/logging/logger'
@@ -91,6 +93,7 @@ export class SessionService {
       const read = this.writes.getHeldSession(id) ?? (await this.repository.getSession(id))
       // A write may have ended while the session was read.
       const session = this.writes.getHeldSession(id) ?? read
+      if (!session) await this.dropRecordWithoutSession(id)
       return session && (await this.repair(session))
     } catch (error) {
       log.error('Failed to read session from repository', { sessionId: id, error: describeError(error) })
@@ -347,10 +350,11 @@ export class SessionService {
     const isRunning = (messageId: string) => this.options.isReplyRunning?.(session.id, messageId) ?? false
     const repairLatest = (latest: Session) => repairSession(latest, isRunning)
     const repaired = repairLatest(session)
-    if (repaired === session) return session
+    const updateMeta = await this.isRecordBehind(session)
+    if (repaired === session && !updateMeta) return session
     try {
-      const written = await this.writes.updateFromSnapshot(session, repairLatest, { updateMeta: false })
-      await this.publishUpdate(written.session, null, true)
+      const written = await this.writes.updateFromSnapshot(session, repairLatest, { updateMeta })
+      await this.publishUpdate(written.session, written.meta, true)
       return written.session
     } catch (error) {
       if (error instanceof SessionNotFoundError) return null
@@ -358,6 +362,18 @@ export class SessionService {
       log.warn('Failed to store a repaired session', { sessionId: session.id, error: describeError(error) })
       return repaired
     }
+  }
+
+  /** The page may have gone between the writes of a session and of its record. An archive that only the list knows stays. */
+  private async isRecordBehind(session: Session): Promise<boolean> {
+    const record = await this.repository.meta.getById(session.id)
+    return record !== null && !record.recoveryArchived && isRecordBehind(record, projectSessionMeta(session))
+  }
+
+  /** The same for a deletion. A session that is there but can't be read keeps its record. */
+  private async dropRecordWithoutSession(id: string): Promise<void> {
+    if (!(await this.repository.meta.getById(id)) || (await this.repository.getAllSessionIds()).includes(id)) return
+    await this.delete([id], 'stale session meta cleanup', () => this.repository.meta.delete(id))
   }
 
   private async readForRecovery(id: string): Promise<Session | null> {

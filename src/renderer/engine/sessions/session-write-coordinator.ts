@@ -161,6 +161,11 @@ export class SessionWriteCoordinator {
     this.hold(session)
   }
 
+  /** Resolves when all that was asked for so far is on disk with its list record, or has failed. */
+  async settled(): Promise<void> {
+    await Promise.all(this.tails.values())
+  }
+
   dispose(): void {
     for (const { timer } of this.held.values()) clearTimeout(timer)
     this.held.clear()

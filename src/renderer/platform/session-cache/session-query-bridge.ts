@@ -1,8 +1,8 @@
 import type { QueryClient, QueryKey } from '@tanstack/react-query'
-import { isEqual } from 'es-toolkit'
 import type { Session, SessionMeta, SessionMetaPage, SessionMetaRecord } from '../../../shared/session/session'
 import { SessionNotFoundError } from '../../core/session/session-errors'
 import type { SessionEvent, SessionEventListener } from '../../core/session/session-events'
+import { isRecordBehind } from '../../core/session/session-meta'
 import { applyMessageUpdate, type MessagePatch } from '../../core/session/update-message'
 import { DEFAULT_PAGE_SIZE } from '../databases/session-meta-storage'
 import { mergeCachedGeneratingMessages } from './generating-messages'
@@ -217,7 +217,7 @@ export class SessionQueryBridge {
     }
     const record = this.getCachedSessionsMeta().find(cached => cached.id === id)
     // Every message that is written comes by here, mostly without a change to the list.
-    if (!meta || !(record ? changes(record, meta) : this.refreshing)) return
+    if (!meta || !(record ? isRecordBehind(record, meta) : this.refreshing)) return
     const needsRefresh =
       this.refreshing !== undefined || (record && Boolean(record.starred) !== Boolean(session.starred))
     if (needsRefresh) this.invalidateVisibleListRefresh()
@@ -242,9 +242,4 @@ export class SessionQueryBridge {
 /** Somebody has loaded more than the first page, and would lose their place with it alone. */
 function isLongerThan(list: CachedSessionList | undefined, firstPage: SessionMetaPage): boolean {
   return firstPage.nextCursor !== null && listRecords(list).length > firstPage.items.length
-}
-
-function changes(record: SessionMetaRecord, meta: SessionMeta): boolean {
-  const fields: Readonly<Record<string, unknown>> = record
-  return Object.entries(meta).some(([name, value]) => !isEqual(fields[name], value))
 }
