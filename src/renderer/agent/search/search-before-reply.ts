@@ -3,6 +3,7 @@ import type { ModelObject } from '../../../shared/models/providers/model-object'
 import { createMessage, type Message, type MessageToolCallPart } from '../../../shared/session/message'
 import type { SearchResultItem } from '../../../shared/session/model-call-result'
 import { languageNameMap } from '../../../shared/settings/languages'
+import type { ModelSelection } from '../../../shared/settings/settings'
 import {
   answerWithKnowledgeBaseResults,
   answerWithSearchResults,
@@ -12,6 +13,7 @@ import {
 } from '../../core/agent-texts/search-prompts'
 import { getMessageText } from '../../core/session/message-text'
 import { asUserMessage, sequenceMessages } from '../../core/session/sequence-messages'
+import { createModel } from '../../models/dependencies/create-model'
 import { convertToModelMessages } from '../../models/messages/model-messages'
 import { rendererApplication } from '../../platform/application'
 import { getLogger } from '../../platform/logging/logger'
@@ -64,25 +66,17 @@ interface SearchAction {
   query?: string
 }
 
-/** Asks the model itself whether a search would help, and for what. */
-async function decide(
-  { model, promptMsgs, sessionId, signal }: LegacySearchRequest,
-  hasKnowledgeBase: boolean,
-  hasWeb: boolean,
-): Promise<SearchAction> {
-  const language = languageNameMap[rendererApplication.settings.getSettings().language]
+/** Asks a model whether a search would help, and for what. */
+async function decide(request: LegacySearchRequest, hasKnowledgeBase: boolean, hasWeb: boolean): Promise<SearchAction> {
+  const settings = rendererApplication.settings.getSettings()
+  const language = languageNameMap[settings.language]
   const prompt = !hasWeb
     ? constructKnowledgeBaseSearchAction(language)
     : hasKnowledgeBase
       ? constructCombinedSearchAction(language, true)
       : constructSearchAction(language)
-  const asked = [createMessage('system', prompt), ...promptMsgs]
-  const accepted = model.isSupportSystemMessage() ? asked : asked.map(asUserMessage)
-  const messages = await convertToModelMessages(sequenceMessages(accepted), {
-    modelSupportVision: model.isSupportVision(),
-  })
-  const { contentParts } = await model.chat(messages, { sessionId, signal })
-  const reply = contentParts.find(part => part.type === 'text')?.text ?? ''
+  const { searchTermConstructionModel: chosen } = settings
+  const reply = (chosen && (await askChosen(chosen, prompt, request))) || (await ask(request.model, prompt, request))
   for (const [span] of reply.matchAll(JSON_OBJECT)) {
     try {
       const { action, query } = JSON.parse(span)
@@ -92,6 +86,27 @@ async function decide(
     }
   }
   return {}
+}
+
+/** Empty where the model that people have chosen for this can't answer: then that of the chat is asked. */
+async function askChosen({ provider, model }: ModelSelection, prompt: string, request: LegacySearchRequest) {
+  try {
+    return await ask(await createModel({ provider, modelId: model }), prompt, request)
+  } catch (error) {
+    request.signal.throwIfAborted()
+    log.warn('The model that was chosen for search terms gave none:', error)
+    return ''
+  }
+}
+
+async function ask(model: ModelObject, prompt: string, { promptMsgs, sessionId, signal }: LegacySearchRequest) {
+  const asked = [createMessage('system', prompt), ...promptMsgs]
+  const accepted = model.isSupportSystemMessage() ? asked : asked.map(asUserMessage)
+  const messages = await convertToModelMessages(sequenceMessages(accepted), {
+    modelSupportVision: model.isSupportVision(),
+  })
+  const { contentParts } = await model.chat(messages, { sessionId, signal })
+  return contentParts.find(part => part.type === 'text')?.text ?? ''
 }
 
 /** An object that holds others up to two levels deep; the model may write around it. */

@@ -3,6 +3,7 @@ import type { ModelObject } from '../../../shared/models/providers/model-object'
 import { createMessage } from '../../../shared/session/message'
 import { createDefaultSettings } from '../../../shared/settings/default-settings'
 import type { Settings, WebSearchSettings } from '../../../shared/settings/settings'
+import { currentModelFactory } from '../../models/dependencies/create-model'
 import { setRendererApplication } from '../../platform/application'
 import { platform } from '../../platform/desktop/platform'
 import { buildWebTools } from '../tools/web/web-tools'
@@ -211,6 +212,20 @@ test.each([
 ])('nothing changes when %s', async (_, answer, canSearch) => {
   choose({ provider: 'searxng', searxngBaseUrl: 'http://localhost:2' }, () => ({ results: [] }))
   expect(await ask(answer, {}, canSearch)).toEqual({ promptMsgs: question })
+})
+
+test('the model that people chose for search terms is asked, and that of the chat only where it fails', async () => {
+  choose({ provider: 'searxng', searxngBaseUrl: 'http://localhost:3' }, () => ({
+    results: [{ title: 'T', url: 'u', content: 'S' }],
+  }))
+  settings = { ...settings, searchTermConstructionModel: { provider: 'a', model: 'small' } }
+  const chat = vi.fn(async () => ({ contentParts: [{ type: 'text', text: '{"action": "search", "query": "ebb"}' }] }))
+  const create = vi.spyOn(currentModelFactory, 'createModel')
+  create.mockResolvedValue({ chat, isSupportVision: () => true, isSupportSystemMessage: () => true } as any)
+  const find = async () => (await ask('{"action": "search", "query": "flood"}')).fallbackToolCallPart?.args
+  expect(await find()).toMatchObject({ query: 'ebb' })
+  chat.mockRejectedValue(new Error('No key'))
+  expect(await find()).toMatchObject({ query: 'flood' })
 })
 
 test('with a knowledge base at hand the model chooses between the two', async () => {
