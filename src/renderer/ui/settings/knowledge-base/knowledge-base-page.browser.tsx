@@ -340,9 +340,12 @@ test('files that failed on this machine can be read by the hosted service, but n
     { ...failed, id: 3, filename: 'sent.pdf', parser_type: 'parlane-ai', parsed_remotely: 1 },
     { ...failed, id: 4, filename: 'long.pdf', error: 'knowledge_base_parsed_content_too_large' },
     { ...failed, id: 5, filename: 'signed-out.pdf', parsed_remotely: 1, error: 'parser_sign_in_required' },
+    { ...failed, id: 6, filename: 'read.pdf', total_chunks: 3, error: 'The model refused its text' },
   ]
   show()
   await page.getByRole('button', { name: /^Documents/ }).click()
+  await expect.element(page.getByRole('listitem').last()).toHaveTextContent('read.pdf')
+  await expect.element(page.getByRole('listitem').last()).toHaveTextContent('Indexing failed')
   await expect.element(page.getByText('5 file(s) failed to parse')).toBeVisible()
   await page.getByRole('button', { name: 'Use server parsing' }).click()
   const retry = dialog('Retry with Server Parsing')

@@ -5,7 +5,7 @@ import { useTranslate } from '../../../../locales/translate'
 import { AppTooltip } from '../../../render/components/app-tooltip'
 import { openDialog } from '../../../render/components/dialogs/dialogs'
 import { getKnowledgeBaseFileErrorLabel } from './file-error-label'
-import { hasTooMuchText, needsSignIn } from './server-parsing'
+import { hasTooMuchText, needsSignIn, wasRead } from './server-parsing'
 
 /** Says in a few words where a file has failed, and why to whoever points at it. */
 export function FailureBadge({ file }: { file: KnowledgeBaseFile }) {
@@ -31,6 +31,7 @@ function getLabel(file: KnowledgeBaseFile): PlainTextKey {
   if (hasTooMuchText(file)) return 'Too much text'
   if (needsSignIn(file)) return 'Sign in needed'
   if (isStorageQuotaError(file.error)) return 'Storage is full'
+  if (wasRead(file)) return 'Indexing failed'
   if (parser_type === 'mineru') return 'MinerU parse failed'
   return parser_type === 'parlane-ai' ? 'ParlaneAI parse failed' : 'Local parse failed'
 }

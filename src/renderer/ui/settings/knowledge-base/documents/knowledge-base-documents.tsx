@@ -12,7 +12,7 @@ import { useHostedModels } from '../hosted-models'
 import { ChunksPreviewModal, useChunksPreview } from './chunks-preview-modal'
 import { FileRow } from './file-row'
 import { RemoteRetryModal } from './remote-retry-modal'
-import { mayNeedServer } from './server-parsing'
+import { mayNeedServer, wasRead } from './server-parsing'
 import { UploadArea } from './upload-area'
 
 /** With more files than these the list fades out at its lower edge, as long as something lies below. */
@@ -126,7 +126,7 @@ function FileList({ base }: { base: KnowledgeBase }) {
 function ServerParsingNotice({ files }: { files: readonly KnowledgeBaseFile[] }) {
   const t = useTranslate()
   const [isOpen, setOpen] = useState(false)
-  const failed = files.filter(({ status }) => status === 'failed')
+  const failed = files.filter(file => file.status === 'failed' && !wasRead(file))
   return (
     <>
       {failed.some(mayNeedServer) && (

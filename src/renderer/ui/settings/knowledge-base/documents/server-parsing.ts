@@ -7,6 +7,9 @@ export const needsSignIn = ({ error }: KnowledgeBaseFile) => error === 'parser_s
 
 export const hasTooMuchText = ({ error }: KnowledgeBaseFile) => error === KNOWLEDGE_BASE_PARSED_CONTENT_TOO_LARGE_ERROR
 
+/** Its text is known. What has failed since is the model that makes it searchable, where no parser helps. */
+export const wasRead = ({ total_chunks }: KnowledgeBaseFile) => total_chunks > 0
+
 /** Not twice, since it would read the same. */
 export function canRetryKnowledgeBaseFileWithServer(file: KnowledgeBaseFile): boolean {
   return !hasTooMuchText(file) && (!file.parsed_remotely || needsSignIn(file))
