@@ -57,6 +57,7 @@ Sandbox working directory: ${sandboxDirectory ? asShown(sandboxDirectory) : '(cr
 - Commands start in the selected working directory. Do not begin with a change of directory.
 - Prefer write_file and edit_file for files. For reusable Node.js work write a script file and run it with node through run_command.
 - Use read_file for sandbox files and for absolute user paths that were given explicitly, and create_download to deliver generated files.
+- Notes on uploaded files may name code_execution. This session has run_command in its place, which starts elsewhere when a directory was selected: pass the sandbox working directory as its workdir.
 - Do not assume that Python, extra packages or package installation are available.
 `
 }
