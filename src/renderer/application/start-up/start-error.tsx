@@ -1,4 +1,5 @@
 import { Button, Text, Title } from '@mantine/core'
+import { getActionableError } from '../../core/session/session-errors'
 import { translate } from '../../locales/translate'
 import { useDbSchemaGuardStore } from '../../platform/databases/schema-guard'
 import { readInitialTheme } from '../../platform/ui-state/initial-theme'
@@ -11,7 +12,8 @@ import { ThemeProvider } from '../../ui/render/theme/theme-provider'
  */
 export function StartError({ error }: { error: unknown }) {
   const isDataTooNew = useDbSchemaGuardStore(guard => guard.schemaTooNewDbName !== null)
-  const message = error instanceof Error ? error.message : String(error)
+  const reason = getActionableError(error)
+  const message = reason instanceof Error ? reason.message : String(reason)
   return (
     <ThemeProvider colorScheme={readInitialTheme()} dir="ltr">
       <header data-titlebar className="absolute inset-x-0 top-0 flex h-12 items-center justify-end pe-2">

@@ -33,6 +33,9 @@ export class SessionRepositoryError extends Error {
   }
 }
 
+/** Of a failed operation people can only act on what lies beneath, such as a full disk. */
+export const getActionableError = (error: unknown) => (error instanceof SessionRepositoryError ? error.cause : error)
+
 /** Runs a storage operation and names it in its failure. */
 export async function normalizeRepositoryError<Result>(
   operation: string,

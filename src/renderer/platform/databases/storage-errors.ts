@@ -16,7 +16,7 @@ export class StorageUnreadableError extends Error {
 
   constructor(cause: unknown) {
     super(
-      'Parlane cannot read its storage. Your data was left as it is. Restart Parlane; if this goes on, check the disk.',
+      'Parlane cannot read its storage. Your data was left as it is. Free up some space and restart Parlane; if this goes on, check the disk.',
       { cause },
     )
   }

@@ -2,7 +2,7 @@
 import { useRef } from 'react'
 import type { Message } from '../../../../shared/session/message'
 import type { SessionBlockReason } from '../../../core/session/lock-state'
-import { SessionRepositoryError } from '../../../core/session/session-errors'
+import { getActionableError } from '../../../core/session/session-errors'
 import { getSessionLockNotice } from '../../../engine/generation/action-gate'
 import { enqueueUserMessage, resumeQueueAndDrain } from '../../../engine/queue/deliver-messages'
 import { seedExactDraftTokens } from '../../../engine/tokens/exact-draft'
@@ -79,8 +79,7 @@ export function useSendDraft({ sessionId, draft, resolveAction, findObstacle, on
       trackingEvent('send_message', { event_category: 'user' })
     } catch (error) {
       log.error('Error submitting message:', error)
-      // Of a failed write only what lies beneath can be acted on, such as a full disk.
-      const reason = error instanceof SessionRepositoryError ? error.cause : error
+      const reason = getActionableError(error)
       const message = reason instanceof Error ? t.any(reason.message) : ''
       toastActions.add(message || t('An error occurred while sending the message.'))
     } finally {
