@@ -50,6 +50,16 @@ test.each([
   ).toEqual(expected),
 )
 
+test('a very long chat is not looked through for each picture, and what was not looked at counts for nothing', () => {
+  const long = 'some words of a text '.repeat(1000)
+  const messages = Array.from({ length: 3000 }, (_, index) => call('run_command', {}, { stdout: `${index} ${long}` }))
+  const started = performance.now()
+  for (let count = 0; count < 10; count++) expect(findAddress(chat(...messages), `${A}${count}`)).toEqual([])
+  expect(performance.now() - started).toBeLessThan(3000)
+  const echo = call('web_search', { query: `${long.repeat(100)} ${A}` }, { query: `${A} ${long}` })
+  expect(findAddress(chat(echo), A)).toEqual([])
+})
+
 test('an address in an earlier thread is judged by that thread', () => {
   const old = { id: 't', name: '', createdAt: 1, messages: [say('user', 'Read', file), show] }
   expect(findAddress({ ...chat(say('user', 'Hi')), threads: [old] }, A)).toEqual(['text:f'])

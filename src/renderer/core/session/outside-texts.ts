@@ -28,6 +28,8 @@ const isOutsideMessage = ({ role, files, links, contentParts, aiProvider }: Mess
   (role === 'user' && contentParts.some(({ type }) => type === 'image')) ||
   (role === 'assistant' && aiProvider === ModelProviderEnum.Perplexity)
 
+const isOutside = (message: Message) => isOutsideMessage(message) || message.contentParts.some(isOutsidePart)
+
 const isOutsidePart = (part: MessageContentPart) =>
   part.type === 'tool-call' &&
   part.result !== undefined &&
@@ -38,37 +40,41 @@ const isOutsidePart = (part: MessageContentPart) =>
 const readsSoul = ({ toolName, args }: MessageToolCallPart) =>
   toolName === 'read_file' && Object.values(args ?? {}).includes(SOUL_VIRTUAL_PATH)
 
+/** In letters: no model has more of a conversation before it. */
+const MOST_LOOKED_AT = 2_000_000
+
 /**
  * Whether the model has an address from people, from itself before it had read an outside text, or word for word from
  * such a text: then whoever asks there tells nobody anything of the chat. Otherwise the keys of the stored texts that may
- * hold it.
+ * hold it, the latest first.
  */
 export function findAddress(session: Session, address: string): true | string[] {
+  const all = getReachableSessionMessages(session)
+  const firstOutside = hasFolderInstructions(session) ? 0 : all.findIndex(isOutside)
+  if (firstOutside < 0) return true
+
   const written = waysToWrite(address)
-  const isIn = (value: unknown): boolean =>
-    typeof value === 'string'
-      ? written.some(text => value.includes(text))
-      : typeof value === 'object' && value !== null && Object.values(value).some(isIn)
-  const storedTexts: string[] = []
-  let isOutside = hasFolderInstructions(session)
-  for (const message of getReachableSessionMessages(session)) {
-    isOutside ||= isOutsideMessage(message)
-    for (const { url, storageKey } of [...(message.files ?? []), ...(message.links ?? [])]) {
-      if (isIn(url)) return true
-      if (storageKey) storedTexts.push(storageKey)
-    }
-    for (const part of message.contentParts) {
-      if (part.type === 'tool-call') {
-        isOutside ||= isOutsidePart(part)
-        if (isIn(part.args)) continue // some tools repeat what they were asked
-        if (isIn(part.result)) return true
-        if (part.resultStorageKey) storedTexts.push(part.resultStorageKey)
-      } else if ('text' in part && isIn(part.text)) {
-        return message.role !== 'assistant' || !isOutside || storedTexts
-      }
-    }
+  let left = MOST_LOOKED_AT
+  const isIn = (value: unknown): boolean => {
+    if (typeof value === 'object' && value !== null) return Object.values(value).some(isIn)
+    if (typeof value !== 'string' || left < 0) return false
+    left -= value.length
+    return written.some(text => value.includes(text))
   }
-  return !isOutside || storedTexts
+  const isGiven = (part: MessageContentPart, isTrusted: boolean) =>
+    part.type === 'tool-call'
+      ? !isIn(part.args) && isIn(part.result) // some tools repeat what they were asked
+      : isTrusted && 'text' in part && isIn(part.text)
+  const storedTexts: string[] = []
+  for (const [index, message] of [...all.entries()].reverse()) {
+    const { role, contentParts, files = [], links = [] } = message
+    const isTrusted = role !== 'assistant' || index < firstOutside
+    if ([...files, ...links].some(({ url }) => isIn(url)) || contentParts.some(part => isGiven(part, isTrusted)))
+      return true
+    const results = contentParts.flatMap(part => (part.type === 'tool-call' && part.resultStorageKey) || [])
+    storedTexts.push(...[...files, ...links].flatMap(({ storageKey }) => storageKey ?? []), ...results)
+  }
+  return storedTexts
 }
 
 /**
