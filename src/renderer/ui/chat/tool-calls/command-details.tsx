@@ -3,7 +3,7 @@ import type { MessageToolCallPart } from '../../../../shared/session/message'
 import { useTranslate } from '../../../locales/translate'
 import { ExactText } from '../../render/components/exact-text'
 import { getCommandExecutionCode, useCommandExecutionResult } from './command-result'
-import { TOOL_PAYLOAD_PREVIEW_LENGTH, truncatePreview } from './payload'
+import { readTerminalOutput, TOOL_PAYLOAD_PREVIEW_LENGTH, truncatePreview } from './payload'
 import { Labelled, PayloadBlock } from './payload-block'
 
 /** What was run, and what it wrote. */
@@ -23,7 +23,7 @@ export function CommandExecutionDetails({ part }: { part: MessageToolCallPart })
 }
 
 function Output({ label, text, isCommand = false }: { label: string; text: string; isCommand?: boolean }) {
-  const shown = truncatePreview(text, TOOL_PAYLOAD_PREVIEW_LENGTH)
+  const shown = truncatePreview(isCommand ? text : readTerminalOutput(text), TOOL_PAYLOAD_PREVIEW_LENGTH)
   return (
     <Labelled label={label}>
       <PayloadBlock>{isCommand ? <ExactText text={shown} /> : shown}</PayloadBlock>

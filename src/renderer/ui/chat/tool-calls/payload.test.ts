@@ -1,6 +1,12 @@
 import { expect, test } from 'vitest'
 import type { MessageToolCallPart } from '../../../../shared/session/message'
-import { describeToolPayload, extractToolError, hasKnownToolError, stringifyToolPayload } from './payload'
+import {
+  describeToolPayload,
+  extractToolError,
+  hasKnownToolError,
+  readTerminalOutput,
+  stringifyToolPayload,
+} from './payload'
 import { extractSearchResults, getSafeExternalHref } from './search-results'
 
 const itself: Record<string, unknown> = {}
@@ -14,6 +20,15 @@ test.each<[string, unknown, number, string]>([
   ['what holds itself', itself, 99, '[object Object]'],
   ['nothing', undefined, 99, 'undefined'],
 ])('%s is written within its limit', (_, value, limit, text) => expect(stringifyToolPayload(value, limit)).toBe(text))
+
+test('of colours and progress people read what stays', () => {
+  const link = '\x1b]8;;https://a.example\x07here\x1b]8;;\x07'
+  expect(readTerminalOutput(`\x1b[1;31mred\x1b[0m\r\n10%\r\x1b[K100%\n${link}`)).toBe('red\n100%\nhere')
+  const long = `${'\x1b['.repeat(200_000)}${'\r'.repeat(200_000)}`
+  const start = performance.now()
+  readTerminalOutput(long)
+  expect(performance.now() - start).toBeLessThan(2000)
+})
 
 test('a file that was read has its lines, and a path its backslashes', () => {
   expect(describeToolPayload({ content: 'a\n\tb', path: 'C:\\new\\text' })).toBe(

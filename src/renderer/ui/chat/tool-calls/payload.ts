@@ -17,6 +17,15 @@ export function stringifyToolPayload(value: unknown, maxLength = TOOL_PAYLOAD_PR
   return truncatePreview(typeof value === 'string' ? value : toIndentedJson(value), maxLength)
 }
 
+/** What a terminal would show in the end: programs colour their words, and write progress over itself. */
+export function readTerminalOutput(output: string): string {
+  const lines = output.replace(TERMINAL_CODES, '').split('\n')
+  return lines.map(line => line.replace(/\r$/, '').split('\r').at(-1)).join('\n')
+}
+
+// biome-ignore lint/suspicious/noControlCharactersInRegex: they begin with one
+const TERMINAL_CODES = /\x1b(?:\[[\d;:?]{0,99}[A-Za-z]|\][^\x07\x1b]{0,999}(?:\x07|\x1b\\)|[()][A-Z\d])/g
+
 /** The same for reading: texts within a record have their lines, as in a file that was read or changed. */
 export function describeToolPayload(value: unknown): string {
   const text = stringifyToolPayload(value)
