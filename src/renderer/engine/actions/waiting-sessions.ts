@@ -3,24 +3,23 @@ import { isEqual } from 'es-toolkit'
 import { z } from 'zod'
 import { hasPendingPauseInteraction } from '../../core/pauses/pending-interactions'
 import { rendererApplication } from '../../platform/application'
-import { getLogger } from '../../platform/logging/logger'
+import { keepLocally, readLocally } from '../../platform/ui-state/local-storage'
 
 const KEY = 'waiting-sessions'
-const log = getLogger('waiting-sessions')
 
 /** Those that an earlier run of the program has left. */
 let left: readonly string[] = []
 
 /** Before the first screen. Which chats wait is kept from then on. */
 export function rememberWaitingSessions(): void {
-  left = read()
+  left = readLocally(KEY, z.array(z.string())) ?? []
   let kept = left
   rendererApplication.generationRuntime.subscribe(() => {
     const paused = rendererApplication.generationRuntime.listAll().map(({ sessionId }) => sessionId)
     const waiting = [...new Set([...left, ...paused])].filter(isSessionWaiting)
     if (isEqual(waiting, kept)) return
     kept = waiting
-    write(waiting)
+    keepLocally(KEY, waiting)
   })
 }
 
@@ -33,21 +32,4 @@ export function isSessionWaiting(sessionId: string): boolean {
   if (!messages) return true
   const isShown = paused.some(({ messageId }) => messages.some(({ id }) => id === messageId))
   return isShown || (left.includes(sessionId) && hasPendingPauseInteraction(messages))
-}
-
-function read(): string[] {
-  try {
-    return z.array(z.string()).parse(JSON.parse(localStorage.getItem(KEY) ?? '[]'))
-  } catch (error) {
-    log.warn('Which chats wait for a decision can not be read:', error)
-    return []
-  }
-}
-
-function write(sessionIds: readonly string[]): void {
-  try {
-    localStorage.setItem(KEY, JSON.stringify(sessionIds))
-  } catch (error) {
-    log.warn('Which chats wait for a decision can not be kept:', error)
-  }
 }

@@ -1,39 +1,50 @@
 import { omitBy } from 'es-toolkit'
-import type { z } from 'zod'
+import { z } from 'zod'
 import type { PersistStorage } from 'zustand/middleware'
 import { shallow } from 'zustand/shallow'
 import { getLogger } from '../logging/logger'
 
 const logger = getLogger('local-storage')
 
+// For what may be lost without harm: a full storage stops nobody, and what can't be read counts as missing.
+
+export function readLocally<Value>(name: string, schema: z.ZodType<Value>): Value | undefined {
+  const value = attempt(`read ${name}`, () => JSON.parse(localStorage.getItem(name) ?? 'null'))
+  return schema.safeParse(value).data
+}
+
+/** Without a value, nothing stays. */
+export function keepLocally(name: string, value: unknown): void {
+  attempt(`keep ${name}`, () =>
+    value === undefined ? localStorage.removeItem(name) : localStorage.setItem(name, JSON.stringify(value)),
+  )
+}
+
 /**
- * Keeps a small store in the browser's local storage, for what may be lost without harm. What is stored is checked
- * against the schema; without a readable value the store keeps its defaults.
+ * Keeps a small store in the browser's local storage. Without a readable value it keeps its defaults.
  *
- * The library hands over the whole kept part at every change of its store. Only a new one is written, nothing is
- * written over what has not been read, and a full storage stops nobody.
+ * The library hands over the whole kept part at every change of its store. Only a new one is written, and nothing is
+ * written over what has not been read.
  */
 export function keepInLocalStorage<Kept extends object>(schema: z.ZodType<Kept>): PersistStorage<Partial<Kept>> {
+  const StoredSchema = z.object({ state: schema, version: z.number().optional() })
   let last: Partial<Kept> | undefined
   return {
     getItem(name) {
       last = {}
-      const text = attempt(`read ${name}`, () => localStorage.getItem(name))
-      if (!text) return null
-      const stored = attempt(`understand ${name}`, () => JSON.parse(text))
-      const state = schema.safeParse(stored?.state)
-      if (!state.success) return null
+      const stored = readLocally(name, StoredSchema)
+      if (!stored) return null
       // A field that the schema gave up must not hide the store's default.
-      last = omitBy(state.data, value => value === undefined) as Partial<Kept>
+      last = omitBy(stored.state, value => value === undefined) as Partial<Kept>
       return { state: last, version: stored.version }
     },
     setItem(name, { state, version }) {
       if (!last || shallow(last, state)) return
       last = state
-      attempt(`write ${name}`, () => localStorage.setItem(name, JSON.stringify({ state, version })))
+      keepLocally(name, { state, version })
     },
     removeItem(name) {
-      attempt(`remove ${name}`, () => localStorage.removeItem(name))
+      keepLocally(name, undefined)
     },
   }
 }

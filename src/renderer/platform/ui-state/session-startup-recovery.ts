@@ -4,12 +4,15 @@ import { getDefaultStore } from 'jotai'
 import { z } from 'zod'
 import { beforeClosing } from '../storage/closing'
 import { currentSessionIdAtom } from './current-session'
+import { keepLocally, readLocally } from './local-storage'
 import { NEW_SESSION } from './ui-store'
 
 const INFLIGHT_KEY = 'parlane.sessionStartupInflight'
 const FAILED_KEY = 'parlane.sessionStartupFailed'
 
 const AttemptSchema = z.object({ sessionId: z.string().refine(isRecoverableSessionId) })
+/** A damaged id takes no other with it. */
+const FailedSchema = z.array(z.unknown()).transform(ids => ids.filter(id => typeof id === 'string'))
 
 interface Snapshot {
   /** The chat that people want to try again. */
@@ -39,13 +42,13 @@ export class SessionStartupRecoveryCoordinator {
   begin(sessionId: string): void {
     if (!isRecoverableSessionId(sessionId)) return
     this.activeAttemptSessionId = sessionId
-    writeJson(INFLIGHT_KEY, { sessionId, startedAt: Date.now() })
+    keepLocally(INFLIGHT_KEY, { sessionId, startedAt: Date.now() })
   }
 
   /** Nobody waits for the chat any more. */
   abandon(sessionId: string): void {
     if (this.activeAttemptSessionId === sessionId) this.activeAttemptSessionId = null
-    if (readInflightSessionId() === sessionId) removeKey(INFLIGHT_KEY)
+    if (readInflightSessionId() === sessionId) keepLocally(INFLIGHT_KEY, undefined)
   }
 
   /** The page goes in good order. */
@@ -124,42 +127,15 @@ function isRecoverableSessionId(sessionId: string): boolean {
 }
 
 function readInflightSessionId(): string | null {
-  return AttemptSchema.safeParse(readJson(INFLIGHT_KEY)).data?.sessionId ?? null
+  return readLocally(INFLIGHT_KEY, AttemptSchema)?.sessionId ?? null
 }
 
 function readFailedSessionIds(): string[] {
-  const ids = readJson(FAILED_KEY)
-  return Array.isArray(ids) ? ids.filter(id => typeof id === 'string') : []
+  return readLocally(FAILED_KEY, FailedSchema) ?? []
 }
 
 function changeFailedSessionIds(change: (ids: string[]) => string[]): void {
   const before = readFailedSessionIds()
   const ids = change(before)
-  if (ids.length !== before.length) writeJson(FAILED_KEY, ids)
-}
-
-// Where nothing can be kept, chats are opened as if there were no such records.
-
-function readJson(key: string): unknown {
-  try {
-    return JSON.parse(localStorage.getItem(key) ?? 'null')
-  } catch {
-    return null
-  }
-}
-
-function writeJson(key: string, value: unknown): void {
-  try {
-    localStorage.setItem(key, JSON.stringify(value))
-  } catch {
-    // It is full.
-  }
-}
-
-function removeKey(key: string): void {
-  try {
-    localStorage.removeItem(key)
-  } catch {
-    // It can't be used at all.
-  }
+  if (ids.length !== before.length) keepLocally(FAILED_KEY, ids)
 }

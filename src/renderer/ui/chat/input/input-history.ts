@@ -1,25 +1,18 @@
 // What people have sent lately, in all chats: the arrow keys bring it back into an empty box.
 import type { KeyboardEvent } from 'react'
 import { z } from 'zod'
-import { getLogger } from '../../../platform/logging/logger'
 import type { Draft } from '../../../platform/ui-state/drafts'
+import { keepLocally, readLocally } from '../../../platform/ui-state/local-storage'
 
 const KEY = 'input-box-history'
 const MAX_ENTRIES = 20
 /** Whole documents would fill the storage that drafts are kept in. */
 const MAX_LENGTH = 20_000
 
-const HistorySchema = z.array(z.string())
-const log = getLogger('input-history')
-
 export function addToInputHistory(text: string): void {
   if (!text.trim() || text.length > MAX_LENGTH) return
   const others = readInputHistory().filter(entry => entry !== text)
-  try {
-    localStorage.setItem(KEY, JSON.stringify([text, ...others].slice(0, MAX_ENTRIES)))
-  } catch (error) {
-    log.warn('Failed to keep a sent text:', error)
-  }
+  keepLocally(KEY, [text, ...others].slice(0, MAX_ENTRIES))
 }
 
 /**
@@ -34,14 +27,7 @@ export function findInInputHistory(text: string, step: 1 | -1): string | undefin
 }
 
 /** The latest first. */
-function readInputHistory(): string[] {
-  try {
-    return HistorySchema.parse(JSON.parse(localStorage.getItem(KEY) ?? '[]'))
-  } catch (error) {
-    log.warn('Failed to read the sent texts:', error)
-    return []
-  }
-}
+const readInputHistory = () => readLocally(KEY, z.array(z.string())) ?? []
 
 /** With the arrow keys, from an empty box on. What the history gives stands there selected, so that the next key goes on. */
 export function walkThroughHistory(event: KeyboardEvent<HTMLTextAreaElement>, draft: Draft): void {

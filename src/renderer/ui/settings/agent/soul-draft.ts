@@ -1,8 +1,8 @@
 // What somebody writes into the soul and has not saved yet. It survives the dialog, another page and the program's end.
 import { debounce } from 'es-toolkit'
 import { z } from 'zod'
-import { getLogger } from '../../../platform/logging/logger'
 import { beforeClosing } from '../../../platform/storage/closing'
+import { keepLocally, readLocally } from '../../../platform/ui-state/local-storage'
 
 const SoulDraftSchema = z.object({
   text: z.string(),
@@ -15,8 +15,7 @@ const KEY = 'soul-draft'
 /** It is kept after this time without a change, in milliseconds. */
 const QUIET_TIME = 300
 
-const log = getLogger('soul-draft')
-let draft: SoulDraft | undefined = read()
+let draft: SoulDraft | undefined = readLocally(KEY, SoulDraftSchema)
 
 export const getSoulDraft = () => draft
 
@@ -28,22 +27,6 @@ export function keepSoulDraft(written: SoulDraft): void {
   write()
 }
 
-const write = debounce(() => {
-  try {
-    if (draft) localStorage.setItem(KEY, JSON.stringify(draft))
-    else localStorage.removeItem(KEY)
-  } catch (error) {
-    log.warn('The draft of the soul could not be kept:', error)
-  }
-}, QUIET_TIME)
+const write = debounce(() => keepLocally(KEY, draft), QUIET_TIME)
 
 beforeClosing(() => write.flush())
-
-function read(): SoulDraft | undefined {
-  try {
-    return SoulDraftSchema.safeParse(JSON.parse(localStorage.getItem(KEY) ?? 'null')).data
-  } catch (error) {
-    log.warn('The draft of the soul could not be read:', error)
-    return undefined
-  }
-}
