@@ -4,7 +4,7 @@ import { getLogger } from '../logging/logger'
 import { WorkLoop } from '../retrieval/work-loop'
 import { FileGoneError } from './chunk-store'
 import type { PendingFile } from './knowledge-base-store'
-import { processFileWithCarrow, type WorkerParts } from './process-file'
+import { readFileChunks, storeFileChunks, type WorkerParts } from './process-file'
 import { reportFailure } from './report-failure'
 
 const log = getLogger('knowledge-base:file-loaders')
@@ -12,7 +12,7 @@ const log = getLogger('knowledge-base:file-loaders')
 /** Makes the files of all knowledge bases searchable, one after the other. */
 export class FileWorker {
   private readonly loop = new WorkLoop(() => this.processPendingFiles(), log)
-  private running: { id: number; knowledgeBaseId: number; stop: AbortController } | undefined
+  private running: { id: number; knowledgeBaseId: number; stop: AbortController; isRead: boolean } | undefined
 
   constructor(private readonly parts: WorkerParts) {}
 
@@ -29,6 +29,15 @@ export class FileWorker {
   leave({ fileId, knowledgeBaseId }: { fileId?: number; knowledgeBaseId?: number }): void {
     const { id, knowledgeBaseId: ofBase, stop } = this.running ?? {}
     if (stop && (id === fileId || ofBase === knowledgeBaseId)) stop.abort()
+  }
+
+  /**
+   * The file is paused. Reading one can take minutes, for which the others need not wait; a batch that is paid for is still
+   * stored.
+   */
+  pause(fileId: number): void {
+    const { id, isRead, stop } = this.running ?? {}
+    if (id === fileId && !isRead) stop?.abort()
   }
 
   /** What is under way can go on from there after the next start. */
@@ -49,9 +58,13 @@ export class FileWorker {
   private async process(file: PendingFile): Promise<void> {
     const { id, kb_id: knowledgeBaseId, filename, parser } = file
     const stop = new AbortController()
-    this.running = { id, knowledgeBaseId, stop }
+    const running = { id, knowledgeBaseId, stop, isRead: false }
+    this.running = running
     try {
-      await processFileWithCarrow(file, this.parts, stop.signal)
+      const chunks = await readFileChunks(file, this.parts, stop.signal)
+      stop.signal.throwIfAborted()
+      running.isRead = true
+      await storeFileChunks(file, chunks, this.parts, stop.signal)
     } catch (error) {
       this.loop.signal.throwIfAborted()
       if (stop.signal.aborted || error instanceof FileGoneError) return

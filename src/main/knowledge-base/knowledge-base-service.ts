@@ -129,7 +129,10 @@ export function createKnowledgeBaseService({ store, databases, userData }: Servi
         worker.wake()
         return { success: true }
       }),
-      'kb:file:pause': change(fileId => bases.pauseFile(fileId)),
+      'kb:file:pause': change(async fileId => {
+        await bases.pauseFile(fileId)
+        worker.pause(fileId)
+      }),
       'kb:file:resume': change(fileId => bases.resumeFile(fileId)),
       'kb:file:delete': checked(id, (_, fileId) =>
         tellOutcome('file_delete', { fileId }, async () => {

@@ -179,6 +179,21 @@ test('whoever deletes a file while it is read ends that, and the next one takes 
   await expect(ask('kb:search', 1, QUESTION)).rejects.toThrow('Failed to search knowledge base (id: 1)')
 })
 
+test('nobody waits for a file that people pause while it is read', async () => {
+  models.script(['stall'], ({ messages }) => messages.some(({ pictures }) => pictures > 0))
+  const { ask, createBase, add, until } = start()
+  await createBase({ visionModel: 'openai:gpt-4o' })
+  const picture = await add('tower.png', 'a picture', 'image/png')
+  const next = await add('next.txt', SENTENCE)
+  await expect.poll(() => models.requests.length).toBe(1)
+  await ask('kb:file:pause', picture)
+  await until(next, { status: 'done' })
+  await until(picture, { status: 'paused', error: null })
+  models.script('A tower', ({ messages }) => messages.some(({ pictures }) => pictures > 0))
+  await ask('kb:file:resume', picture)
+  await until(picture, { status: 'done' })
+})
+
 test('a rerank model picks the best five, and without it nothing is lost', async () => {
   const { ask, createBase, add, until } = start()
   await createBase({ rerankModel: 'openai:judge' })

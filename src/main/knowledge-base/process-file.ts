@@ -20,13 +20,13 @@ export interface WorkerParts {
   embed(model: EmbeddingModelV3, texts: readonly string[], signal: AbortSignal): Promise<number[][]>
 }
 
-/** Ends when all is stored, or when people have paused or deleted the file. */
-export async function processFileWithCarrow(
+/** The chunks of the file as it is now. */
+export async function readFileChunks(
   file: PendingFile,
-  { bases, chunks: store, parsers, cutIntoChunks, getEmbeddingModel, embed }: WorkerParts,
+  { bases, parsers, cutIntoChunks }: WorkerParts,
   signal: AbortSignal,
-): Promise<void> {
-  const { id, kb_id, filename, parser } = file
+): Promise<string[]> {
+  const { id, parser } = file
   const { content, parserUsed } = await parseFileWithRouter(file, parsers, signal)
   // The database reads a text only up to its first NUL character.
   const chunks = content.trim() ? await cutIntoChunks(content.replaceAll('\0', ' '), signal) : []
@@ -34,7 +34,17 @@ export async function processFileWithCarrow(
   // The services tell of a document without text by an empty answer.
   const mayBeEmpty = parser.type === 'parlane-ai' || parser.type === 'mineru'
   if (!chunks.length && !mayBeEmpty) throw new Error('No content extracted from file')
+  return chunks
+}
 
+/** Ends when all is stored, or when people have paused or deleted the file. */
+export async function storeFileChunks(
+  file: PendingFile,
+  chunks: readonly string[],
+  { bases, chunks: store, getEmbeddingModel, embed }: WorkerParts,
+  signal: AbortSignal,
+): Promise<void> {
+  const { id, kb_id, filename } = file
   const kept = await store.keepUnchanged(file, chunks)
   const model = kept < chunks.length ? await getEmbeddingModel(kb_id) : undefined
   for (let start = kept; model && start < chunks.length; start += BATCH_SIZE) {
