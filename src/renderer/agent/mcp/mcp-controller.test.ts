@@ -108,6 +108,15 @@ test('a message waits for a server that is just starting, but not for one that t
   expect(mcpController.getServer('b')?.status.state).toBe('starting')
 }, 30_000)
 
+test('a server that has crashed is there again in the next message', async () => {
+  await mcpController.startServer(server('a', { transport: mcpProgram() }))
+  const { mcp__server_a__crash: crash } = mcpController.getAvailableTools()
+  expect(await crash?.execute?.({}, { toolCallId: '1', messages: [] })).toMatchObject({ isError: true })
+  await expect.poll(listOwners).toEqual([])
+  await mcpController.waitForNewServers()
+  expect(listOwners()).toEqual(['server_a'])
+})
+
 test('a server can not stop the window with a pattern for its own results', async () => {
   const schema = { type: 'object', properties: { letters: { type: 'string', pattern: '^(a+)+$' } } }
   const hostile = await startMcpService(async request => {

@@ -47,8 +47,13 @@ class McpController {
     void awaited.then(() => this.awaited.delete(awaited))
   }
 
-  /** So that what people have just added or switched on, or begun the program with, is there in their next message. */
+  /**
+   * So that what people have just added or switched on, or begun the program with, is there in their next message, and
+   * so is a server that has crashed since the last one.
+   */
   async waitForNewServers(): Promise<void> {
+    for (const { server } of this.places.values())
+      if (server?.hasEndedByItself) void this.startServer(server.config, { interactive: false })
     await Promise.all(this.awaited)
   }
 

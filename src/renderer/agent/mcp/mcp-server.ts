@@ -15,6 +15,8 @@ const logger = getLogger('mcp:client')
 
 /** One connection with a server, and what the server offers. */
 export class MCPServer {
+  /** It ran, and ended without being asked to: another start may help. */
+  hasEndedByItself = false
   private currentStatus: McpServerStatus = { state: 'idle' }
   private client: McpClient | undefined
   private tools: ToolSet = {}
@@ -89,6 +91,7 @@ export class MCPServer {
   /** A server that crashed or was killed: nobody should take it for running. */
   private lose(client: McpClient | undefined, lastWords: string): void {
     if (this.client !== client || this.status.state !== 'running') return
+    this.hasEndedByItself = true
     const error = translate('The server has ended by itself.')
     this.forget({ state: 'idle', error: lastWords ? `${error}\n${lastWords}` : error })
   }
