@@ -77,7 +77,7 @@ function createChat(script: (options: ChatCallOptions) => AsyncIterable<object>)
     blobs,
     runtime,
     host,
-    run: (options?: GenerationOptions) => service.orchestrate('chat', target, options),
+    run: (options?: GenerationOptions, message = target) => service.orchestrate('chat', message, options),
     stop: () => runtime.beginStop('chat', 'reply', Date.now()),
     get last() {
       return stored.at(-1)!
@@ -107,6 +107,19 @@ test('a reply is stored before it begins and when it is done', async () => {
   expect(chat.host.markFirstSuccessfulChatCompleted).toHaveBeenCalled()
   expect(chat.host.afterMessageGenerated).toHaveBeenCalledWith('chat', chat.last)
   expect(chat.runtime.get('chat')).toBeUndefined()
+})
+
+test('a reply that goes on after a pause counts what it took before', async () => {
+  const chat = createChat(async function* () {
+    yield* [text('Done'), finish]
+  })
+  const usage = { inputTokens: 10, outputTokens: 20, totalTokens: 30, cachedInputTokens: 5 }
+  await chat.run()
+  await chat.run({ appendToMessage: true }, { ...chat.last, usage, generationDuration: 60_000 })
+  expect(chat.last.usage).toMatchObject({ inputTokens: 11, outputTokens: 22, totalTokens: 33, cachedInputTokens: 5 })
+  expect(chat.last.generationDuration).toBeGreaterThanOrEqual(60_000)
+  await chat.run({}, chat.last)
+  expect(chat.last.usage).toMatchObject({ totalTokens: 3 })
 })
 
 test('a stop ends the reply at once with what had arrived, even if the model does not react', async () => {

@@ -161,10 +161,10 @@ export class GenerationService {
   /** Takes the model's reply to its end, or gives what is suggested in its place; fails when the run is stopped. */
   private async ask(run: Run, steering: SteeringConsumer | undefined): Promise<AgentModeDecision | undefined> {
     const { models, preparation, runtime } = this.dependencies
-    const { entry, reply, options, message, toolCalls } = run
+    const { entry, reply, options, toolCalls } = run
     const { signal } = entry.abortController
     const { model, context } = await unlessAborted(signal, () => models.createContext(run.sessionSettings))
-    if (options.appendToMessage) reply.begin([], message.contentParts)
+    if (options.appendToMessage) reply.resume()
     const decision = await this.decideOnAgentMode(run, model)
     if (decision?.suggest) return decision
     if (toolCalls) {

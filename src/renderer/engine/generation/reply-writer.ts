@@ -1,5 +1,10 @@
 import type { ChatStreamPart } from '../../../shared/models/call/model-call'
-import { createMessage, type Message, type MessageContentPart } from '../../../shared/session/message'
+import {
+  createMessage,
+  type Message,
+  type MessageContentPart,
+  type MessageUsage,
+} from '../../../shared/session/message'
 import { getToolCallPause } from '../../core/pauses/pause-reasons'
 import { applyPersistentToolCallPause } from '../../core/pauses/paused-tool-calls'
 import { hasPausedToolCallPart } from '../../core/pauses/tool-call-parts'
@@ -15,6 +20,8 @@ export class ReplyWriter {
   private stream: StreamState = createInitialState()
   private infoParts: readonly MessageContentPart[] = []
   private hasText = false
+  /** What it took before it was paused. */
+  private before: Pick<Message, 'usage' | 'generationDuration'> = {}
   private readonly startedAt: number
   private lastCheckpoint: number
   private checkpointTimer: ReturnType<typeof setTimeout> | undefined
@@ -54,6 +61,13 @@ export class ReplyWriter {
   begin(infoParts: readonly MessageContentPart[], parts: readonly MessageContentPart[]): void {
     this.infoParts = infoParts
     this.stream = createInitialState(parts)
+  }
+
+  /** Goes on where it was paused: what it holds stays, and what it has taken counts on. */
+  resume(): void {
+    this.begin([], this.message.contentParts)
+    const { usage, generationDuration } = this.message
+    this.before = { usage, generationDuration }
   }
 
   async take(chunk: ChatStreamPart): Promise<void> {
@@ -101,15 +115,12 @@ export class ReplyWriter {
   // Endings. Each stores the reply for good; nothing is written after it.
 
   async complete(): Promise<Message> {
-    const { finishReason, usage } = this.stream
-    const generationDuration = this.needs.host.now() - this.startedAt
-    return this.finish({ finishReason, usage, generationDuration })
+    return this.finish({ finishReason: this.stream.finishReason, ...this.measureEffort() })
   }
 
   /** It goes on in another message. */
   async endSteered(): Promise<void> {
-    const { usage = this.message.usage } = this.stream
-    const generationDuration = this.needs.host.now() - this.startedAt
+    const { usage = this.message.usage, generationDuration } = this.measureEffort()
     await this.finish({ finishReason: 'steered', usage, generationDuration })
   }
 
@@ -120,7 +131,7 @@ export class ReplyWriter {
   }
 
   async endPaused(): Promise<void> {
-    await this.finish({ finishReason: 'tool-call-paused', usage: this.stream.usage })
+    await this.finish({ finishReason: 'tool-call-paused', ...this.measureEffort() })
   }
 
   async endAborted(stoppedAt: number): Promise<void> {
@@ -130,6 +141,14 @@ export class ReplyWriter {
   /** `describe` adds what the user reads about the failure. What had arrived stays. */
   async endFailed(describe: (message: Message) => Message): Promise<void> {
     await this.end(describe(this.message))
+  }
+
+  private measureEffort() {
+    const { usage, generationDuration = 0 } = this.before
+    return {
+      usage: addUsage(usage, this.stream.usage),
+      generationDuration: generationDuration + this.needs.host.now() - this.startedAt,
+    }
   }
 
   private finish(ending: ReplyEnding): Promise<Message> {
@@ -194,4 +213,17 @@ export class ReplyWriter {
 function saysSomething(part: MessageContentPart): boolean {
   if (part.type === 'text' || part.type === 'reasoning') return part.text !== ''
   return part.type === 'image'
+}
+
+function addUsage(before: MessageUsage | undefined, now: MessageUsage | undefined): MessageUsage | undefined {
+  if (!before || !now) return now ?? before
+  const add = (field: keyof MessageUsage) =>
+    before[field] === undefined ? now[field] : before[field] + (now[field] ?? 0)
+  return {
+    inputTokens: add('inputTokens'),
+    outputTokens: add('outputTokens'),
+    totalTokens: add('totalTokens'),
+    reasoningTokens: add('reasoningTokens'),
+    cachedInputTokens: add('cachedInputTokens'),
+  }
 }
