@@ -23,3 +23,16 @@ test.each([
   }
   expect(await read().catch(error => error.message)).toMatch(outcome)
 })
+
+test('an answer that comes faster than it is read leaves everything else its turn', async () => {
+  let left = 200
+  const fast = new ReadableStream({
+    pull: controller => (left-- > 0 ? controller.enqueue(new Uint8Array(10)) : controller.close()),
+  })
+  const { body } = await openConnection({ url: 'http://a.test' }, async () => new Response(fast))
+  let turns = 0
+  const timer = setInterval(() => turns++)
+  for await (const _ of body!) for (const end = performance.now() + 1; performance.now() < end; );
+  clearInterval(timer)
+  expect(turns).toBeGreaterThan(2)
+})

@@ -58,13 +58,14 @@ export async function openConnection(
 
   const reader = response.body.getReader()
   const line = new Line()
+  const takeTurns = leaveTurns()
   let length = 0
   const isStream = !/json/i.test(response.headers.get('content-type') ?? '')
   const body = new ReadableStream<Uint8Array>(
     {
       async pull(controller) {
         try {
-          const { done, value } = await reader.read()
+          const { done, value } = await takeTurns(() => reader.read())
           silence.interrupt()
           if (!done) {
             length += value.length
@@ -88,6 +89,27 @@ export async function openConnection(
     { highWaterMark: 0 },
   )
   return withBody(response, body)
+}
+
+/** In milliseconds, without a turn for anybody else. */
+const LONGEST_TURN = 30
+
+/**
+ * An answer may come faster than it can be taken in, and then no click would ever be heard, not even one that stops it. So
+ * after a while without a wait everything else has its turn.
+ */
+function leaveTurns() {
+  let begun = performance.now()
+  return async <Result>(read: () => Promise<Result>): Promise<Result> => {
+    const asked = performance.now()
+    if (asked - begun > LONGEST_TURN) {
+      await new Promise(resolve => setTimeout(resolve))
+      begun = performance.now()
+    }
+    const result = await read()
+    if (performance.now() - asked > 1) begun = performance.now() // it had to be waited for
+    return result
+  }
 }
 
 /** The one that is being received. */

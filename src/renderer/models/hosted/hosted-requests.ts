@@ -3,6 +3,7 @@ import type { z } from 'zod'
 import { addresses } from '../../../shared/addresses'
 import type { HostedServiceFetch } from '../../../shared/models/call/model-dependencies'
 import { createAfetch } from '../../../shared/models/hosted-service'
+import { boundedAnswer } from '../../../shared/requests/bounded-answer'
 import { getLogger } from '../../platform/logging/logger'
 import { createDefaultPlatformInfo } from '../dependencies/platform-info'
 import { fetchForHostedService } from '../request/api-request'
@@ -76,7 +77,7 @@ export async function askHostedService<Answer extends z.ZodType>(
   request: HostedRequest = {},
 ): Promise<z.output<Answer>> {
   const response = await sendToHostedService(url, request)
-  return answer.parse(await response.json())
+  return answer.parse(await boundedAnswer(response).json())
 }
 
 export async function sendToHostedService(
