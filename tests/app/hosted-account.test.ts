@@ -56,6 +56,9 @@ test('people sign in by e-mail, and every hosted model answers them, thinks and 
   await find('address').getByText('ann@example.com').waitFor()
   await page.getByTestId('settings-provider-model-item').getByText('Claude Opus 5').waitFor()
   await page.getByTestId('settings-close').click()
+  // Whoever has just signed in needs no other key.
+  await page.getByTestId('model-selector-trigger').getByText('Claude Opus 5').waitFor()
+  expect(await page.getByText('Enter your Orvenna key').count()).toBe(0)
 
   const settings = (modelId: string) => ({ ...WORK_MODE, provider: 'parlane-ai', modelId })
   const chats = HOSTED_MODELS.map(({ modelId }) => ({ id: modelId, name: modelId, settings: settings(modelId) }))
