@@ -154,7 +154,8 @@ function ArtifactPicture({ path, name }: { path: string; name: string }) {
       disabled={!address}
       onClick={() => address && uiStore.getState().setPictureShow({ picture: { url: address } })}
     >
-      {address ? <img src={address} alt={name} className="max-w-full" /> : <span className="block" />}
+      {/* A chart has its numbers at the edges, which no frame may cut off. */}
+      {address ? <img src={address} alt={name} className="max-w-full object-contain" /> : <span className="block" />}
     </button>
   )
 }
