@@ -153,6 +153,18 @@ describe('editing', () => {
     ],
     ['what overlaps only itself', 'aaa', [['aa', 'b']], 'ba'],
     ['around a byte order mark', '\uFEFFa\r\nb', [['a', 'c']], '\uFEFFc\r\nb'],
+    [
+      'several lines of a file with Windows line ends, which stay',
+      'a\r\nb\r\nc\r\nd',
+      [
+        ['a\nb\n', 'e\nf\ng\n'],
+        ['\nc', ''],
+        ['d', 'h\ni'],
+      ],
+      'e\r\nf\r\ng\r\nh\r\ni',
+    ],
+    ['each line end as its neighbours are', 'a\nb\r\nc\r\n', [['a\nb\nc', 'a\nd']], 'a\nd\r\n'],
+    ['line ends themselves', 'a\r\nb', [['a\r\n', 'a\n']], 'a\nb'],
   ])('changes %s', async (_, text, edits, changed) => {
     const filePath = file('text', text)
     const asked = edits.map(([search = '', replace = '']) => ({ search, replace }))
