@@ -12,12 +12,10 @@ const say = (role: Message['role'], text: string, more: Partial<Message> = {}): 
 })
 const show = say('assistant', `![a](${A})`)
 const file = { files: [{ id: 'f', name: 'a.pdf', fileType: '', storageKey: 'text:f' }] }
-const call = (toolName: string, args: unknown, result: unknown): Message =>
-  say('assistant', '', {
-    contentParts: [
-      { type: 'tool-call', state: 'result', toolCallId: 'c', toolName, args, result } as MessageContentPart,
-    ],
-  })
+const call = (toolName: string, args: unknown, result: unknown, resultStorageKey?: string): Message => {
+  const part = { type: 'tool-call', state: 'result', toolCallId: 'c', toolName, args, result, resultStorageKey }
+  return say('assistant', '', { contentParts: [part as MessageContentPart] })
+}
 const chat = (...messages: Message[]): Session => ({ id: 's', name: '', messages })
 
 test.each<[string, Message[], true | string[]]>([
@@ -28,6 +26,8 @@ test.each<[string, Message[], true | string[]]>([
   ['that of a result', [call('web_search', { query: 'a' }, { items: [{ link: A }] }), show], true],
   ['as the source of a page has it', [call('parse_link', {}, `<img src="${A.replace('&', '&amp;')}">`), show], true],
   ['what a tool only repeats', [call('web_search', { query: A }, { query: A, items: [] }), show], []],
+  ['nobody’s, after a long result that may hold it', [call('web_search', { query: 'a' }, 'a …', 'text:r')], ['text:r']],
+  ['what a long result only repeats', [call('web_search', { query: A }, 'a …', 'text:r'), show], []],
   ['the model’s own, after it has kept a file', [call('write_file', {}, { success: true }), show], true],
 ])('an address is %s', (_, messages, expected) => expect(findAddress(chat(...messages), A)).toEqual(expected))
 
@@ -58,6 +58,8 @@ test('a very long chat is not looked through for each picture, and what was not 
   expect(performance.now() - started).toBeLessThan(3000)
   const echo = call('web_search', { query: `${long.repeat(100)} ${A}` }, { query: `${A} ${long}` })
   expect(findAddress(chat(echo), A)).toEqual([])
+  const longEcho = call('web_search', { language: long.repeat(100), query: A }, 'a …', 'text:r')
+  expect(findAddress(chat(longEcho), A)).toEqual([])
 })
 
 test('an address in an earlier thread is judged by that thread', () => {

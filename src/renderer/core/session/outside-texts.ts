@@ -61,18 +61,22 @@ export function findAddress(session: Session, address: string): true | string[] 
     left -= value.length
     return written.some(text => value.includes(text))
   }
-  const isGiven = (part: MessageContentPart, isTrusted: boolean) =>
-    part.type === 'tool-call'
-      ? !isIn(part.args) && isIn(part.result) // some tools repeat what they were asked
-      : isTrusted && 'text' in part && isIn(part.text)
   const storedTexts: string[] = []
   for (const [index, message] of [...all.entries()].reverse()) {
     const { role, contentParts, files = [], links = [] } = message
     const isTrusted = role !== 'assistant' || index < firstOutside
-    if ([...files, ...links].some(({ url }) => isIn(url)) || contentParts.some(part => isGiven(part, isTrusted)))
+    const attached = [...files, ...links]
+    // Some tools repeat what they were asked.
+    const calls = contentParts.filter(part => part.type === 'tool-call').filter(({ args }) => !isIn(args) && left >= 0)
+    if (
+      attached.some(({ url }) => isIn(url)) ||
+      calls.some(({ result }) => isIn(result)) ||
+      (isTrusted && contentParts.some(part => 'text' in part && isIn(part.text)))
+    ) {
       return true
-    const results = contentParts.flatMap(part => (part.type === 'tool-call' && part.resultStorageKey) || [])
-    storedTexts.push(...[...files, ...links].flatMap(({ storageKey }) => storageKey ?? []), ...results)
+    }
+    storedTexts.push(...attached.flatMap(({ storageKey }) => storageKey ?? []))
+    storedTexts.push(...calls.flatMap(({ resultStorageKey }) => resultStorageKey ?? []))
   }
   return storedTexts
 }
