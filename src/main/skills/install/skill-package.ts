@@ -4,7 +4,6 @@ import { readdirSync, readFileSync } from 'node:fs'
 import { mkdir, writeFile } from 'node:fs/promises'
 import { dirname, join, relative } from 'node:path'
 import { chunk, sumBy } from 'es-toolkit'
-import { cutText } from '../../../shared/cut-text'
 import type { SkillInstallResult, SkillSource } from '../../../shared/skills/skills'
 import { getLogger } from '../../logging/logger'
 import { parseSkillFile, SKILL_FILE } from '../skill-file'
@@ -68,8 +67,8 @@ class NotAllowedYet extends Error {
   }
 }
 
-/** Longer ones are cut; what was allowed is still known by the sum. */
-const LONGEST_SHOWN_TEXT = 20_000
+/** In letters. Nobody reads more, and what stands further down would be allowed unread. */
+const LONGEST_READABLE_TEXT = 50_000
 const MOST_SHOWN_FILES = 50
 
 /** What people read before they allow a skill. It changes with every byte of it, as commands may still run. */
@@ -84,9 +83,13 @@ function describeSkill(folder: string): string {
   })
   const more = lines.length - MOST_SHOWN_FILES
   const text = readFileSync(join(folder, SKILL_FILE), 'utf8')
+  if (text.length > LONGEST_READABLE_TEXT)
+    throw new Error(
+      `${SKILL_FILE} is too long to be read before it is allowed (${LONGEST_READABLE_TEXT} letters at most).`,
+    )
   return [
     [...lines.slice(0, MOST_SHOWN_FILES), ...(more > 0 ? [`… ${more} more files`] : [])].join('\n'),
-    cutText(text, LONGEST_SHOWN_TEXT) + (text.length > LONGEST_SHOWN_TEXT ? '\n…' : ''),
+    text,
     `sha256 ${sum.digest('hex')}`,
   ].join('\n\n')
 }
