@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { openConnection } from './connection'
 
 const MEGABYTE = 1024 * 1024
@@ -35,4 +35,11 @@ test('an answer that comes faster than it is read leaves everything else its tur
   for await (const _ of body!) for (const end = performance.now() + 1; performance.now() < end; );
   clearInterval(timer)
   expect(turns).toBeGreaterThan(2)
+})
+
+test('a service that keeps silent is given up, also when the clock is set back meanwhile', async () => {
+  vi.spyOn(Date, 'now').mockReturnValueOnce(Date.now() + 1e11)
+  const never = ({ signal }: { signal: AbortSignal }) =>
+    new Promise<never>((_, fail) => signal.addEventListener('abort', () => fail(signal.reason)))
+  await expect(openConnection({ url: 'http://a.test', silenceLimitMs: 50 }, never)).rejects.toThrow('does not answer')
 })

@@ -138,6 +138,7 @@ function watchSilence(limit: number, onLimit: () => void) {
   let lastSign = Date.now()
   let timer = setTimeout(check, limit)
   function check() {
+    lastSign = Math.min(lastSign, Date.now()) // the clock may have been set back
     const rest = lastSign + limit - Date.now()
     if (rest <= 0) onLimit()
     else timer = setTimeout(check, rest)

@@ -55,6 +55,7 @@ test('what is fetched is known at the next start, and not fetched again for a we
 test.each([
   ['six days', 6, 'kept', false],
   ['eight days', 8, 'new', true],
+  ['next year, made while the clock was ahead,', -365, 'new', true],
 ])('a copy of %s', async (_, days, known, isFetched) => {
   const { cache, download } = createCache({ stored: storedBefore(days * DAY), answer: registryOf('openai', 'new') })
   await cache.prefetchModelRegistry()

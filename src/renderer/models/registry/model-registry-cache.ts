@@ -42,7 +42,8 @@ export class ModelRegistryCache {
   /** Fetches the catalogue when the last copy is a week old. */
   async prefetchModelRegistry(): Promise<void> {
     await this.loadRegistry()
-    if (Date.now() - this.fetchedAt >= CACHE_EXPIRY_MS) await this.forceRefreshRegistry()
+    // One from the future comes from a clock that was ahead.
+    if (Math.abs(Date.now() - this.fetchedAt) >= CACHE_EXPIRY_MS) await this.forceRefreshRegistry()
   }
 
   /** Fetches the catalogue now; once for all who ask at the same time. */
