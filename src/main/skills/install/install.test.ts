@@ -112,16 +112,22 @@ test('a newer version is noticed, and takes the place of the old one but not of 
 test('a repository too large for one listing is looked through folder by folder', async () => {
   publish({
     'SKILL.md': skill('top'),
+    'skills/SKILL.md': skill('index'),
     'skills/pdf/SKILL.md': skill('pdf'),
     'skills/pdf/references/a/b.md': 'B',
     'skills/office/word/SKILL.md': skill('word'),
     'other/deep/SKILL.md': skill('deep'),
   })
   service.interfere = truncate
-  expect((await detectSkillsInRepo(ann)).map(({ path }) => path)).toEqual(['', 'skills/pdf', 'skills/office/word'])
+  const scan = async () => (await detectSkillsInRepo(ann)).map(({ path }) => path)
+  expect(await scan()).toEqual(['', 'skills', 'skills/pdf', 'skills/office/word'])
   expect(await install('skills/pdf')).toEqual({ success: true, skillName: 'pdf' })
   expect(read('pdf', 'references', 'a', 'b.md')).toBe('B')
   expect(JSON.parse(read('pdf', 'source.json'))).toMatchObject({ commitHash: expect.stringMatching(/^\w{40}$/) })
+
+  clearGitHubCache()
+  service.interfere = path => (/HEAD\/(skills\/)?SKILL\.md$/.test(path) ? 500 : truncate(path))
+  expect(await scan()).toEqual(['skills/pdf', 'skills/office/word']) // also beside skills that can't be read
 })
 
 const LIMIT = 'GitHub API rate limit exceeded. Try again later.'

@@ -56,13 +56,9 @@ export const isOfPackage = (path: string) => path.split('/').includes('node_modu
 async function detectSkillsViaContents(repository: Repository): Promise<DetectedSkill[]> {
   const skills: DetectedSkill[] = []
   let failure: unknown
-  /** Takes a folder's skill, or gives the folders in it. */
-  const look = async (folder: string): Promise<string[]> => {
+  const orNothing = async <Item>(folder: string, read: Promise<Item[]>): Promise<Item[]> => {
     try {
-      const entries = await fetchRepoContents(repository, folder)
-      const isSkill = entries.some(({ name, type }) => type === 'file' && name === SKILL_FILE)
-      if (isSkill) skills.push(await describeSkill(repository, folder))
-      return isSkill && folder ? [] : entries.filter(({ type }) => type === 'dir').map(({ path }) => path)
+      return await read
     } catch (error) {
       if (isRateLimit(error)) throw error
       log.warn(`The folder "${folder}" could not be read:`, error)
@@ -70,16 +66,24 @@ async function detectSkillsViaContents(repository: Repository): Promise<Detected
       return []
     }
   }
+  /** Takes the folder's skill, if it is one, and gives the folders in it. */
+  const look = async (folder: string) => {
+    const entries = await orNothing(folder, fetchRepoContents(repository, folder))
+    const isSkill = entries.some(({ name, type }) => type === 'file' && name === SKILL_FILE)
+    if (isSkill) skills.push(...(await orNothing(folder, Promise.all([describeSkill(repository, folder)]))))
+    return { isSkill, folders: entries.filter(({ type }) => type === 'dir').map(({ path }) => path) }
+  }
 
-  const top = await look('')
+  const { folders: top } = await look('')
   let categories = 0
-  for (const folder of top.includes('skills') ? await look('skills') : []) {
-    const inner = await look(folder)
-    if (inner.length && categories++ < MAX_FALLBACK_CATEGORY_DIRS) for (const path of inner) await look(path)
+  for (const folder of top.includes('skills') ? (await look('skills')).folders : []) {
+    const { isSkill, folders: inner } = await look(folder)
+    const isCategory = !isSkill && inner.length > 0
+    if (isCategory && categories++ < MAX_FALLBACK_CATEGORY_DIRS) for (const path of inner) await look(path)
   }
   if (!skills.length) {
     const others = top.filter(path => path !== 'skills').slice(0, MAX_FALLBACK_OTHER_DIRS)
-    for (const folder of others) for (const path of await look(`${folder}/skills`)) await look(path)
+    for (const folder of others) for (const path of (await look(`${folder}/skills`)).folders) await look(path)
   }
   // Nothing was found because nothing could be read.
   if (!skills.length && failure) throw failure
