@@ -96,9 +96,7 @@ async function playRound(
   // Thoughts are folded away in the end.
   const mustStay = arrived.startsWith('w0') ? arrived : ''
   await after.see(messages => isSettled(messages) && (replyIn(messages)?.text.startsWith(mustStay) ?? !mustStay))
-  await after.page.getByTestId('message-input').fill(`next ${round}`)
-  await after.page.locator('[data-testid=message-send]:enabled').waitFor() // The last message may be on its way still.
-  await after.page.getByTestId('message-input').press('Enter')
+  await after.send(`next ${round}`)
   await after.see(messages => isSettled(messages) && messages.at(-1)?.text === `answer ${round}`)
 }
 
