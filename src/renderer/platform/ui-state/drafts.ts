@@ -3,7 +3,6 @@
  * and loses only what has been sent: whoever changes one does it here.
  */
 import { type Atom, atom, getDefaultStore } from 'jotai'
-import { getLogger } from '../logging/logger'
 import { beforeClosing } from '../storage/closing'
 import { getFileUniqKey } from '../storage/storage-keys'
 import { dropCompactionUIState } from './compaction-state'
@@ -16,6 +15,7 @@ import {
   markFileProcessing,
   type PreprocessedFile,
 } from './draft-files'
+import { attempt } from './local-storage'
 import { defaultPreConstructedMessageState, type PreConstructedMessage } from './pre-constructed-message'
 import { deleteIndexes, moveIndexes } from './searched-draft-files'
 import { listChatsWithAttachments, readAttachments, storeAttachments } from './stored-attachments'
@@ -48,7 +48,6 @@ const EMPTY: DraftContent = { text: '', pictures: [], files: [] }
 
 type TextChange = (text: string) => string
 
-const log = getLogger('drafts')
 const drafts = new Map<string, Draft>()
 
 /** Of a chat, or of the one that does not exist yet. */
@@ -114,8 +113,8 @@ export class Draft {
 
   /** Its chat changes when one is made of it. */
   constructor(public chatId: string) {
-    const text = attempt('read', () => localStorage.getItem(textKey(chatId))) ?? ''
-    this.content = { ...EMPTY, ...attempt('read', () => readAttachments(chatId)), text }
+    const text = attempt('read a draft', () => localStorage.getItem(textKey(chatId))) ?? ''
+    this.content = { ...EMPTY, ...attempt('read the attachments of a draft', () => readAttachments(chatId)), text }
   }
 
   get text(): string {
@@ -313,7 +312,7 @@ export class Draft {
   }
 
   moveTo(chatId: string): void {
-    attempt('remove', () => {
+    attempt('remove a draft', () => {
       localStorage.removeItem(textKey(this.chatId))
       storeAttachments(this.chatId, EMPTY)
     })
@@ -331,7 +330,7 @@ export class Draft {
   }
 
   private storeAttachments(): void {
-    attempt('keep the attachments of', () => storeAttachments(this.chatId, this.content))
+    attempt('keep the attachments of a draft', () => storeAttachments(this.chatId, this.content))
   }
 
   private store(): void {
@@ -339,7 +338,7 @@ export class Draft {
     this.writing = undefined
     const key = textKey(this.chatId)
     const text = applyAll(this.waiting, this.text)
-    attempt('keep', () => (text ? localStorage.setItem(key, text) : localStorage.removeItem(key)))
+    attempt('keep a draft', () => (text ? localStorage.setItem(key, text) : localStorage.removeItem(key)))
   }
 
   private notify(): void {
@@ -359,12 +358,3 @@ const textKey = (chatId: string) => (chatId === NEW_SESSION ? 'new-chat' : `draf
 
 const applyAll = (changes: readonly TextChange[] = [], text: string) =>
   changes.reduce((changed, change) => change(changed), text)
-
-function attempt<Result>(what: string, run: () => Result): Result | undefined {
-  try {
-    return run()
-  } catch (error) {
-    log.warn(`Failed to ${what} a draft:`, error)
-    return undefined
-  }
-}

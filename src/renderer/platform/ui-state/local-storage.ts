@@ -49,7 +49,7 @@ export function keepInLocalStorage<Kept extends object>(schema: z.ZodType<Kept>)
   }
 }
 
-function attempt<Result>(what: string, run: () => Result): Result | undefined {
+export function attempt<Result>(what: string, run: () => Result): Result | undefined {
   try {
     return run()
   } catch (error) {
