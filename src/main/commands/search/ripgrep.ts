@@ -4,10 +4,9 @@ import { stat } from 'node:fs/promises'
 import { isAbsolute, relative, resolve, sep } from 'node:path'
 import { StringDecoder } from 'node:string_decoder'
 import { getErrorMessage } from '../../../shared/errors/error-status'
+import { SEARCH_MAX_MATCHES_PER_FILE, SEARCH_MAX_RESULTS } from '../../../shared/files/search-limits'
 import { startProcessTree } from '../end-process-tree'
 
-const SEARCH_MAX_RESULTS = 100
-const SEARCH_MAX_MATCHES_PER_FILE = 50
 const SEARCH_MAX_FILE_SIZE = '5M'
 const SEARCH_MAX_COLUMNS = 2000
 const SEARCH_TIMEOUT_MS = 5000

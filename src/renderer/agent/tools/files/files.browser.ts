@@ -7,7 +7,7 @@ import { storage } from '../../../platform/storage'
 import { LocalSandboxProvider } from '../../sandbox/sandbox-provider'
 import type { ToolCallContext } from '../tool-group'
 import { describeFileChange, getFileMutationDisplayStats } from './change-stats'
-import { formatWriteFileOutput } from './file-output'
+import { formatSearchFilesOutput, formatWriteFileOutput } from './file-output'
 import { buildFilesystemTools, type FilesystemToolsOptions } from './filesystem-tools'
 
 const on = {
@@ -117,6 +117,18 @@ test('the soul is edited like a file, in the form of one edit or several, and st
 
   const long = await run('write_file', { file_path: 'parlane://SOUL.md', content: 'x'.repeat(16_001) })
   expect(formatWriteFileOutput(long)).toContain('sessions read only its first 16000 characters')
+})
+
+test('a model reads that a search may have left something out', () => {
+  const find = (...counts: number[]) => {
+    const content = counts.flatMap((count, file) =>
+      Array.from({ length: count }, (_, line) => `${file}.ts:${line}:a:1:b`),
+    )
+    return formatSearchFilesOutput({ content: [...content, '... [search stopped after time limit]'].join('\n') })
+  }
+  expect(find(49, 49, 1)).toMatch(/\n1.ts:48:a:1:b\n2.ts:0:a:1:b\n\.\.\. \[search stopped after time limit\]$/)
+  expect(find(49, 49, 2)).toMatch(/\n\n\[Stopped at 100 matches\. There may be more\.\]$/)
+  expect(find(1, 50)).toMatch(/\n\n\[Stopped at 50 matches in 1\.ts\. There may be more\.\]$/)
 })
 
 test('people read what they are asked to allow, also of a change that would take minutes to compare', () => {

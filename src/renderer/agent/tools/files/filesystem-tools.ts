@@ -20,7 +20,7 @@ import type { ToolCallContext, ToolGroup } from '../tool-group'
 import { toolInput } from '../tool-input'
 import { buildEditStats, buildWriteStats } from './change-stats'
 import { type EditFileInput, validateEditInput } from './edit-input'
-import { formatEditFileOutput, formatWriteFileOutput } from './file-output'
+import { formatEditFileOutput, formatSearchFilesOutput, formatWriteFileOutput } from './file-output'
 import { editTemporaryFile, writeTemporaryFile } from './temporary-files'
 
 export interface FilesystemToolsOptions extends ToolPathContext {
@@ -105,7 +105,7 @@ export function buildFilesystemTools(options: FilesystemToolsOptions): ToolGroup
           ['path', 'query'],
         ),
         execute: (input: SearchInput) => files.search(input),
-        toModelOutput: toTextModelOutput(contentOrErrorText, { emptyFallback: 'No matches found.' }),
+        toModelOutput: toTextModelOutput(formatSearchFilesOutput, { emptyFallback: 'No matches found.' }),
       },
       write_file: {
         description: `Write a file. Relative sandbox paths are written directly. Absolute user paths need user approval unless Full Access is enabled.${delivery}`,
