@@ -5,6 +5,7 @@ import { platform } from '../../../platform/desktop/platform'
 import { uiStore } from '../../../platform/ui-state/ui-store'
 import { findAccessibilityFaults, showOnPage } from '../theme/test-page'
 import { BlockCodeCollapsedStateProvider } from './code/collapsed-state'
+import { showDrawing } from './diagrams/drawings'
 import { Markdown } from './markdown'
 import { MAX_OBSERVED_STREAM_KEYS, markStreamObserved } from './streaming-segments'
 
@@ -215,6 +216,12 @@ test('a diagram stands in place of its code, and a faulty one says what is wrong
 
   await userEvent.click(page.getByRole('button', { name: 'View Image' }))
   await expect.poll(() => uiStore.getState().pictureShow?.picture).toMatchObject({ url: /^data:image\/png/ })
+})
+
+test('a drawing that can not be shown in large says so', async () => {
+  uiStore.setState({ toasts: [] })
+  await showDrawing('<svg><g id="a"><use href="#a"/></g></svg>')
+  expect(uiStore.getState().toasts.map(({ content }) => content)).toEqual(['Preview not available'])
 })
 
 test.each([

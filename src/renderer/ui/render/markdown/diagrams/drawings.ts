@@ -1,5 +1,7 @@
 import { calculateSvgRasterSize, drawSvg } from '../../../../agent/image/rasterise-svg'
+import { translate } from '../../../../locales/translate'
 import { getLogger } from '../../../../platform/logging/logger'
+import { toastActions } from '../../../../platform/ui-state/toasts'
 import { uiStore, type ViewerButton } from '../../../../platform/ui-state/ui-store'
 import { keepResults } from '../keep-results'
 import { TaskWorker } from '../task-worker'
@@ -45,4 +47,5 @@ export async function showDrawing(svg: string, ...extraButtons: ViewerButton[]):
   }
   const url = await drawSvg(svg, fillViewer, getComputedStyle(document.body).backgroundColor).catch(reportFailure)
   if (url) uiStore.getState().setPictureShow({ picture: { url }, extraButtons })
+  else toastActions.add(translate('Preview not available'))
 }
