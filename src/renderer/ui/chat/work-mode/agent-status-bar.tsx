@@ -76,7 +76,7 @@ function WorkingDirectoryChip({ sessionId }: { sessionId: string }) {
   const t = useTranslate()
   const menu = useInputMenu('working-dir-status')
   const [first, ...others] = useWorkingDirectories(sessionId).workingDirectories
-  const hasClosed = useClosedDirectories(sessionId).length > 0
+  const hasClosed = useClosedDirectories(sessionId, { looks: false }).length > 0
   return (
     <ChipMenu
       {...menu}

@@ -72,9 +72,10 @@ export function useWorkingDirectories(sessionId: string) {
 
 /**
  * Those that an agent gets only with a question for each change: folders of the system, those that hold all that people
- * have, and those that are gone.
+ * have, and those that are gone. Whoever only shows what is known of them does not look: a folder of another machine can
+ * keep everybody waiting.
  */
-export function useClosedDirectories(sessionId: string): readonly string[] {
+export function useClosedDirectories(sessionId: string, { looks }: { looks: boolean }): readonly string[] {
   const { workingDirectories: directories } = useWorkingDirectories(sessionId)
   const { commandApprovalMode } = useCommandApprovalMode(sessionId, undefined)
   const isLimited = directories.length > 0 && commandApprovalMode !== 'full_access'
@@ -84,7 +85,7 @@ export function useClosedDirectories(sessionId: string): readonly string[] {
       const found = await Promise.all(directories.map(path => platform.readWorkspaceInstructions([path])))
       return directories.filter((_, index) => found[index]?.directories.length === 0)
     },
-    enabled: isLimited,
+    enabled: isLimited && looks,
     staleTime: 0,
   })
   return (isLimited && data) || NO_DIRECTORIES

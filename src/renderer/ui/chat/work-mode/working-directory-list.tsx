@@ -11,7 +11,7 @@ import { getFolderName, useClosedDirectories, useWorkingDirectories } from './pe
 export function WorkingDirectoryList({ sessionId, disabled = false }: { sessionId: string; disabled?: boolean }) {
   const t = useTranslate()
   const { workingDirectories, availableRecentDirectories, ...change } = useWorkingDirectories(sessionId)
-  const closed = useClosedDirectories(sessionId)
+  const closed = useClosedDirectories(sessionId, { looks: true })
   return (
     <>
       <p className="px-2 pt-1 pb-2 text-xs text-tint-tertiary">
