@@ -48,6 +48,7 @@ export const describeCommandExecution = (shell: CommandShell) => `
 - Request host access only after a real failed sandbox call, by retrying the exact command, workdir and shell with sandbox_permissions and justification.
 - The harness finds and consumes the matching reference itself. Never add or infer a retry id.
 - Do not append "| head" or "| tail" just to limit output: output is already bounded, and the unchanged command is needed for an exact retry.
+- A file that is named as the capture of an output opens with read_file alone, not with commands or search_files.
 - A sandbox-denied marker is a diagnostic signal, not the only reason why a host retry may be appropriate.
 - Write reusable Node.js code to a file and run it with \`node path/to/script.mjs\`.
 `
