@@ -147,6 +147,7 @@ test('people are asked before files go with their chat, and those of its duplica
     'doubled',
     ['write_file', { file_path: 'kept.txt', content: 'Still here' }],
     ['create_download', { file_path: 'kept.txt', display_name: 'Kept' }],
+    ['write_file', { file_path: 'drafts/one.txt', content: 'Never handed over' }],
   )
   const choose = async (...items: string[]) => {
     await page.getByTestId(TestId.session.headerMenuTrigger).click()
@@ -165,6 +166,8 @@ test('people are asked before files go with their chat, and those of its duplica
   await page.getByRole('region', { name: 'Artifacts' }).getByRole('button', { name: 'Preview' }).click()
   await page.getByRole('dialog').getByText('Still here').waitFor()
   await page.keyboard.press('Escape')
+  const draft = await work(copy.replace('#/session/', ''), ['read_file', { file_path: 'drafts/one.txt' }])
+  expect(draft).toEqual(['Never handed over'])
 })
 
 test('the gauge counts no text of a file that only lies in the room', async context => {

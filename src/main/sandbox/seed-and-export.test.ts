@@ -1,8 +1,10 @@
 import {
   existsSync,
+  lstatSync,
   mkdirSync,
   mkdtempSync,
   readFileSync,
+  readlinkSync,
   realpathSync,
   rmSync,
   symlinkSync,
@@ -14,7 +16,12 @@ import { tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
 import { afterAll, beforeEach, expect, test, vi } from 'vitest'
 import { sandboxAttachmentRelPath } from '../../shared/sandbox-attachment-paths'
-import { hasSessionArtifacts, persistSandboxArtifact, removeSessionArtifacts } from './artifacts/artifact-store'
+import {
+  copySessionArtifacts,
+  hasSessionArtifacts,
+  persistSandboxArtifact,
+  removeSessionArtifacts,
+} from './artifacts/artifact-store'
 import { PreviewServer, rewriteRootRelativeRefs } from './artifacts/preview-server'
 import { exportFileFromSandbox } from './export-file'
 import { Sandbox } from './sandbox'
@@ -258,4 +265,29 @@ test('only pages are shown, and only under the server’s own name', async () =>
     ).end(),
   )
   expect(status).toBe(404)
+})
+
+test('a copied chat goes on with the working files, but its links stay links', async () => {
+  const copyId = `${sessionId}-copy`
+  const copy = join(dirname(room), copyId)
+  write(join(room, 'notes/a.txt'), 'mine')
+  writeFileSync(join(room, 'run.sh'), 'echo', { mode: 0o755 })
+  const secret = write(join(base, 'home/secret'), 'key')
+  for (const [name, end] of Object.entries({ near: 'notes/a.txt', far: join(room, 'notes'), out: secret }))
+    symlinkSync(end, join(room, name))
+  expect(await copySessionArtifacts(sandbox, { sessionId, copyId })).toEqual({ success: true, hasWorkingFiles: true })
+  writeFileSync(join(room, 'notes/a.txt'), 'changed')
+  expect(openRoom(copyId)).toBe(copy)
+  for (const path of ['notes/a.txt', 'near', 'far/a.txt']) expect(readFileSync(join(copy, path), 'utf8')).toBe('mine')
+  expect(lstatSync(join(copy, 'run.sh')).mode & 0o777).toBe(0o755)
+  expect(readlinkSync(join(copy, 'out'))).toBe(secret)
+})
+
+test('working files that would take long to copy stay where they are, and that is told', async () => {
+  writeFileSync(join(room, 'small'), '')
+  writeFileSync(join(room, 'large'), '')
+  truncateSync(join(room, 'large'), 200e6)
+  const copyId = `${sessionId}-copy`
+  expect(await copySessionArtifacts(sandbox, { sessionId, copyId })).toEqual({ success: true, hasWorkingFiles: false })
+  expect(existsSync(join(dirname(room), copyId))).toBe(false)
 })

@@ -4,6 +4,7 @@ import { constants, existsSync, mkdirSync, readdirSync, statSync } from 'node:fs
 import { cp, rm } from 'node:fs/promises'
 import { basename, dirname, isAbsolute, join, resolve } from 'node:path'
 import type { CopyArtifactsRequest, PersistArtifactRequest } from '../../../shared/sandbox/requests'
+import { copyRoom } from '../copy-room'
 import { copyFromRoom } from '../read-from-room'
 import type { Sandbox } from '../sandbox'
 import { getExtraWriteRoots, isInside, normalizeWindowsShellPath, safeRealpathSync } from '../write-grants'
@@ -68,13 +69,14 @@ export function hasSessionArtifacts(sandbox: Sandbox, sessionId: string): boolea
   return existsSync(folder) && readdirSync(folder).length > 0
 }
 
-/** A copied chat keeps what was handed over, whatever becomes of the other one. */
+/** A copied chat keeps what was handed over, whatever becomes of the other one, and goes on with the same working files. */
 export async function copySessionArtifacts(sandbox: Sandbox, { sessionId, copyId }: CopyArtifactsRequest) {
-  if (![sessionId, copyId].every(id => sandbox.resolveSandboxWorkingDir(id))) return refuse('Invalid session ID')
+  const [room, roomOfCopy] = [sessionId, copyId].map(id => sandbox.resolveSandboxWorkingDir(id))
+  if (!room || !roomOfCopy) return refuse('Invalid session ID')
   const [folder, copy] = [sessionId, copyId].map(id => join(sandbox.folders.artifacts, id))
   if (folder && copy && existsSync(folder))
     await cp(folder, copy, { recursive: true, mode: constants.COPYFILE_FICLONE }) // many disks keep both in one place
-  return { success: true } as const
+  return { success: true, hasWorkingFiles: await copyRoom(room, roomOfCopy) } as const
 }
 
 /** Of a deleted chat. Its room goes with them, which holds copies of the files that people have attached. */

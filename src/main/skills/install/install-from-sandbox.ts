@@ -1,10 +1,11 @@
 // Installs what a model has prepared in the room of its chat.
 import { existsSync } from 'node:fs'
-import { lstat, readdir, stat } from 'node:fs/promises'
+import { stat } from 'node:fs/promises'
 import { join, resolve } from 'node:path'
 import type { SkillInstallResult } from '../../../shared/skills/skills'
 import { readOpenFileBounded } from '../../files/bounded-read'
 import { withFileOfRoom } from '../../sandbox/read-from-room'
+import { walkRoom } from '../../sandbox/walk-room'
 import { isInside } from '../../sandbox/write-grants'
 import { validateWritePath } from '../../sandbox/write-paths'
 import { SKILL_FILE } from '../skill-file'
@@ -42,18 +43,12 @@ export function installSkillFromSandbox(
 async function listFiles(root: string): Promise<PackageFile[]> {
   const files: PackageFile[] = []
   let total = 0
-  const folders = ['']
-  for (const folder of folders) {
-    for (const name of await readdir(join(root, folder))) {
-      const path = join(folder, name)
-      const stats = await lstat(join(root, path))
-      if (stats.isDirectory()) folders.push(path)
-      if (!stats.isFile()) continue
-      const { size, mode } = stats
-      files.push({ path, size, isExecutable: (mode & 0o111) !== 0, read: () => read(root, path) })
-      total += size
-      if (total > MAX_SKILL_SIZE_BYTES) return files
-    }
+  for await (const { path, stats } of walkRoom(root)) {
+    if (!stats.isFile()) continue
+    const { size, mode } = stats
+    files.push({ path, size, isExecutable: (mode & 0o111) !== 0, read: () => read(root, path) })
+    total += size
+    if (total > MAX_SKILL_SIZE_BYTES) return files
   }
   return files
 }

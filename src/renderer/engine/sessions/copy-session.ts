@@ -2,9 +2,11 @@ import { createMessage, type Message } from '../../../shared/session/message'
 import type { Session } from '../../../shared/session/session'
 import { copyConversation } from '../../core/session/copy-conversation'
 import { withOwnArtifacts } from '../../core/session/own-artifacts'
+import { translate } from '../../locales/translate'
 import { rendererApplication } from '../../platform/application'
 import { platform } from '../../platform/desktop/platform'
 import { getLogger } from '../../platform/logging/logger'
+import { toastActions } from '../../platform/ui-state/toasts'
 import { recoverSessionOnLoad } from './recover-session'
 
 const log = getLogger('copy-session')
@@ -32,11 +34,13 @@ export async function copySession(source: CopySource, { appendForkMarker = false
   return sessions.createSession(copy, id)
 }
 
-/** So that the copy keeps the files that an agent has handed over when the session is deleted. */
+/** So that the copy has the files of the agent, also when the session is deleted. */
 async function copyArtifacts(sessionId: string, copyId: string): Promise<boolean> {
   try {
     const copied = await platform.sandboxCopyArtifacts({ sessionId, copyId })
     if (!copied.success) throw new Error(copied.error)
+    if (!copied.hasWorkingFiles)
+      toastActions.add(translate('The working files of the agent could not be copied into the new chat.'))
     return true
   } catch (error) {
     log.warn('A copied chat has no files of its own:', error)
