@@ -3,6 +3,7 @@ import { existsSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import { TestId } from '../../src/renderer/ui/test-ids'
 import { type ModelService, startModelService } from '../services/model-service'
 import type { Reply } from '../services/replies'
 import { ChatPage } from './chat-page'
@@ -24,6 +25,15 @@ beforeAll(async () => {
   await storeChats(program.page, [
     { id: 'work', name: 'Work', settings: WORK_MODE },
     { id: 'careful', name: 'Careful', settings: { ...WORK_MODE, commandApprovalMode: 'always_ask' } },
+    {
+      id: 'summarised',
+      name: 'Summarised',
+      settings: { ...WORK_MODE, commandApprovalMode: 'full_access' },
+      messages: [
+        { id: 's', role: 'assistant', isSummary: true, contentParts: [{ type: 'text', text: 'They test a clock.' }] },
+        { id: 'r', role: 'assistant', contentParts: [{ type: 'text', text: 'Tick' }] },
+      ],
+    },
   ])
 })
 afterAll(async () => {
@@ -77,4 +87,22 @@ test('a command that the room refuses leaves it only with the user', async () =>
   await chat.see(messages => messages.at(-1)?.role === 'assistant' && !messages.at(-1)?.generating)
   expect(existsSync(made)).toBe(false)
   if (hasSandbox) expect(lastAsked()?.messages.at(-1)?.text).toContain('The command failed in the sandbox.')
+})
+
+test('a reply that is written anew in its old place runs its commands anew, though the service numbers them the same', async () => {
+  await program.page.evaluate(() => location.assign('#/session/summarised'))
+  await program.page.getByText('Tick').waitFor()
+  const told: string[] = []
+  for (const command of ['date +%s%N', 'date +%s%N', 'echo late']) {
+    const answer = `Written ${told.length}`
+    models.script([{ toolCall: 'run_command', id: 'call_0', input: { command } }])
+    models.script(answer)
+    await program.page.getByTestId(TestId.message.item).last().hover()
+    await program.page.getByTestId(TestId.message.actionBarRetry).last().click()
+    if (told.length) await program.page.getByRole('button', { name: 'Retry whole message' }).click()
+    await chat.see(([reply]) => reply?.text.includes(answer) === true && !reply.generating)
+    told.push(/Stdout:\n(.*)/.exec(lastAsked()?.messages.at(-1)?.text ?? '')?.[1] ?? '')
+  }
+  expect(told).toEqual([expect.stringMatching(/^\d+$/), expect.stringMatching(/^\d+$/), 'late'])
+  expect(told[1]).not.toBe(told[0])
 })

@@ -31,6 +31,7 @@ import { createSandboxProvider, type SandboxProvider } from '../sandbox/sandbox-
 import { applyLegacyToolFallback } from '../search/search-before-reply'
 import { type MemoryState, readMemoryState } from '../snapshot/memory-state'
 import { resolveSessionPromptContextSnapshot } from '../snapshot/prompt-context-snapshot'
+import { startCallsAnew } from '../tools/command/unique-calls'
 import { buildAgentSystemMessage } from './agent-system-prompt'
 import { retellToolResults } from './retell-results'
 
@@ -67,7 +68,8 @@ export async function prepareAgentGenerationHarness(
     signal,
   })
   const { messages, targetMessageIndex, preserveLastPromptMessageToolCalls: goesOn } = request
-  const reply = messages[goesOn ? targetMessageIndex - 1 : targetMessageIndex]
+  const stored = messages[goesOn ? targetMessageIndex - 1 : targetMessageIndex]
+  const reply = goesOn ? stored : stored && startCallsAnew(stored)
   const { tools, instructions, prepareStepMessages } = await buildTools(request, situation, reply)
   const hasTools = Object.keys(tools).length > 0
   // Without tools a model would not know what to make of earlier calls.

@@ -9,7 +9,7 @@ import type { ToolCallContext } from '../tool-group'
 import type { HostApproval } from './approve-host-run'
 import { compactCommandOutput, formatRunCommandOutput } from './command-output'
 import { buildRunCommandTool, type RunCommandInput, type RunCommandOptions } from './run-command-tool'
-import { withUniqueCallIds } from './unique-calls'
+import { startCallsAnew, withUniqueCallIds } from './unique-calls'
 import { buildUserExecTool } from './user-exec-tool'
 
 const inSandbox = vi.fn()
@@ -209,4 +209,13 @@ test('calls that a service numbers anew are told apart, and one that waited is t
   await look({ ...reply, contentParts: [ended, { ...ended, state: 'paused' as const }] }, true)
   await look({ ...reply, id: 'other' })
   expect(ids).toEqual(['reply:call_0:0', 'reply:call_0:1', 'reply:call_0:1', 'other:call_0:0'])
+
+  ids.length = 0
+  for (let writing = 0; writing < 2; writing++) {
+    await look(startCallsAnew(goingOn))
+    await look({ ...reply, contentParts: [{ ...ended, state: 'paused' as const }] }, true).catch(() => {})
+  }
+  const [first, firstAgain, second, secondAgain] = ids
+  expect([firstAgain, secondAgain]).toEqual([first, second])
+  expect(new Set([first, second, 'reply:call_0:0']).size).toBe(3)
 })

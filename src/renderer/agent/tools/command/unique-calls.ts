@@ -2,12 +2,22 @@ import type { ToolSet } from 'ai'
 import type { Message } from '../../../../shared/session/message'
 import { isExecutable } from '../../../core/pauses/tool-call-limit'
 
+/** What stands for the reply's own id in the ids of its calls, once it was written anew. */
+const writings = new Map<string, string>()
+
+/** The reply as it begins again in its old place: its calls are none of those that it had before. */
+export function startCallsAnew(reply: Message): Message {
+  if (reply.contentParts.some(({ type }) => type === 'tool-call')) writings.set(reply.id, crypto.randomUUID())
+  return { ...reply, contentParts: [] }
+}
+
 /**
  * Gives each call an id that no other call ever has. Some services number their calls anew in each step or reply, and
  * commands are known by their id: the second "run the tests" would get the output of the first one. A call that waited
  * for the user has the same id again when it goes on.
  */
 export function withUniqueCallIds<Tools extends ToolSet>(tools: Tools, reply: Message): Tools {
+  const writing = writings.get(reply.id) ?? reply.id
   const counts = new Map<string, number>()
   for (const part of reply.contentParts)
     if (part.type === 'tool-call' && (part.state === 'result' || part.state === 'error')) count(part.toolCallId)
@@ -22,7 +32,7 @@ export function withUniqueCallIds<Tools extends ToolSet>(tools: Tools, reply: Me
   const wrapped = Object.entries(tools).map(([name, tool]) => {
     if (!isExecutable(tool)) return [name, tool]
     const execute = async (input: unknown, context: { toolCallId: string }) => {
-      const toolCallId = `${reply.id}:${context.toolCallId}:${count(context.toolCallId)}`
+      const toolCallId = `${writing}:${context.toolCallId}:${count(context.toolCallId)}`
       try {
         return await tool.execute(input, { ...context, toolCallId })
       } catch (error) {
