@@ -88,14 +88,10 @@ export function findCircles(imports) {
   const circles = new Map()
   for (const room of neighbours.keys()) {
     const way = room.endsWith('/') && findWayBack(neighbours, room)
-    if (way)
-      circles.set(
-        way
-          .map(([name]) => name)
-          .toSorted()
-          .join(),
-        way.map(([, example]) => example),
-      )
+    if (!way) continue
+    const rooms = way.map(([name]) => name).toSorted()
+    const examples = way.map(([, example]) => example)
+    if (!circles.has(rooms.join())) circles.set(rooms.join(), examples)
   }
   return [...circles.values()]
 }
