@@ -1,4 +1,3 @@
-import NiceModal from '@ebay/nice-modal-react'
 import { expect, test, vi } from 'vitest'
 import { page } from 'vitest/browser'
 import type { AttachmentStatus, SessionAttachment } from '../../../../shared/session-attachments/requests'
@@ -16,11 +15,7 @@ test.each<[AttachmentStatus[], string, string]>([
 ])('of files that are %s people read: %s', async (statuses, title, stay) => {
   const records = statuses.map(status => ({ status }) as SessionAttachment)
   vi.spyOn(platform.getSessionAttachmentRagController(), 'getAttachments').mockResolvedValue(records)
-  showOnPage(
-    <NiceModal.Provider>
-      <main />
-    </NiceModal.Provider>,
-  )
+  showOnPage(<main />)
   await expect.element(page.getByRole('main')).toBeInTheDocument()
   const file = new File([], 'book.txt')
   const draftFile: DraftFile = {

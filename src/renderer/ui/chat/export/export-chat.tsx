@@ -1,4 +1,4 @@
-import NiceModal, { useModal } from '@ebay/nice-modal-react'
+import { useModal } from '@ebay/nice-modal-react'
 import { Alert, Button, Checkbox } from '@mantine/core'
 import { useAtomValue } from 'jotai'
 import { useState } from 'react'
@@ -9,6 +9,7 @@ import { toastActions } from '../../../platform/ui-state/toasts'
 import { AdaptiveModal } from '../../render/components/adaptive-modal'
 import { AdaptiveSelect } from '../../render/components/adaptive-select'
 import { registerDialog } from '../../render/components/dialogs/dialogs'
+import { createFreshDialog } from '../../render/components/dialogs/fresh-dialog'
 import { EXPORT_FORMATS, EXPORT_SCOPES, type ExportChoice, exportSessionChat } from './export-session-chat'
 
 declare module '../../render/components/dialogs/dialogs' {
@@ -19,7 +20,7 @@ declare module '../../render/components/dialogs/dialogs' {
 
 const log = getLogger('export-chat')
 
-const ExportChat = NiceModal.create(() => {
+const ExportChat = createFreshDialog(() => {
   const t = useTranslate()
   const modal = useModal()
   const sessionId = useAtomValue(currentSessionIdAtom)

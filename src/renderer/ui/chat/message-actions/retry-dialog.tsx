@@ -1,9 +1,10 @@
-import NiceModal, { useModal } from '@ebay/nice-modal-react'
+import { useModal } from '@ebay/nice-modal-react'
 import { Button, Text } from '@mantine/core'
 import { guardSessionAction } from '../../../engine/messages/session-guard'
 import { useTranslate } from '../../../locales/translate'
 import { AdaptiveModal } from '../../render/components/adaptive-modal'
 import { registerDialog } from '../../render/components/dialogs/dialogs'
+import { createFreshDialog } from '../../render/components/dialogs/fresh-dialog'
 
 interface RetryDialogProperties {
   sessionId: string
@@ -16,7 +17,7 @@ declare module '../../render/components/dialogs/dialogs' {
 }
 
 /** A reply that used tools can go on from the last one, so that nothing is done twice. */
-const RetryDialog = NiceModal.create(({ sessionId }: RetryDialogProperties) => {
+const RetryDialog = createFreshDialog(({ sessionId }: RetryDialogProperties) => {
   const t = useTranslate()
   const modal = useModal()
   const answer = (given?: 'last-step' | 'whole-message') => {

@@ -1,4 +1,4 @@
-import NiceModal, { useModal } from '@ebay/nice-modal-react'
+import { useModal } from '@ebay/nice-modal-react'
 import { Alert, Button } from '@mantine/core'
 import { IconAlertCircle } from '@tabler/icons-react'
 import { isSessionAttachmentRagAuthError } from '../../../../shared/errors/attachment-errors'
@@ -7,6 +7,7 @@ import { useTranslate } from '../../../locales/translate'
 import { settingsNavigation } from '../../../platform/ui-state/settings-navigation'
 import { AdaptiveModal } from '../components/adaptive-modal'
 import { registerDialog } from '../components/dialogs/dialogs'
+import { createFreshDialog } from '../components/dialogs/fresh-dialog'
 import { explainAttachmentFailure, getFileParseErrorI18nKey } from './attachment-failures'
 import { HostedErrorText } from './hosted-error-text'
 
@@ -22,7 +23,7 @@ declare module '../components/dialogs/dialogs' {
 }
 
 /** Says why a file could not be taken in, and what can be done about it. */
-export const FileParseError = NiceModal.create(({ errorCode, fileName }: FileParseErrorProperties) => {
+export const FileParseError = createFreshDialog(({ errorCode, fileName }: FileParseErrorProperties) => {
   const t = useTranslate()
   const modal = useModal()
   const close = () => {

@@ -1,4 +1,3 @@
-import NiceModal from '@ebay/nice-modal-react'
 import { createMcpHandler, McpServer } from '@modelcontextprotocol/server'
 import {
   type AnyRouter,
@@ -6,7 +5,6 @@ import {
   createRootRoute,
   createRoute,
   createRouter,
-  Outlet,
   RouterProvider,
 } from '@tanstack/react-router'
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
@@ -43,13 +41,7 @@ const dialog = page.getByRole('dialog')
 const button = (name: string) => dialog.getByRole('button', { name, exact: true })
 const field = (name: string) => dialog.getByRole('textbox', { name })
 
-const root = createRootRoute({
-  component: () => (
-    <NiceModal.Provider>
-      <Outlet />
-    </NiceModal.Provider>
-  ),
-})
+const root = createRootRoute()
 const route = createRoute({ getParentRoute: () => root, path: '/settings/mcp', component: McpSettings })
 
 let router: AnyRouter

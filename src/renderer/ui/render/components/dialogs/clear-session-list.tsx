@@ -1,4 +1,4 @@
-import NiceModal, { useModal } from '@ebay/nice-modal-react'
+import { useModal } from '@ebay/nice-modal-react'
 import { Button, Input } from '@mantine/core'
 import { type ChangeEvent, useEffect, useState } from 'react'
 import { archiveSessionList } from '../../../../engine/actions/session-list'
@@ -11,6 +11,7 @@ import { toastActions } from '../../../../platform/ui-state/toasts'
 import { TestId } from '../../../test-ids'
 import { AdaptiveModal } from '../adaptive-modal'
 import { showSessionArchiveUndo } from '../archive-undo'
+import { createFreshDialog } from './fresh-dialog'
 
 declare module './dialogs' {
   interface Dialogs {
@@ -21,7 +22,7 @@ declare module './dialogs' {
 const log = getLogger('clear-session-list')
 
 /** Archives every chat of the list but the first ones. */
-export const ClearSessionList = NiceModal.create(() => {
+export const ClearSessionList = createFreshDialog(() => {
   const t = useTranslate()
   const modal = useModal()
   const [keep, setKeep] = useState(100)

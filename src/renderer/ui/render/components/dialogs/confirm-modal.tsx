@@ -1,9 +1,10 @@
-import NiceModal, { useModal } from '@ebay/nice-modal-react'
+import { useModal } from '@ebay/nice-modal-react'
 import { Button, Checkbox, Text } from '@mantine/core'
 import { useEffect, useState } from 'react'
 import { useTranslate } from '../../../../locales/translate'
 import { AdaptiveModal } from '../adaptive-modal'
 import { removeDialog } from './dialogs'
+import { createFreshDialog } from './fresh-dialog'
 
 interface ConfirmModalProperties {
   title?: string
@@ -25,7 +26,7 @@ declare module './dialogs' {
 }
 
 /** Asks yes or no. Closing it in any way but by the confirm button means no. */
-export const ConfirmModal = NiceModal.create((question: ConfirmModalProperties) => {
+export const ConfirmModal = createFreshDialog((question: ConfirmModalProperties) => {
   const t = useTranslate()
   const modal = useModal()
   const [dontShowAgain, setDontShowAgain] = useState(false)

@@ -1,4 +1,4 @@
-import NiceModal, { type NiceModalHandler, useModal } from '@ebay/nice-modal-react'
+import { type NiceModalHandler, useModal } from '@ebay/nice-modal-react'
 import { Button, Loader } from '@mantine/core'
 import { IconCheck, IconCopy } from '@tabler/icons-react'
 import { type ReactNode, useMemo } from 'react'
@@ -8,6 +8,7 @@ import { AdaptiveModal } from '../adaptive-modal'
 import { PlainText } from '../plain-text'
 import { useCopied } from '../use-copied'
 import { registerDialog, removeDialog } from './dialogs'
+import { createFreshDialog } from './fresh-dialog'
 
 interface ContentViewerProperties {
   title?: string
@@ -30,7 +31,7 @@ declare module './dialogs' {
 }
 
 /** Shows a text as it is, such as what was read from a file. */
-export const ContentViewer = NiceModal.create(({ title, content, storageKey, metadata }: ContentViewerProperties) => {
+export const ContentViewer = createFreshDialog(({ title, content, storageKey, metadata }: ContentViewerProperties) => {
   const t = useTranslate()
   const stored = useBlob(content === undefined ? storageKey : undefined)
   const isLoading = content === undefined && storageKey !== undefined && stored === undefined
@@ -52,7 +53,7 @@ export const ContentViewer = NiceModal.create(({ title, content, storageKey, met
 })
 
 /** Shows a record as the program keeps it. */
-export const JsonViewer = NiceModal.create(({ title, data }: JsonViewerProperties) => {
+export const JsonViewer = createFreshDialog(({ title, data }: JsonViewerProperties) => {
   const t = useTranslate()
   const text = useMemo(() => JSON.stringify(data, null, 2), [data])
   return <TextDialog modal={useModal()} title={title} text={text} copyLabels={[t('copy'), t('copied to clipboard')]} />

@@ -6,7 +6,7 @@
  *     }
  *
  * and is registered once at start: `registerDialog('json-viewer', JsonViewer)`. Its component comes from
- * `createFreshDialog`. One from `NiceModal.create` keeps its state for the next time that it opens.
+ * `createFreshDialog`, so that it begins anew, and above all others, each time it opens.
  */
 import NiceModal, { type NiceModalHandler, type NiceModalHocProps } from '@ebay/nice-modal-react'
 import type { FunctionComponent } from 'react'

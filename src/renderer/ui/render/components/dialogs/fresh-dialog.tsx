@@ -3,7 +3,7 @@ import { type FunctionComponent, useState } from 'react'
 
 /**
  * A dialog for `registerDialog` that begins anew each time it opens. One that opens again while it still fades away
- * would else go on with what was written or chosen before, maybe for something else.
+ * would else go on with what was written or chosen before, maybe for something else, and below what has opened since.
  */
 export function createFreshDialog<Properties extends object>(Dialog: FunctionComponent<Properties>) {
   return NiceModal.create((properties: Properties) => {
