@@ -24,7 +24,13 @@ import {
   persistSessionPromptContextSnapshotGuarded,
   setSessionAgentMode,
 } from './session-agent-mode'
-import { archiveSessionList, deleteAllArchivedSessions, deleteSession, reorderSessions } from './session-list'
+import {
+  archiveSessionList,
+  copyAndSwitchSession,
+  deleteAllArchivedSessions,
+  deleteSession,
+  reorderSessions,
+} from './session-list'
 import { getRouteSessionId, switchCurrentSession, switchToIndex, switchToNext } from './switch-session'
 import { isSessionWaiting } from './waiting-sessions'
 
@@ -92,6 +98,19 @@ test('chats are moved within their group, however often into the same gap', asyn
   expect(await shownNames()).toBe('dbca')
   await reorderSessions(3, 0)
   expect(await shownNames()).toBe('dabc')
+})
+
+test('a second click makes no second copy, and whoever has gone elsewhere meanwhile stays there', async () => {
+  const [chat] = await createChats('a')
+  const id = chat?.id ?? ''
+  await Promise.all([copyAndSwitchSession(id), copyAndSwitchSession(id)])
+  expect(await shownNames()).toBe('aa')
+  expect(opened).toHaveLength(1)
+  const copied = copyAndSwitchSession(id)
+  location.hash = '#/about'
+  await copied
+  expect(await shownNames()).toBe('aaa')
+  expect(opened).toHaveLength(1)
 })
 
 test('going through the list starts again at its end', async () => {

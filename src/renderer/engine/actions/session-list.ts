@@ -6,7 +6,7 @@ import { rendererApplication } from '../../platform/application'
 import { clearSessionGenerationStopOperations } from '../../platform/generation-stop/stop-operations'
 import { areSessionsInSamePinGroup, sortSessionRecords } from '../../platform/session-cache/session-records'
 import { currentSessionIdAtom } from '../../platform/ui-state/current-session'
-import { navigate } from '../../platform/ui-state/navigation'
+import { getCurrentPath, navigate } from '../../platform/ui-state/navigation'
 import { releaseFilesAfter } from '../attachments/searched-files'
 import { abortSessionGenerations } from '../sessions/abort-session-generations'
 import { copySession } from '../sessions/copy-session'
@@ -27,10 +27,20 @@ export async function deleteAllArchivedSessions(): Promise<void> {
   if (archived.length > 0) await deleteSessions(archived.map(({ id }) => id))
 }
 
-/** The copy stands right below, and is then on screen. */
+/** A chat with many files takes a while. */
+const beingCopied = new Set<string>()
+
+/** The copy stands right below, and is then on screen, unless people have gone elsewhere. A second click makes no other. */
 export async function copyAndSwitchSession(sessionId: string): Promise<void> {
-  const copy = await copySession({ id: sessionId }, { appendForkMarker: true })
-  switchCurrentSession(copy.id)
+  if (beingCopied.has(sessionId)) return
+  beingCopied.add(sessionId)
+  try {
+    const path = getCurrentPath()
+    const copy = await copySession({ id: sessionId }, { appendForkMarker: true })
+    if (getCurrentPath() === path) switchCurrentSession(copy.id)
+  } finally {
+    beingCopied.delete(sessionId)
+  }
 }
 
 /** Takes every message out of the chat but its instructions; gives what is left, or nothing without such a chat. */
