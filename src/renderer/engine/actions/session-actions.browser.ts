@@ -32,7 +32,7 @@ import {
   reorderSessions,
 } from './session-list'
 import { getRouteSessionId, switchCurrentSession, switchToIndex, switchToNext } from './switch-session'
-import { isSessionWaiting } from './waiting-sessions'
+import { isSessionWaiting, rememberWaitingSessions } from './waiting-sessions'
 
 const opened: unknown[] = []
 let stopNavigation = () => {}
@@ -214,6 +214,20 @@ test('a request waits for people as long as its branch is shown', async () => {
     generationRuntime.setPhase(id, messageId, 'paused')
     expect(isSessionWaiting(id)).toBe(messageId === 'a1')
   }
+})
+
+test('a request of an earlier run that people have settled does not come back when its chat leaves the memory', async () => {
+  const { sessions, sessionQueryBridge, generationRuntime } = rendererApplication
+  const { id } = await sessions.createSession({ name: 'Settled', messages: [readMessage('a1')] })
+  sessionQueryBridge.discardSessionCache(id)
+  localStorage.setItem('waiting-sessions', JSON.stringify([id]))
+  rememberWaitingSessions()
+  expect(isSessionWaiting(id)).toBe(true)
+  await sessionQueryBridge.getSession(id)
+  generationRuntime.start('other', 'a2')
+  sessionQueryBridge.discardSessionCache(id)
+  generationRuntime.clear('other')
+  expect(isSessionWaiting(id)).toBe(false)
 })
 
 test.each([

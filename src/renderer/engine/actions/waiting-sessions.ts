@@ -9,16 +9,18 @@ const KEY = 'waiting-sessions'
 
 /** Those that an earlier run of the program has left. */
 let left: readonly string[] = []
+/** What is known of chats that nobody has read lately. */
+let waiting: readonly string[] = []
 
 /** Before the first screen. Which chats wait is kept from then on. */
 export function rememberWaitingSessions(): void {
   left = readLocally(KEY, z.array(z.string())) ?? []
-  let kept = left
+  waiting = left
   rendererApplication.generationRuntime.subscribe(() => {
     const paused = rendererApplication.generationRuntime.listAll().map(({ sessionId }) => sessionId)
-    const waiting = [...new Set([...left, ...paused])].filter(isSessionWaiting)
-    if (isEqual(waiting, kept)) return
-    kept = waiting
+    const found = [...new Set([...left, ...paused])].filter(isSessionWaiting)
+    if (isEqual(found, waiting)) return
+    waiting = found
     keepLocally(KEY, waiting)
   })
 }
@@ -29,7 +31,7 @@ export function isSessionWaiting(sessionId: string): boolean {
   const paused = generationRuntime.list(sessionId).filter(({ phase }) => phase === 'paused')
   if (paused.length === 0 && !left.includes(sessionId)) return false
   const messages = sessionQueryBridge.getCachedSession(sessionId)?.messages
-  if (!messages) return true
+  if (!messages) return paused.length > 0 || waiting.includes(sessionId)
   const isShown = paused.some(({ messageId }) => messages.some(({ id }) => id === messageId))
   return isShown || (left.includes(sessionId) && hasPendingPauseInteraction(messages))
 }
