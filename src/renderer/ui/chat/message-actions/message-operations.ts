@@ -18,13 +18,13 @@ import './retry-dialog'
 /** The same as `replyAgain`, but a reply that used tools can also go on from the last one: people are asked. */
 export async function retryReply(sessionId: string, message: Message): Promise<void> {
   const choice = findLastRetryableToolCallPart(message)
-    ? await openDialog('retry-reply', { sessionId })
+    ? await openDialog('retry-reply', { sessionId, hasFailed: Boolean(message.error || message.errorCode) })
     : 'whole-message'
   if (choice === 'last-step') await retryLastStep(sessionId, message)
   else if (choice) await replyAgain(sessionId, message)
 }
 
-/** Of a failed reply: whatever its tools have done stays done. */
+/** Whatever its tools have done stays done. */
 export async function retryLastStep(sessionId: string, message: Message): Promise<void> {
   const step = findLastRetryableToolCallPart(message)
   if (step) await retryFromLastToolCallAfterApiError(sessionId, message.id, step.toolCallId)

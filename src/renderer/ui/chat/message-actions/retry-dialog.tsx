@@ -8,6 +8,8 @@ import { createFreshDialog } from '../../render/components/dialogs/fresh-dialog'
 
 interface RetryDialogProperties {
   sessionId: string
+  /** Else people only want another answer. */
+  hasFailed: boolean
 }
 
 declare module '../../render/components/dialogs/dialogs' {
@@ -16,8 +18,11 @@ declare module '../../render/components/dialogs/dialogs' {
   }
 }
 
-/** A reply that used tools can go on from the last one, so that nothing is done twice. */
-const RetryDialog = createFreshDialog(({ sessionId }: RetryDialogProperties) => {
+const SUGGESTED = { 'data-autofocus': true }
+const OTHER = { variant: 'default' }
+
+/** A reply that used tools can go on from the last one, so that nothing is done twice. What stood behind that is gone. */
+const RetryDialog = createFreshDialog(({ sessionId, hasFailed }: RetryDialogProperties) => {
   const t = useTranslate()
   const modal = useModal()
   const answer = (given?: 'last-step' | 'whole-message') => {
@@ -29,15 +34,23 @@ const RetryDialog = createFreshDialog(({ sessionId }: RetryDialogProperties) => 
     if (await guardSessionAction(sessionId, 'regenerate')) answer('last-step')
   }
   return (
-    <AdaptiveModal opened={modal.visible} onClose={() => answer()} title={t('Retry failed response')}>
+    <AdaptiveModal
+      opened={modal.visible}
+      onClose={() => answer()}
+      title={hasFailed ? t('Retry failed response') : t('Reply Again')}
+    >
       <Text size="sm" c="parlane-secondary">
-        {t('The response failed after the last step. What would you like to retry?')}
+        {hasFailed
+          ? t('The response failed after the last step. What would you like to retry?')
+          : t(
+              'Retrying the whole message keeps this answer, too. Retrying from the last step replaces what follows that step.',
+            )}
       </Text>
       <AdaptiveModal.Actions>
-        <Button variant="default" onClick={() => answer('whole-message')}>
+        <Button {...(hasFailed ? OTHER : SUGGESTED)} onClick={() => answer('whole-message')}>
           {t('Retry whole message')}
         </Button>
-        <Button data-autofocus onClick={retryLastStep}>
+        <Button {...(hasFailed ? SUGGESTED : OTHER)} onClick={retryLastStep}>
           {t('Retry from last step')}
         </Button>
       </AdaptiveModal.Actions>

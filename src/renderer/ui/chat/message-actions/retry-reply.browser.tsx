@@ -1,6 +1,7 @@
-// A reply that failed after its tools had run.
+// A reply that used tools can be written anew as a whole, or from its last step on.
+import type { ReactNode } from 'react'
 import { afterEach, beforeEach, expect, test } from 'vitest'
-import { page } from 'vitest/browser'
+import { page, userEvent } from 'vitest/browser'
 import type { Message as MessageRecord } from '../../../../shared/session/message'
 import { startWorkChat, type WorkChat } from '../../../application/test-work-chat'
 import { showOnPage } from '../../render/theme/test-page'
@@ -17,15 +18,17 @@ const FAILED: MessageRecord = {
 }
 
 let chat: WorkChat
+let draw: (element: ReactNode) => void
+const showReply = (msg: MessageRecord) => (
+  <main>
+    <Message id="reply" msg={msg} sessionId={chat.sessionId} buttonGroup="always" />
+  </main>
+)
 beforeEach(async () => {
   await page.viewport(900, 700)
   chat = await startWorkChat([{ id: 'question', role: 'user', contentParts: [{ type: 'text', text: 'Go' }] }, FAILED])
   chat.answer = () => 'All well'
-  showOnPage(
-    <main>
-      <Message id="reply" msg={FAILED} sessionId={chat.sessionId} buttonGroup="always" />
-    </main>,
-  )
+  draw = showOnPage(showReply(FAILED)).draw
 })
 afterEach(() => chat.end())
 
@@ -39,4 +42,14 @@ test.each([
   for (const button of buttons) await press(button)
   await expect.poll(async () => (await chat.describe()).at(-1)).toBe(expected)
   await expect.element(page.getByRole('dialog')).not.toBeInTheDocument()
+})
+
+test('nobody reads that a good answer has failed, and Enter keeps it', async () => {
+  draw(showReply({ ...FAILED, error: undefined }))
+  await press('Reply Again')
+  const dialog = page.getByRole('dialog', { name: 'Reply Again' })
+  await expect.element(dialog.getByRole('button', { name: 'Retry whole message' })).toHaveFocus()
+  await expect.element(dialog.getByText('failed')).not.toBeInTheDocument()
+  await userEvent.keyboard('{Enter}')
+  await expect.poll(async () => (await chat.describe()).at(-1)).toBe('a: All well')
 })
