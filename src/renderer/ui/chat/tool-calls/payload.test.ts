@@ -24,6 +24,7 @@ test.each<[string, unknown, number, string]>([
 test('of colours and progress people read what stays', () => {
   const link = '\x1b]8;;https://a.example\x07here\x1b]8;;\x07'
   expect(readTerminalOutput(`\x1b[1;31mred\x1b[0m\r\n10%\r\x1b[K100%\n${link}`)).toBe('red\n100%\nhere')
+  expect(readTerminalOutput('Written by Windows\r\r\n\r\r\n')).toBe('Written by Windows\n\n')
   const long = `${'\x1b['.repeat(200_000)}${'\r'.repeat(200_000)}`
   const start = performance.now()
   readTerminalOutput(long)

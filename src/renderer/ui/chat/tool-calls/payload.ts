@@ -20,7 +20,7 @@ export function stringifyToolPayload(value: unknown, maxLength = TOOL_PAYLOAD_PR
 /** What a terminal would show in the end: programs colour their words, and write progress over itself. */
 export function readTerminalOutput(output: string): string {
   const lines = output.replace(TERMINAL_CODES, '').split('\n')
-  return lines.map(line => line.replace(/\r$/, '').split('\r').at(-1)).join('\n')
+  return lines.map(line => line.split('\r').findLast(written => written !== '') ?? '').join('\n')
 }
 
 // biome-ignore lint/suspicious/noControlCharactersInRegex: they begin with one
