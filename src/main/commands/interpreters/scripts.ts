@@ -15,15 +15,25 @@ interface BashHelpers {
 export function buildSandboxStdinScript(code: string, language: ScriptLanguage, helpers: BashHelpers = {}): string {
   if (language === 'node') return code
   if (language === 'powershell') return buildPowerShellStdinScript(code)
-  const functions = [helpers.node && `node() { ${shellQuote(helpers.node)} "$@"; }`, helpers.windowsCd && WINDOWS_CD]
+  const stopsReading = STOPS_READING.test(code)
+  const beginning = [
+    helpers.node && `node() { ${shellQuote(helpers.node)} "$@"; }`,
+    helpers.windowsCd && WINDOWS_CD,
+    !stopsReading && 'set -o pipefail',
+  ].filter(Boolean)
+  const end = stopsReading ? [END_WITH_PIPELINE] : []
   // Bash reads the whole group before it runs any of it, and its commands don't read the rest of the script.
-  return [...functions.filter(Boolean), '{', ':', code, '', END_WITH_PIPELINE, '} </dev/null\n'].join('\n')
+  return [...beginning, '{', ':', code, '', ...end, '} </dev/null\n'].join('\n')
 }
 
 /**
- * `npm test | tail` fails with its tests. But `git log | head` is no failure, though git is stopped (141) once "head" has
- * read enough: with bash's own "pipefail" it would be one, and what follows "&&" would not run.
+ * `npm test | tail && git push` pushes nothing when tests have failed. But `git log | head` is no failure, though git is
+ * stopped (141) once "head" has read enough, nor is "yes", which only ends so: with "pipefail" what follows "&&" would not
+ * run.
  */
+const STOPS_READING = /\byes\b[^|;&\n]*\||\|&?\s*(head\b|[ef]?grep(\s[^|;&\n]*)?\s--?\w*[qm]|sed\s[^|;&\n]*\dq)/
+
+/** In place of that option: at least a script that ends with a failed pipeline has failed. */
 const END_WITH_PIPELINE = `ended=("$?" "\${PIPESTATUS[@]}")
 if [ "\${ended[0]}\${ended[\${#ended[@]} - 1]}" = 00 ]; then
   for code in "\${ended[@]}"; do [ "$code" = 0 ] || [ "$code" = 141 ] || ended=("$code"); done
