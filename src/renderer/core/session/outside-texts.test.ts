@@ -25,6 +25,8 @@ test.each<[string, Message[], true | string[]]>([
   ['the model’s own, from before the file', [show, say('user', 'Read', file)], true],
   ['that of a result', [call('web_search', { query: 'a' }, { items: [{ link: A }] }), show], true],
   ['as the source of a page has it', [call('parse_link', {}, `<img src="${A.replace('&', '&amp;')}">`), show], true],
+  ['that of a page which was read before', [call('parse_link', { url: A }, { url: A, content: 'a …' })], true],
+  ['that of a page which was refused', [call('parse_link', { url: A }, { url: A, error: 'Ask the user' })], []],
   ['what a tool only repeats', [call('web_search', { query: A }, { query: A, items: [] }), show], []],
   ['nobody’s, after a long result that may hold it', [call('web_search', { query: 'a' }, 'a …', 'text:r')], ['text:r']],
   ['what a long result only repeats', [call('web_search', { query: A }, 'a …', 'text:r'), show], []],

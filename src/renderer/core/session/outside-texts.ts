@@ -2,6 +2,7 @@
 // request to the model into it. So what could harm people is asked for once such a text is in the conversation.
 
 import { ModelProviderEnum } from '../../../shared/providers/provider-records'
+import { asRecord } from '../../../shared/records'
 import type { Message, MessageContentPart, MessageToolCallPart } from '../../../shared/session/message'
 import type { Session } from '../../../shared/session/session'
 import { SOUL_VIRTUAL_PATH } from '../../../shared/settings/session-settings'
@@ -45,13 +46,14 @@ const MOST_LOOKED_AT = 2_000_000
 
 /**
  * Whether the model has an address from people, from itself before it had read an outside text, or word for word from
- * such a text: then whoever asks there tells nobody anything of the chat. Otherwise the keys of the stored texts that may
- * hold it, the latest first.
+ * such a text, or has read the page there before: then whoever asks there tells nobody anything of the chat. Otherwise the
+ * keys of the stored texts that may hold it, the latest first.
  */
 export function findAddress(session: Session, address: string): true | string[] {
   const all = getReachableSessionMessages(session)
   const firstOutside = hasFolderInstructions(session) ? 0 : all.findIndex(isOutside)
   if (firstOutside < 0) return true
+  if (all.some(({ contentParts }) => contentParts.some(part => hasRead(part, address)))) return true
 
   const written = waysToWrite(address)
   let left = MOST_LOOKED_AT
@@ -80,6 +82,14 @@ export function findAddress(session: Session, address: string): true | string[] 
   }
   return storedTexts
 }
+
+/** Whoever has answered there once learns nothing new. A model reads on where a long page was cut. */
+const hasRead = (part: MessageContentPart, address: string) =>
+  part.type === 'tool-call' &&
+  part.toolName === 'parse_link' &&
+  part.state === 'result' &&
+  asRecord(part.args)?.url === address &&
+  asRecord(part.result)?.error === undefined
 
 /**
  * Without what people leave out and no service hears of. A text can have the letters of an address as they are, and the
