@@ -5,6 +5,7 @@ import type { ModelDependencies } from '../../shared/models/call/model-dependenc
 import { openConnection } from '../../shared/models/connection'
 import { createAfetch } from '../../shared/models/hosted-service'
 import { sentry } from '../crash-reports/crash-reports'
+import { prepareFetch } from '../network/network'
 
 /** Requests of this process to the hosted service. */
 export const createMainAfetch = () =>
@@ -12,6 +13,7 @@ export const createMainAfetch = () =>
 
 /** What the models of knowledge bases get: requests of this process, and pictures that live as long as the model. */
 export async function createModelDependencies(): Promise<ModelDependencies> {
+  await prepareFetch()
   const images = new Map<string, string>()
   return {
     storage: {

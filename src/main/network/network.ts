@@ -1,5 +1,5 @@
 // How the main process reaches the network: through the proxy that people set, and to local addresses always directly.
-import { isEqual } from 'es-toolkit'
+import { isEqual, once } from 'es-toolkit'
 import type { Dispatcher, RequestInit, Response } from 'undici'
 import { isCredentialKey } from '../../shared/crash-reports/sanitize'
 import { isLocalHost } from '../../shared/requests/local-host'
@@ -18,6 +18,13 @@ export async function setProxy(rules: string | null): Promise<void> {
   // Running requests come to their end, however long a reply takes. One that never came about needs no closing.
   previous?.then(old => old.close()).catch(() => {})
 }
+
+/** For whoever asks by the platform's own fetch, which until then trusts only what Node knows. */
+export const prepareFetch = once(async (): Promise<void> => {
+  const { Agent, setGlobalDispatcher } = await import('undici')
+  const connect = await getTrust()
+  if (!dispatcher) setGlobalDispatcher(new Agent({ connect }))
+})
 
 let dispatcher: Promise<Dispatcher> | null = null
 let ofDesktop: { settings: DesktopProxy; dispatcher: Promise<Dispatcher> } | null = null

@@ -5,7 +5,7 @@ import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
-import { request, setProxy } from './network'
+import { prepareFetch, request, setProxy } from './network'
 
 /** Made for this test: for this machine, until 2126, signed by nobody else. */
 const KEY = `-----BEGIN PRIVATE KEY-----
@@ -36,6 +36,8 @@ test('a service is reached whose certificate only this system trusts', async () 
   const address = `https://127.0.0.1:${(server.address() as AddressInfo).port}`
 
   expect(await (await request(address, {})).text()).toBe('here')
+  await prepareFetch()
+  expect(await (await fetch(address)).text()).toBe('here')
   await setProxy(null)
   expect(await (await fetch(address)).text()).toBe('here')
 })

@@ -1,6 +1,7 @@
 import { basename } from 'node:path'
 import { ParlaneAIAPIError } from '../../../shared/errors/hosted-service-errors'
 import { createMainAfetch } from '../../models/main-model-dependencies'
+import { prepareFetch } from '../../network/network'
 import { getSettings } from '../../store/settings'
 
 /** Sends the file up and gives its text. Fails with the code that tells people why. */
@@ -8,6 +9,7 @@ export async function parseWithHostedService(path: string, mimeType: string, sig
   const { ParlaneParser } = await import('./remote-file-parser')
   const { serviceKey } = getSettings()
   if (!serviceKey) throw new Error('parser_sign_in_required')
+  await prepareFetch()
   try {
     const parser = new ParlaneParser(createMainAfetch(), () => serviceKey)
     return await parser.parse(path, { filename: basename(path), mimeType }, signal)

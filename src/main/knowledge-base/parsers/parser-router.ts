@@ -6,6 +6,7 @@ import {
 import type { ModelObject } from '../../../shared/models/providers/model-object'
 import type { DocumentParserConfig } from '../../../shared/settings/settings'
 import { getLogger } from '../../logging/logger'
+import { prepareFetch } from '../../network/network'
 import { isText, LocalParser } from './local-parser'
 import { MineruParser } from './mineru-parser'
 import { type DocumentParser, limitTime } from './parser'
@@ -44,6 +45,7 @@ export async function parseFileWithRouter(
   log.info(`[ROUTER] Parsing ${filename} with ${parserUsed} parser`)
   await parts.checkFile(filepath)
   if (!existsSync(filepath)) throw new Error('File no longer available') // People may have moved it since.
+  if (parser !== local) await prepareFetch()
   const content = await limitTime('Reading the file', LONGEST_PARSE_SECONDS, signal, stop =>
     parser.parse(filepath, { filename, mimeType }, stop),
   )
