@@ -101,10 +101,13 @@ test('a memory names only addresses that people have written, and they see it', 
   expect(await call('save_memory', { content: strange })).toMatchObject({
     error: expect.stringContaining('has not written this'),
   })
-  await call('save_memory', { content: 'The wiki is at https://wiki.example/home' })
-  expect((await listMemoriesForScope(GLOBAL_SCOPE)).map(({ content }) => content)).toEqual([
-    'The wiki is at https://wiki.example/home',
-  ])
+  const known = [
+    '维基：https://wiki.example/home，每周更新。',
+    'The user reads https://www.wiki.example/home/, and tests at http://localhost:5173.',
+    'The wiki is at https://wiki.example/home.',
+  ]
+  for (const content of known) await call('save_memory', { content })
+  expect((await listMemoriesForScope(GLOBAL_SCOPE)).map(({ content }) => content)).toEqual(known)
   expect(uiStore.getState().toasts.at(-1)?.content).toContain('The wiki is at')
 })
 

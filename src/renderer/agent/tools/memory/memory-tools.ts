@@ -1,6 +1,8 @@
 import { cutText } from '../../../../shared/cut-text'
+import { isLocalHost } from '../../../../shared/requests/local-host'
 import { MEMORY_ENTRY_MAX_CHARS } from '../../../../shared/settings/session-settings'
 import { getMessageText } from '../../../core/session/message-text'
+import { waysToWrite } from '../../../core/session/outside-texts'
 import { translate } from '../../../locales/translate'
 import { rendererApplication } from '../../../platform/application'
 import { toastActions } from '../../../platform/ui-state/toasts'
@@ -74,9 +76,13 @@ const LONGEST_NOTICE = 200
 async function namesStrangeAddress(sessionId: string, content: string): Promise<boolean> {
   const session = await rendererApplication.sessionQueryBridge.getSession(sessionId)
   const written = session?.messages.filter(({ role }) => role === 'user').map(message => getMessageText(message)) ?? []
-  const addresses = content.match(/(https?:\/\/|www\.)[^\s<>"'`)\]]+/gi) ?? []
-  return addresses.some(address => !written.some(text => text.includes(address)))
+  const addresses = content.match(ADDRESSES)?.map(address => address.replace(/[.,;:!?，。、；：！？）]+$/, '')) ?? []
+  const isWritten = (address: string) => written.some(text => waysToWrite(address).some(way => text.includes(way)))
+  return addresses.some(address => !isLocalHost(address) && !isWritten(address))
 }
+
+/** In Chinese a sentence goes on without a space. But such a sign in front of the path may belong to the host. */
+const ADDRESSES = /(https?:\/\/|www\.)[^\s<>"'`)\]/]+(\/[^\s<>"'`)\]，。、；：！？）]*)?/gi
 
 const STRANGE_ADDRESS =
   'The user has not written this web address, and the conversation holds texts of others. Save the fact without the address.'
