@@ -46,7 +46,8 @@ describeDesktop('the window', () => {
   test('moves with its title bar, and resizes at its edges down to the smallest size', async () => {
     const start = await shown()
     const [x, y] = [start.x + 300, start.y + 20]
-    await desktop.drag([x, y], [x + 30, y + 10], [x + 60, y + 40])
+    // In one go: the browser may still count a second move from where the window was before the first.
+    await desktop.drag([x, y], [x + 60, y + 40])
     await expect.poll(place).toEqual({ ...start, x: start.x + 60, y: start.y + 40 })
 
     const moved = await shown()
@@ -71,7 +72,7 @@ describeDesktop('the window', () => {
     await expect.poll(place).toEqual({ x: 0, y: 0, width: 1280, height: 900 })
     expect(await ask('window:is-maximized')).toBe(true)
 
-    await desktop.drag([640, 20], [650, 60], [640, 120])
+    await desktop.drag([640, 20], [640, 120])
     await expect.poll(place).toEqual({ ...normal, x: 640 - normal.width / 2, y: 100 })
     expect(await ask('window:is-maximized')).toBe(false)
   })

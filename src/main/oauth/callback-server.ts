@@ -45,6 +45,7 @@ export function createCallbackServer(
       close()
     })
     server.on('request', ({ url = '/' }, response) => {
+      response.setHeader('connection', 'close') // or the browser would bring the next sign-in to this server, too
       const base = `http://${host}`
       const { pathname, searchParams } = new URL(URL.canParse(url, base) ? url : '/', base)
       if (!ACCEPTED_PATHS.includes(pathname)) return response.writeHead(404).end('Not found')
