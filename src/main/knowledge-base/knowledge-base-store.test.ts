@@ -80,8 +80,10 @@ test('files of one second keep their order from page to page, and go with their 
 
 test('people learn that their bases were damaged, and no chat finds another base in the place of the old one', async () => {
   const { id } = await program.ask('kb:create', base)
+  const nextSecond = Date.now() + 1000 // ids count on from the second in which their database was made
   expect(await program.ask('kb:find-damaged')).toBeNull()
   await program.stop()
+  await expect.poll(() => Date.now()).toBeGreaterThan(nextSecond)
   const file = join(folder, 'parlane-databases', 'parlane_kb.db')
   writeFileSync(file, 'no database'.repeat(1000))
   rmSync(`${file}-wal`, { force: true }) // it would mend the file

@@ -169,11 +169,13 @@ test.each(['parlane_session_rag.db', 'parlane_session_rag_vectors.db'])(
   async name => {
     let program = start()
     const { id } = await program.ask('create', book)
+    const nextSecond = Date.now() + 1000 // ids count on from the second in which their database was made
     await program.until(id, { status: 'ready' })
     await program.stop()
+    await expect.poll(() => Date.now()).toBeGreaterThan(nextSecond)
     const path = join(folder, 'parlane-databases', name)
     writeFileSync(path, 'no database'.repeat(1000))
-    rmSync(`${path}-wal`) // it would mend the file
+    rmSync(`${path}-wal`, { force: true }) // it would mend the file
 
     program = start()
     const [left] = await program.ask('get-attachments', [id])
