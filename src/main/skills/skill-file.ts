@@ -1,5 +1,4 @@
 // Reads a SKILL.md. People, models and strangers write them, so anything may stand in one.
-
 import { readFileSync, statSync } from 'node:fs'
 import { parse, Schema } from 'yaml'
 import { isRecord } from '../../shared/records'

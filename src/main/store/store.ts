@@ -1,5 +1,4 @@
 // The few records that the main process itself must read, in "config.json" of the user-data folder.
-
 import { randomUUID } from 'node:crypto'
 import { mkdirSync, readFileSync } from 'node:fs'
 import { parseRecord } from '../../shared/records'

@@ -1,5 +1,4 @@
 // Hands the generation service what it needs of the rest of the program, much of which stands above it.
-
 import type { Message } from '../../shared/session/message'
 import { buildToolsForPausedToolCall, prepareAgentGenerationHarness } from '../agent/harness/prepare-generation'
 import { SessionNotFoundError } from '../core/session/session-errors'

@@ -1,5 +1,4 @@
 // A chat keeps what a tool gave back, and a model reads it in the tool's own words.
-
 import type { ModelMessage, ToolModelMessage, ToolSet } from 'ai'
 import { asRecord } from '../../../shared/records'
 import { VIEW_IMAGE_TOOL_NAME } from '../../core/agent-texts/view-image'

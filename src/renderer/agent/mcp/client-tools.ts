@@ -1,5 +1,4 @@
 // Tools of a server in the form that models are offered.
-
 import type { CallToolResult, Client, Tool as ServerTool } from '@modelcontextprotocol/client'
 import { dynamicTool, type JSONSchema7, type JSONValue, jsonSchema, type ToolSet } from 'ai'
 import { asRecord, stringField } from '../../../shared/records'

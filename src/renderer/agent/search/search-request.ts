@@ -1,5 +1,4 @@
 // One question to a search service. They send no rules for pages of other origins, so the main process asks them.
-
 import { boundedAnswer } from '../../../shared/requests/bounded-answer'
 import { desktopDirectRequest } from '../../models/request/desktop-direct-request'
 import { platform } from '../../platform/desktop/platform'

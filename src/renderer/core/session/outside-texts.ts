@@ -1,6 +1,5 @@
 // What a model was given and people have not written: files, web pages, results of tools. Whoever has may have put a
 // request to the model into it. So what could harm people is asked for once such a text is in the conversation.
-
 import { ModelProviderEnum } from '../../../shared/providers/provider-records'
 import { asRecord } from '../../../shared/records'
 import type { Message, MessageContentPart, MessageToolCallPart } from '../../../shared/session/message'

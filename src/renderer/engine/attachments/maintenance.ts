@@ -1,5 +1,4 @@
 // Finds the indexes of long files that nobody can search any more, because their chat or message is gone.
-
 import type { MessageFile } from '../../../shared/session/message'
 import type {
   AttachmentOwner,

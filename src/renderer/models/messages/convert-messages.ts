@@ -1,5 +1,4 @@
 // Turns the messages of a session into those that the SDK sends. The session's own are not changed.
-
 import type { AssistantContent, ModelMessage, ToolResultPart, UserContent } from 'ai'
 import { asRecord, parseRecord } from '../../../shared/records'
 import type { Message, MessageContentPart, MessageToolCallPart } from '../../../shared/session/message'

@@ -1,6 +1,5 @@
 // The service that answers people who have signed in to OpenAI with their subscription. It knows one format and always
 // streams, so what the SDK asks for is changed on its way.
-
 import { z } from 'zod'
 import { addresses } from '../../addresses'
 import { parseRecord } from '../../records'

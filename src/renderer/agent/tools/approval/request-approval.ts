@@ -1,5 +1,4 @@
 // Decides whether something may happen on the user's own machine. Whatever isn't clearly harmless pauses the reply.
-
 import { type CommandShell, isCommandAutoApprovable } from '../../../../shared/commands/command-approval'
 import { getAiAutoApprovalEligibility } from '../../../../shared/commands/model-approval'
 import { cutText } from '../../../../shared/cut-text'

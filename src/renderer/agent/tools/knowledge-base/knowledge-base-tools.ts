@@ -1,5 +1,4 @@
 // A model searches the documents that people have collected in a knowledge base, and reads on where it has found something.
-
 import type { KnowledgeBaseChunkReference } from '../../../../shared/knowledge-base/requests'
 import { numberField, stringField } from '../../../../shared/records'
 import { platform } from '../../../platform/desktop/platform'

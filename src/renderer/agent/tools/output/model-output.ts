@@ -1,5 +1,5 @@
-import { asRecord, stringField } from '../../../../shared/records'
 // What a model reads of a tool's result. Stored conversations hold these texts, so their wording stays.
+import { asRecord, stringField } from '../../../../shared/records'
 
 export const EMPTY_TOOL_OUTPUT_TEXT = '[Tool returned no output.]'
 

@@ -1,5 +1,4 @@
 // Lets a model see pictures: what it has drawn in its chat's room, or a file of the user.
-
 import type { ModelMessage, ToolResultPart } from 'ai'
 import { asRecord, stringField } from '../../../../shared/records'
 import {

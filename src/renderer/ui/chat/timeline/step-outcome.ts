@@ -1,5 +1,4 @@
 // How a tool call stands, and the one line that says so.
-
 import { cutText, endOfText } from '../../../../shared/cut-text'
 import { asRecord, numberField } from '../../../../shared/records'
 import type { MessageToolCallPart } from '../../../../shared/session/message'

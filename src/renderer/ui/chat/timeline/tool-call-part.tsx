@@ -1,5 +1,4 @@
 // Tool calls that stand by themselves, outside of any timeline: a pill each, which opens to the details of a step.
-
 import { Loader } from '@mantine/core'
 import { stringField } from '../../../../shared/records'
 import type { MessageToolCallPart } from '../../../../shared/session/message'

@@ -1,5 +1,4 @@
 // What tool calls were given and gave back, as texts short enough for the screen.
-
 import { cutText } from '../../../../shared/cut-text'
 import { ParlaneAIAPIError } from '../../../../shared/errors/hosted-service-errors'
 import { asRecord, numberField } from '../../../../shared/records'

@@ -1,5 +1,4 @@
 // Links of web pages that ask for an MCP server: "parlane://mcp/install?server=…".
-
 import { useNavigate, useSearch } from '@tanstack/react-router'
 import { useEffect } from 'react'
 import { stringField } from '../../../../shared/records'

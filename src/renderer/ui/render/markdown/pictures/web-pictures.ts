@@ -1,6 +1,5 @@
 // Whoever shows a picture of the web asks for it at its address, and an outside text can have talked the model into
 // putting there what it knows. Such a picture waits until people want it.
-
 import { readAsDataUrl } from '../../../../agent/image/resize-image'
 import { isAddressGiven } from '../../../../agent/tools/approval/given-addresses'
 import { keepResults } from '../keep-results'
