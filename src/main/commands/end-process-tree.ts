@@ -36,7 +36,7 @@ export function startProcessTree(command: readonly string[], options: ProcessTre
   const { cwd = startFolder, env = process.env, grace = 3000, pipes = '' } = options
   if (process.platform === 'win32') return startOnWindows(command, { cwd, env })
   const settings = [`PARLANE_COMMAND=${randomUUID()}`, String(Math.ceil(grace / 100)), pipes]
-  const root = spawn('bash', ['-c', LIFELINE, 'command', ...settings, ...command], {
+  const root = spawn('bash', [...WITHOUT_START_FILES, '-c', LIFELINE, 'command', ...settings, ...command], {
     cwd,
     env: { ...env, PATH: withFullPaths(env.PATH) },
     detached: true, // a process group of its own
@@ -55,6 +55,12 @@ export function startProcessTree(command: readonly string[], options: ProcessTre
     },
   }
 }
+
+/**
+ * A shell that no other shell started takes our socket for a remote login and runs "~/.bashrc". Whatever keys people set
+ * there, or in the file that BASH_ENV names, would reach the program, also in a room that closes these files to it.
+ */
+const WITHOUT_START_FILES = ['--norc', '-p']
 
 /** A folder such as "./bin" may be one that a model writes in, and its programs would run outside of any sandbox. */
 const withFullPaths = (path = '') => path.split(':').filter(isAbsolute).join(':') || undefined

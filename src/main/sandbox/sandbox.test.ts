@@ -27,6 +27,7 @@ afterAll(() => process.chdir(started))
 const base = realpathSync(mkdtempSync(join(tmpdir(), 'parlane-sandbox-test-')))
 afterAll(() => rmSync(base, { recursive: true }))
 vi.stubEnv('TMPDIR', base)
+vi.stubEnv('SHLVL', undefined) // as when the program starts from the desktop, in no shell
 for (const level of ['info', 'warn', 'error'] as const) vi.spyOn(console, level).mockReturnValue()
 const project = join(base, 'project')
 mkdirSync(join(project, 'packages'), { recursive: true })
