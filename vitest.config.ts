@@ -78,7 +78,6 @@ export default defineConfig({
       {
         test: {
           ...patient,
-          retry: 2, // some start real programs; the closing line names what needed a second try
           name: 'unit',
           sequence: { groupOrder: 0 },
           include: ['src/**/*.test.{ts,tsx}', 'tests/services/**/*.test.ts', 'scripts/**/*.test.ts'],
