@@ -1,4 +1,6 @@
-import { availableParallelism } from 'node:os'
+import { mkdirSync } from 'node:fs'
+import { availableParallelism, homedir } from 'node:os'
+import { join } from 'node:path'
 import tailwindcss from '@tailwindcss/vite'
 import react from '@vitejs/plugin-react'
 import { playwright } from '@vitest/browser-playwright'
@@ -60,8 +62,15 @@ const packagesOfThePage = [
   'zustand/vanilla',
 ]
 
+/** An empty home: the program starts people's shell, whose files may take seconds, or wait for each other. */
+const home = join(homedir(), '.cache/parlane-tests/home')
+mkdirSync(home, { recursive: true })
+
 /** Limits that only something hanging reaches, also on a busy machine. */
-const patient = { testTimeout: 60_000, hookTimeout: 60_000, expect: { poll: { timeout: 20_000 } } }
+const patient = {
+  ...{ testTimeout: 60_000, hookTimeout: 60_000, expect: { poll: { timeout: 20_000 } } },
+  env: { HOME: home },
+}
 
 const wholeProgram = { ...patient, retry: 2, environment: 'node' as const }
 /** Each has ports, folders and displays of its own, and waits for most of its time. */

@@ -54,8 +54,9 @@ test('nobody watches a program any longer than it runs', async () => {
 
 test('a program that is not there says so, and can be ended', async () => {
   const tree = startProcessTree(['no-such-program'])
+  const exit = once(tree.root, 'exit')
   const [text] = await once(tree.root.stderr.setEncoding('utf8'), 'data')
   expect(text).toContain('no-such-program: not found')
+  expect(await exit).toEqual([127, null])
   await tree.end()
-  expect(tree.root.exitCode).toBe(127)
 })

@@ -25,7 +25,8 @@ export async function readLoginShellEnvironment(timeLimit = LONGEST_READ): Promi
   if (process.platform === 'win32') return process.env
   const shell = process.env.SHELL || userInfo().shell || '/bin/sh'
   const script = `printf ${MARK}; command env -0; printf ${MARK}; exit`
-  const tree = startProcessTree([shell, '-ilc', script], { env: { ...process.env, ...NO_QUESTIONS }, grace: 0 })
+  // Ended too fast, what people start there may leave locks behind for which all their shells wait from then on.
+  const tree = startProcessTree([shell, '-ilc', script], { env: { ...process.env, ...NO_QUESTIONS } })
   await once(tree.root, 'spawn')
   const { stdin, stdout, stderr } = tree.root
   stdin.end()

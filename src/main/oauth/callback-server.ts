@@ -9,6 +9,8 @@ const ACCEPTED_PATHS = ['/callback', '/auth/callback', '/oauth2callback']
 const TIME_FOR_LAST_ANSWERS = 100
 
 export interface CallbackServer {
+  /** Done once browsers can come back. Whatever prevents that fails the result. */
+  listening: Promise<unknown>
   result: Promise<OAuthCallback>
   close(): void
 }
@@ -57,12 +59,13 @@ export function createCallbackServer(
       setTimeout(close, TIME_FOR_LAST_ANSWERS)
     })
   })
+  const listening = new Promise(resolve => server.once('listening', resolve))
   if (signal?.aborted) abort()
   else {
     signal?.addEventListener('abort', abort)
     server.listen(port, host, () => log.info(`[OAuth] Callback server listening on http://${host}:${port}`))
   }
-  return { result, close }
+  return { listening, result, close }
 }
 
 type Answer = { status: number; page: string } & (

@@ -95,11 +95,14 @@ test.each(['github-copilot', 'minimax', 'qwen-portal', 'openai'])(
 
     const second = begin()
     const asked = vendor.asked.length
-    await vi.waitFor(() => expect(isDevice ? vendor.asked.length - asked : opened.length).toBeGreaterThan(1))
+    await vi.waitFor(() => expect(isDevice ? vendor.asked.length > asked + 1 : opened.length > 0).toBe(true))
     const third = begin()
     expect(await second).toMatchObject(cancelled)
     vendor.decision = 'agreed'
-    if (!isDevice) await vi.waitFor(() => vendor.browse(opened.at(-1) ?? ''))
+    if (!isDevice) {
+      await vi.waitFor(() => expect(opened).toHaveLength(2))
+      await vendor.browse(opened[1] ?? '')
+    }
     expect(inForce(await third)).toBe(true)
   },
 )

@@ -33,8 +33,7 @@ export const openaiSignIn: SignInProvider = {
     })
     const server = createCallbackServer(port, state, signal, host)
     try {
-      signal.throwIfAborted()
-      // A port that is taken fails while the browser opens.
+      await Promise.race([server.listening, server.result]) // a browser that is signed in comes back at once
       const [{ code }] = await Promise.all([
         server.result,
         open(`${addresses.openaiSignInSite}/oauth/authorize?${query}`),
