@@ -54,6 +54,11 @@ test('people sign in by e-mail, and every hosted model answers them, thinks and 
   await page.getByText('The verification code you entered is incorrect').waitFor()
   await find('code').fill(LOGIN_CODE)
   await find('address').getByText('ann@example.com').waitFor()
+  await page.keyboard.press('Tab')
+  await page
+    .locator(':focus')
+    .and(page.getByRole('button', { name: 'Open in Browser: ParlaneAI' }))
+    .waitFor()
   await page.getByTestId('settings-provider-model-item').getByText('Claude Opus 5').waitFor()
   await page.getByTestId('settings-close').click()
   // Whoever has just signed in needs no other key.

@@ -17,7 +17,7 @@ export function ParlaneAIAccountPage() {
   const { isLoggedIn, saveAuthTokens, clearAuthTokens } = useAuthTokens()
   return (
     <div className="flex flex-col gap-8">
-      <AccountPane>
+      <AccountPane isLoggedIn={isLoggedIn}>
         {isLoggedIn ? (
           <LoggedInView clearAuthTokens={clearAuthTokens} />
         ) : (
