@@ -24,7 +24,8 @@ export class SessionList {
   }
 
   getAll(): SessionMetaRecord[] {
-    return [...this.byId.values()].sort(compareSortOrder)
+    const hidden = [...this.byId.values()].filter(record => !isVisible(record))
+    return [...this.visible.slice(), ...hidden].sort(compareSortOrder) // mostly in order already, which is far quicker
   }
 
   put(record: SessionMetaRecord): void {
