@@ -68,7 +68,9 @@ mkdirSync(home, { recursive: true })
 
 /** Limits that only something hanging reaches, also on a busy machine. */
 const patient = {
-  ...{ testTimeout: 60_000, hookTimeout: 60_000, expect: { poll: { timeout: 20_000 } } },
+  testTimeout: 60_000,
+  hookTimeout: 60_000,
+  expect: { poll: { timeout: 20_000 } },
   env: { HOME: home },
 }
 

@@ -71,7 +71,7 @@ const withFullPaths = (path = '') => path.split(':').filter(isAbsolute).join(':'
  * the watcher stays only as long as something runs in the background.
  *
  * The watcher stays in the program's process group. Programs that left the group, as those below `timeout` do, are found
- * by a mark in their environment.
+ * by a mark in their environment. Each is asked to end only once: many take a second time as the order to drop everything.
  */
 const LIFELINE = `
 mark=$1 patience=$2 pipes=$3
@@ -84,7 +84,11 @@ shift 3
     while [ "$(marked)" ] || exit; do read -r -t 2 _ <&3; [ $? -gt 128 ] || break; done
   fi
   kill -TERM -$$
-  kill -TERM $(marked)
+  for id in $(marked); do
+    stat=$(</proc/$id/stat)
+    set -- \${stat##*) }
+    [ "$3" = $$ ] || kill -TERM $id
+  done
   for ((i = 0; i < patience; i++)); do sleep .1; [ "$(marked)" ] || break; done
   for _ in {1..50}; do left=$(marked); [ "$left" ] || break; kill -KILL $left; sleep .02; done
   kill -KILL -$$

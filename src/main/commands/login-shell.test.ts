@@ -1,5 +1,5 @@
 import { execFileSync } from 'node:child_process'
-import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
@@ -35,10 +35,11 @@ test('what people set in the files of their shell arrives as they wrote it, what
   expect(execFileSync('/bin/bash', ['-c', 'greet'], { env: variables, encoding: 'utf8' })).toBe('hi\n')
 })
 
-test('a shell that waits for ever is ended, with what it started', async () => {
-  writeProfile('sleep 4003.1')
+test('a shell that waits for ever is ended, with what it started, which can still clean up', async () => {
+  writeProfile(`bash -c 'trap "sleep .3; rm ~/lock" EXIT; touch ~/lock; sleep 4003.1; true'`)
   await expect(readLoginShellEnvironment(500)).rejects.toThrow('/bin/bash did not start within 500 ms')
   await expect.poll(() => execFileSync('ps', ['-eo', 'args='], { encoding: 'utf8' })).not.toContain('4003.1')
+  expect(existsSync(join(home, 'lock'))).toBe(false)
 })
 
 test('a shell that fails is asked again by the next who asks; one that answered, never', async () => {
