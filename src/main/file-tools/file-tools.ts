@@ -20,6 +20,7 @@ import { runRipgrepSearch } from '../commands/search/ripgrep'
 import { checked } from '../door/door'
 import type { Service, ServiceParts } from '../door/services'
 import { FS_EDIT_MAX_BYTES, formatTooLargeFileRead, readOpenFileBounded } from '../files/bounded-read'
+import { changeInTurn } from '../files/change-in-turn'
 import { listFolder } from '../files/list-folder'
 import type { ProgramSecrets } from '../files/program-secrets'
 import { replaceText } from '../files/replace-text'
@@ -54,9 +55,6 @@ export function createFileToolService({ userData }: ServiceParts): Service {
 }
 
 export class FileTools {
-  /** The latest change of each file. */
-  private readonly changes = new Map<string, Promise<void>>()
-
   constructor(private readonly userData: string) {}
 
   read({ filePath, sessionId, ...window }: z.output<typeof ReadRequestSchema>): Promise<FsReply<ReadLines>> {
@@ -161,14 +159,7 @@ export class FileTools {
   /** Changes of one file wait for each other, whatever links lead to it. */
   private async change(filePath: string, secrets: ProgramSecrets, run: (path: string) => Promise<void>): Promise<void> {
     const path = await secrets.resolve(filePath)
-    const previous = this.changes.get(path)
-    const change = previous ? previous.catch(() => {}).then(() => run(path)) : run(path)
-    this.changes.set(path, change)
-    try {
-      await change
-    } finally {
-      if (this.changes.get(path) === change) this.changes.delete(path)
-    }
+    await changeInTurn(path, () => run(path))
   }
 }
 

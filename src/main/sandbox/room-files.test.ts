@@ -95,6 +95,15 @@ test('all edits of a call are made, or none', async () => {
   expect(await editFile(sandbox, { filePath: 'edit.txt', ...chat })).toMatchObject({ error: 'No edits provided' })
 })
 
+test('edits of one file that come at once are all there', async () => {
+  await write('at-once.txt', 'one two three')
+  symlinkSync(join(room, 'at-once.txt'), join(room, 'link-to-it.txt'))
+  const edit = (search: string, filePath = 'at-once.txt') =>
+    editFile(sandbox, { filePath, search, replace: search.toUpperCase(), ...chat })
+  await Promise.all([edit('one'), edit('missing').catch(() => {}), edit('two', 'link-to-it.txt'), edit('three')])
+  expect(readFileSync(join(room, 'at-once.txt'), 'utf8')).toBe('ONE TWO THREE')
+})
+
 test('pictures and previews come from rooms only, whatever links say', async () => {
   await write('picture.png', '0123456789')
   const picture = join(room, 'picture.png')

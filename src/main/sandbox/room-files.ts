@@ -24,6 +24,7 @@ import {
   type SearchResult,
 } from '../commands/search/ripgrep'
 import { FS_EDIT_MAX_BYTES, formatTooLargeFileRead, readOpenFileBounded } from '../files/bounded-read'
+import { changeInTurn } from '../files/change-in-turn'
 import { listFolder } from '../files/list-folder'
 import { decodeUtf8Text } from '../files/utf8-text'
 import { NOT_A_FILE, withOpenFile } from '../files/with-open-file'
@@ -134,8 +135,8 @@ async function changeFile(
   const target = resolve(session.workingDirectory, normalizeWindowsShellPath(filePath))
   const allowed = await validateSessionWritePath(session.room, target)
   if (!allowed.valid) return { success: false, error: allowed.error }
-  const text = await getText(allowed.canonicalTarget)
-  await writeIntoRoom(session, allowed.canonicalTarget, text)
+  const path = allowed.canonicalTarget
+  await changeInTurn(path, async () => writeIntoRoom(session, path, await getText(path)))
   return { success: true }
 }
 

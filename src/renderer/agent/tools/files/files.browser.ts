@@ -80,6 +80,18 @@ test.each([
   expect(used.map(([name]) => name)).toEqual(way === 'a question' ? [] : [way])
 })
 
+test('scripts that change one file wait for each other', async () => {
+  let running = 0
+  on['a script'].mockImplementation(async () => {
+    running++
+    await new Promise(resolve => setTimeout(resolve))
+    return { stdout: '', stderr: '', exitCode: running-- === 1 ? 0 : 1 }
+  })
+  const edit = (old_text: string) => run('edit_file', { file_path: '/tmp/notes.md', old_text, new_text: 'b' })
+  const done = { success: true, file_path: '/tmp/notes.md', edits: 1 }
+  expect(await Promise.all([edit('a'), edit('c'), edit('d')])).toEqual([done, done, done])
+})
+
 test('people who are asked read where a link leads, and nobody asks for what can not be', async () => {
   const find = vi.spyOn(platform, 'fsFindTarget').mockResolvedValue({ success: true, elsewhere: '/home/ann/.bashrc' })
   expect(await write('/repository/notes')).toMatchObject({ title: 'Write file: /repository/notes → /home/ann/.bashrc' })

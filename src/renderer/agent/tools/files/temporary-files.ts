@@ -2,6 +2,7 @@
 // the file tools, confined like those commands.
 import { editText } from '../../../../shared/files/edit-text'
 import type { TextEdit } from '../../../../shared/files/tool-requests'
+import { createTurns } from '../../../../shared/turns'
 import { platform } from '../../../platform/desktop/platform'
 import type { SandboxProvider } from '../../sandbox/sandbox-provider'
 
@@ -22,7 +23,12 @@ export const editTemporaryFile = (provider: SandboxProvider, filePath: string, e
     `fs.writeFileSync(filePath, (${editText})(fs.readFileSync(filePath, 'utf8'), ${JSON.stringify(edits)}))`,
   )
 
-async function run(provider: SandboxProvider, filePath: string, work: string) {
+const changeInTurn = createTurns()
+
+const run = (provider: SandboxProvider, filePath: string, work: string) =>
+  changeInTurn(filePath, () => runNow(provider, filePath, work))
+
+async function runNow(provider: SandboxProvider, filePath: string, work: string) {
   const code = `const fs = require('node:fs')
 const filePath = ${JSON.stringify(filePath)}
 try {
