@@ -110,6 +110,16 @@ describe('while a reply is being written', () => {
   })
 })
 
+test('a message waits behind a failure, also where the reply had been stopped before', async () => {
+  const reply: Message = { ...createMessage('assistant', 'Half'), error: 'Broken', finishReason: 'canceled' }
+  await chat.application.sessions.updateSessionWithMessages(chat.sessionId, session => ({
+    ...session,
+    messages: [createMessage('user', '1'), reply],
+  }))
+  queue('2')
+  await expect.poll(() => getQueuePausedReason(chat.sessionId)).toBe('error')
+})
+
 test('where the conversation has taken another turn, people decide, and the messages follow them', async () => {
   holdFirstAnswer()()
   await send('1')

@@ -196,11 +196,26 @@ test.each([
   expect(ran).toEqual(isStopped ? ['a'] : ['a', 'b'])
 })
 
-test('a tool that has gone ends the reply, which says so', async () => {
-  await storeReply(atLimit('a', 'gone'))
+test('tools that have gone end the reply, which says so; the others have run', async () => {
+  chat.tools.look = () => 'seen'
+  await storeReply(atLimit('a', 'gone'), atLimit('b'), atLimit('c', 'lost'))
   await decide(continuePausedToolCall)
   expect((await readReply()).error).toContain('"gone" is not available')
-  expect(await readCalls()).toMatchObject([{ state: 'error' }])
+  expect(await describeReply()).toBe('a: [a error] [b result] [c error]')
+  const [gone, , lost] = await readCalls()
+  expect([gone?.result, lost?.result]).toMatchObject([
+    { error: 'Tool "gone" is not available' },
+    { error: 'Tool "lost" is not available' },
+  ])
+})
+
+test('a call that has to ask once more waits, also beside one whose tool has gone', async () => {
+  chat.tools.run = askForCommand
+  await storeReply(atLimit('a', 'gone'), atLimit('b', 'run'))
+  await decide(continuePausedToolCall)
+  expect(await describeReply()).toBe('a: [a error] [b paused] (tool-call-paused)')
+  await decide(continuePausedToolCall, 'b')
+  expect(await describeReply()).toMatch(/^a: \[a error\] \[b result\] Heard /)
 })
 
 test.each([

@@ -15,14 +15,15 @@ export async function runToolCalls(
   tools: ToolSet,
   signal: AbortSignal,
 ): Promise<void> {
-  const missing = parts.find(({ toolName }) => !isExecutable(tools[toolName]))
-  const error = missing && new Error(`Tool "${missing.toolName}" is not available`)
+  let missing: Error | undefined
   for (const part of parts) {
     const { toolCallId, toolName, args: input } = part
     const call = { toolCallId, toolName, input, dynamic: true } as const
     const fail = (error: unknown) => reply.take({ type: 'tool-error', ...call, error })
     const tool: unknown = tools[toolName]
-    if (error || !isExecutable(tool)) {
+    if (!isExecutable(tool)) {
+      const error = new Error(`Tool "${toolName}" is not available`)
+      missing ??= error
       await fail(error)
       continue
     }
@@ -35,5 +36,6 @@ export async function runToolCalls(
       await fail(failure)
     }
   }
-  if (error) throw error
+  // A call that has to ask once more keeps the reply open.
+  if (missing && !reply.isPaused) throw missing
 }

@@ -22,6 +22,7 @@ export async function initializeTargetMessage(
     errorCode: undefined,
     error: undefined,
     errorExtra: undefined,
+    finishReason: undefined,
     firstTokenLatency: undefined,
     status: [],
     isStreamingMode: sessionSettings.stream !== false,
