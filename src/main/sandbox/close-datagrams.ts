@@ -1,10 +1,6 @@
 // The library forbids sockets of the system's own kind, but not pairs of them. One end of a pair for datagrams can send to
 // every service of the desktop that listens for those, so the kernel gets a rule of ours as well.
 
-import { randomUUID } from 'node:crypto'
-import { mkdirSync, renameSync, writeFileSync } from 'node:fs'
-import { join } from 'node:path'
-
 /** The number of "socketpair". On other processors the library confines nothing. */
 const SOCKET_PAIR: Partial<Record<NodeJS.Architecture, number>> = { x64: 53, arm64: 199 }
 
@@ -24,8 +20,8 @@ const buildRule = (socketPair: number) => [
   [RETURN, 0, 0, ALLOWED],
 ]
 
-/** Gives "bwrap" the rule by way of a file in the program's own folder, which no command reaches. */
-export function closeDatagrams([program = '', ...args]: readonly string[], userData: string): string[] {
+/** For `bwrap --seccomp`. */
+export function buildDatagramRule(): Buffer {
   const socketPair = SOCKET_PAIR[process.arch]
   if (socketPair === undefined) throw new Error(`Nothing is known of this processor: ${process.arch}`)
   const lines = buildRule(socketPair).map(([code = 0, ifEqual = 0, ifNot = 0, value = 0]) => {
@@ -36,10 +32,5 @@ export function closeDatagrams([program = '', ...args]: readonly string[], userD
     line.writeUInt32LE(value, 4)
     return line
   })
-  const path = join(userData, 'datagrams.rule')
-  const unfinished = `${path}.${randomUUID()}`
-  mkdirSync(userData, { recursive: true })
-  writeFileSync(unfinished, Buffer.concat(lines))
-  renameSync(unfinished, path) // another command may be reading it
-  return ['sh', '-c', 'exec "$@" 9<"$0"', path, program, '--seccomp', '9', ...args]
+  return Buffer.concat(lines)
 }

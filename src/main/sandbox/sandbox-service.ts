@@ -29,7 +29,7 @@ import {
   removeSessionArtifacts,
 } from './artifacts/artifact-store'
 import { PreviewServer } from './artifacts/preview-server'
-import { checkAvailability } from './confine'
+import { checkAvailability, forgetRooms } from './confine'
 import { execCode } from './execute-code'
 import { exportFileFromSandbox } from './export-file'
 import { editFile, findFiles, listDir, readFile, readSandboxFileBytes, searchFiles, writeFile } from './room-files'
@@ -130,6 +130,7 @@ export function createSandboxService({ userData, store, shell }: ServiceParts): 
       })),
     },
     async start() {
+      forgetRooms(sandbox.folders)
       void cleanUp(sandbox) // nobody waits for it
     },
     async stop() {
