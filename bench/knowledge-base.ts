@@ -41,7 +41,7 @@ async function benchSearch(folder: string, models: ModelService): Promise<Ratio>
   const { ask, stop } = startKnowledgeBaseProgram(store)
   await ask('kb:create', { name: 'Books', embeddingModel: MODEL })
   await ask('kb:file:upload', 1, { name: 'first.txt', path, type: 'text/plain', size: 1 })
-  await until(async () => (await ask('kb:file:list', 1))[0]?.status === 'done')
+  await until(async () => (await ask('kb:file:list-paginated', 1, 0, 100))[0]?.status === 'done')
 
   const bare = new Connection(join(folder, 'parlane-databases', 'parlane_kb.db'))
   const insert = bare.prepare('INSERT INTO kb_1 (vector_id, embedding, metadata) VALUES (?, ?, ?)')
@@ -104,7 +104,8 @@ async function benchWindow(folder: string, models: ModelService): Promise<Ratio[
       type: 'text/plain',
       size: LONG_TEXT.length,
     })
-    const readStatus = async () => (await ask('kb:file:list', 1)).find((file: any) => file.id === id).status
+    const readStatus = async () =>
+      (await ask('kb:file:list-paginated', 1, 0, 100)).find((file: any) => file.id === id).status
     while ((await readStatus()) === 'pending') await page.waitForTimeout(50)
     const busy = [await measureKeyPress(page), await measureReply(page, models)] as const
     if ((await readStatus()) !== 'processing') throw new Error('The file is done before the measuring is over')

@@ -39,7 +39,7 @@ async function add(name: string, content: string | Uint8Array, type: string) {
 }
 const see = (id: number, status: string, chunks = 0) =>
   until(async () => {
-    const file = (await ask('kb:file:list', BASE.id)).find(file => file.id === id)
+    const file = (await ask('kb:file:list-paginated', BASE.id, 0, 100)).find(file => file.id === id)
     if (file?.error) throw new Error(`${file.filename}: ${file.error}`)
     return file?.status === status && file.chunk_count >= chunks
   })

@@ -15,7 +15,7 @@ for (;;) {
   try {
     const [base] = await ask('kb:list')
     const { id } = base ?? (await ask('kb:create', { name: 'Books', embeddingModel: 'openai:text-embedding-3-small' }))
-    const [file] = await ask('kb:file:list', id)
+    const [file] = await ask('kb:file:list-paginated', id, 0, 100)
     const upload = { name: 'book.txt', path: join(folder, 'book.txt'), type: 'text/plain', size: 1 }
     if (!file) await ask('kb:file:upload', id, upload)
     else if (file.status === 'paused') await ask('kb:file:resume', file.id)

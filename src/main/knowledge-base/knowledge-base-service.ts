@@ -108,7 +108,6 @@ export function createKnowledgeBaseService({ store, databases, userData }: Servi
           vectors: chunks.vectors,
         })
       }),
-      'kb:file:list': checked(id, (_, knowledgeBaseId) => bases.listFiles(knowledgeBaseId)),
       'kb:file:count': checked(id, (_, knowledgeBaseId) => bases.countFiles(knowledgeBaseId)),
       'kb:file:list-paginated': checked(id, z.number(), z.number(), (_, knowledgeBaseId, offset, limit) =>
         bases.listFilesPaginated(knowledgeBaseId, offset, limit),

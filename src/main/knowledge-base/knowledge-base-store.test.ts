@@ -26,7 +26,9 @@ const base = { name: ' Papers ', embeddingModel: 'openai:text-embedding-3-small'
 
 test('without a knowledge base no database is opened', async () => {
   const { ask, databases } = program
-  expect([await ask('kb:list'), await ask('kb:file:list', 1), await ask('kb:file:count', 1)]).toEqual([[], [], 0])
+  expect([await ask('kb:list'), await ask('kb:file:list-paginated', 1, 0, 100), await ask('kb:file:count', 1)]).toEqual(
+    [[], [], 0],
+  )
   expect(await ask('kb:delete', 1)).toEqual({ success: false, error: 'Knowledge base 1 not found' })
   await expect(ask('kb:file:retry', 1, false)).rejects.toThrow('File not found')
   expect(databases.pid).toBeUndefined()
@@ -75,7 +77,7 @@ test('files of one second keep their order from page to page, and go with their 
   expect(await ask('kb:file:delete', 2)).toEqual({ success: false, error: 'File not found' })
   expect(await ask('kb:file:count', id)).toBe(2)
   expect(await ask('kb:delete', id)).toEqual({ success: true })
-  expect([await ask('kb:list'), await ask('kb:file:list', id)]).toEqual([[], []])
+  expect([await ask('kb:list'), await ask('kb:file:list-paginated', id, 0, 100)]).toEqual([[], []])
 })
 
 test('people learn that their bases were damaged, and no chat finds another base in the place of the old one', async () => {
@@ -123,7 +125,10 @@ test('the database of an earlier version is taken over with its chunks, and lose
 
   const { ask, stop } = startKnowledgeBaseProgram(store)
   expect(await ask('kb:list')).toMatchObject([{ name: 'Old', documentParser: { type: 'mineru' } }])
-  expect(await ask('kb:file:list', 1)).toMatchObject([{ status: 'done', total_chunks: 0 }, { status: 'paused' }])
+  expect(await ask('kb:file:list-paginated', 1, 0, 100)).toMatchObject([
+    { status: 'paused' },
+    { status: 'done', total_chunks: 0 },
+  ])
   const chunks = [0, 7, 0].map(chunkIndex => ({ fileId: 1, chunkIndex }))
   const found = { fileId: 1, filename: 'a.txt', chunkIndex: 0, text: 'Old text' }
   expect(await ask('kb:file:read-chunks', 1, chunks)).toEqual([found, found])

@@ -104,11 +104,6 @@ export class KnowledgeBaseStore {
     if (!deleted?.changes) throw new Error(describeMissingKnowledgeBase(id))
   }
 
-  async listFiles(knowledgeBaseId: number): Promise<KnowledgeBaseFile[]> {
-    assertKnowledgeBaseId(knowledgeBaseId)
-    return (await this.run('SELECT * FROM kb_file WHERE kb_id = ? ORDER BY id', [knowledgeBaseId])).map(toFile)
-  }
-
   async countFiles(knowledgeBaseId: number): Promise<number> {
     assertKnowledgeBaseId(knowledgeBaseId)
     const [row] = await this.run('SELECT count(*) AS count FROM kb_file WHERE kb_id = ?', [knowledgeBaseId])

@@ -50,7 +50,7 @@ function start() {
   const program = startKnowledgeBaseProgram(store)
   const { ask } = program
   onTestFinished(program.stop)
-  const find = async (id: number) => (await ask('kb:file:list', 1)).find(file => file.id === id)
+  const find = async (id: number) => (await ask('kb:file:list-paginated', 1, 0, 100)).find(file => file.id === id)
   return {
     ...program,
     createBase: (more = {}) => ask('kb:create', { name: 'Papers', embeddingModel: MODEL, ...more }),

@@ -13,7 +13,7 @@ import { tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
 import { afterAll, describe, expect, onTestFinished, test, vi } from 'vitest'
 import { checkAvailability } from './confine'
-import { editFile, findFiles, listDir, readFile, readSandboxFileBytes, searchFiles, writeFile } from './room-files'
+import { editFile, listDir, readFile, readSandboxFileBytes, searchFiles, writeFile } from './room-files'
 import { Sandbox } from './sandbox'
 
 const started = process.cwd()
@@ -127,7 +127,6 @@ test('reading and searching find nothing of another chat or of the program, also
     await expect(searchFiles(sandbox, { dirPath: dirname(path), pattern: 'high', ...chat })).rejects.toThrow(
       'Access denied',
     )
-    await expect(findFiles(sandbox, { dirPath: dirname(path), ...chat })).rejects.toThrow('Access denied')
   }
 })
 
@@ -175,10 +174,6 @@ describe.runIf(available)('confined', () => {
     expect(await searchFiles(sandbox, { pattern: 'needle', ...chat })).toEqual({
       success: true,
       content: 'find/me.txt:1:the needle',
-    })
-    expect(await findFiles(sandbox, { pattern: '*.txt', dirPath: 'find', ...chat })).toEqual({
-      success: true,
-      content: 'find/me.txt',
     })
     writeFileSync(join(base, 'data/settings.json'), 'needle')
     expect(await searchFiles(sandbox, { pattern: 'needle', dirPath: base, ...chat })).toEqual({

@@ -7,7 +7,6 @@ import { chooseLines } from '../../shared/files/text-lines'
 import type { FsReply, ReadLines } from '../../shared/files/tool-requests'
 import type {
   EditFileRequest,
-  FindFilesRequest,
   ListFolderRequest,
   ReadBytesRequest,
   ReadPageRequest,
@@ -17,12 +16,7 @@ import type {
 } from '../../shared/sandbox/requests'
 import { shellQuote } from '../commands/interpreters/scripts'
 import { headTruncate } from '../commands/output/truncate'
-import {
-  type RipgrepRunOptions,
-  runRipgrepFileList,
-  runRipgrepSearch,
-  type SearchResult,
-} from '../commands/search/ripgrep'
+import { runRipgrepSearch, type SearchResult } from '../commands/search/ripgrep'
 import { FS_EDIT_MAX_BYTES, formatTooLargeFileRead, readOpenFileBounded } from '../files/bounded-read'
 import { changeInTurn } from '../files/change-in-turn'
 import { listFolder } from '../files/list-folder'
@@ -69,27 +63,8 @@ async function findReadable(sandbox: Sandbox, path: string, sessionId: string | 
 
 // Searching
 
-export function searchFiles(sandbox: Sandbox, request: SearchFilesRequest): Promise<SearchResult> {
+export async function searchFiles(sandbox: Sandbox, request: SearchFilesRequest): Promise<SearchResult> {
   const { dirPath, sessionId, ...search } = request
-  const closed = listClosedPlaces(sandbox.folders.userData)
-  return searchConfined(sandbox, sessionId, dirPath, (place, options) =>
-    runRipgrepSearch({ ...search, closed, root: place }, options),
-  )
-}
-
-export function findFiles(sandbox: Sandbox, request: FindFilesRequest): Promise<SearchResult> {
-  const { dirPath, pattern, sessionId } = request
-  return searchConfined(sandbox, sessionId, dirPath, (_, options, room) =>
-    runRipgrepFileList({ root: room, path: dirPath, pattern }, options),
-  )
-}
-
-async function searchConfined(
-  sandbox: Sandbox,
-  sessionId: string | undefined,
-  dirPath: string | undefined,
-  search: (place: string, options: RipgrepRunOptions, room: string) => Promise<SearchResult>,
-): Promise<SearchResult> {
   const session = sandbox.getSession(sessionId)
   if (!session) return NOT_INITIALIZED
   const prepareCommand = async (command: string[]) =>
@@ -98,7 +73,8 @@ async function searchConfined(
       : { command: await session.shell.getCommand(), input: `exec ${command.map(shellQuote).join(' ')}\n` }
   return session.run(undefined, async signal => {
     const { place } = await findReadable(sandbox, dirPath ?? '.', sessionId)
-    return search(place, { prepareCommand, signal }, session.workingDirectory)
+    const closed = listClosedPlaces(sandbox.folders.userData)
+    return runRipgrepSearch({ ...search, closed, root: place }, { prepareCommand, signal })
   })
 }
 

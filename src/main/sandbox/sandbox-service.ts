@@ -5,7 +5,6 @@ import {
   EditFileRequestSchema,
   ExecCodeRequestSchema,
   ExportFileRequestSchema,
-  FindFilesRequestSchema,
   InitSandboxRequestSchema,
   KillCommandRequestSchema,
   ListFolderRequestSchema,
@@ -32,7 +31,7 @@ import { PreviewServer } from './artifacts/preview-server'
 import { checkAvailability, forgetRooms } from './confine'
 import { execCode } from './execute-code'
 import { exportFileFromSandbox } from './export-file'
-import { editFile, findFiles, listDir, readFile, readSandboxFileBytes, searchFiles, writeFile } from './room-files'
+import { editFile, listDir, readFile, readSandboxFileBytes, searchFiles, writeFile } from './room-files'
 import { runSandboxCommand } from './run-command'
 import { Sandbox } from './sandbox'
 import { seedBlobsToSandbox } from './seed-attachments'
@@ -88,9 +87,6 @@ export function createSandboxService({ userData, store, shell }: ServiceParts): 
       ),
       'sandbox:search': checked(SearchFilesRequestSchema, (_, request) =>
         answer('sandbox:search', () => searchFiles(sandbox, request), refused),
-      ),
-      'sandbox:find': checked(FindFilesRequestSchema, (_, request) =>
-        answer('sandbox:find', () => findFiles(sandbox, request), refused),
       ),
       'sandbox:read-file-bytes': checked(ReadBytesRequestSchema, (_, request) =>
         answer('sandbox:read-file-bytes', () => readSandboxFileBytes(sandbox, request), refused),

@@ -2,13 +2,12 @@ import { mkdir } from 'node:fs/promises'
 import { join } from 'node:path'
 import { once } from 'es-toolkit'
 import { z } from 'zod'
-import { MarketplaceSkillEntrySchema, SkillScriptSchema } from '../../shared/skills/skills'
+import { MarketplaceSkillEntrySchema } from '../../shared/skills/skills'
 import { checked } from '../door/door'
 import type { Service, ServiceParts } from '../door/services'
 import { getLogger } from '../logging/logger'
 import { findWorkingFolder, getSandboxFolders } from '../sandbox/sandbox-folders'
 import { BuiltinSkills } from './builtin/builtin-skills'
-import { executeScript } from './run-script'
 import { SkillRoot } from './skill-root'
 
 /** The hosted service is asked when the window has long been there: the request would hold up its start. */
@@ -44,7 +43,6 @@ export function createSkillsService({ userData, shell, send }: ServiceParts): Se
       'skills:discover': async () => (await getSkills()).discover(),
       'skills:load': checked(Name, async (_, name) => (await getSkills()).load(name)),
       'skills:find-gone': checked(z.array(Name), async (_, names) => (await getSkills()).findGone(names)),
-      'skills:get-directory': () => root.path,
       'skills:open-directory': async () => {
         try {
           await mkdir(root.path, { recursive: true, mode: 0o700 })
@@ -68,10 +66,6 @@ export function createSkillsService({ userData, shell, send }: ServiceParts): Se
       }),
       'skills:delete': checked(Name, async (_, name) => (await getSkills()).delete(name)),
       'skills:check-update': checked(Name, async (_, name) => (await getSkills()).checkForUpdate(name)),
-      'skills:check-updates-batch': async () => (await getSkills()).checkForUpdatesBatch(),
-      'skills:execute-script': checked(SkillScriptSchema, ({ pageGone }, script) =>
-        executeScript(root.path, script, pageGone),
-      ),
       'skills:sync-builtin': checked(z.string().nullable(), async (_, language) => {
         const changed = await builtin.syncBuiltinSkills(language ?? undefined)
         if (changed) (await getSkills()).forget()

@@ -27,7 +27,7 @@ import { installSkillFromSandbox, type SandboxInstallRequest } from './install/i
 import { detectSkillsInRepo } from './install/scan-repository'
 import { parseSkillFile, SKILL_FILE } from './skill-file'
 import { collectSkillFiles, MAX_SKILL_FILES } from './skill-files'
-import { type SkillRoot, SOURCE_FILE } from './skill-root'
+import type { SkillRoot } from './skill-root'
 
 /** Of other agents on this machine. */
 const CLAUDE_SKILLS = join(homedir(), '.claude', 'skills')
@@ -118,15 +118,6 @@ export class Skills {
 
   checkForUpdate(name: string): Promise<SkillUpdateCheck> {
     return checkForUpdates(this.root, name)
-  }
-
-  /** One after the other, as GitHub answers few questions. */
-  async checkForUpdatesBatch(): Promise<Record<string, SkillUpdateCheck>> {
-    const checks: Record<string, SkillUpdateCheck> = {}
-    const names = existsSync(this.root.path) ? listOwnFolders(this.root.path) : []
-    for (const name of names.filter(name => existsSync(join(this.root.path, name, SOURCE_FILE))))
-      checks[name] = await this.checkForUpdate(name)
-    return checks
   }
 
   private async change<Result extends { success: boolean }>(work: Promise<Result>): Promise<Result> {

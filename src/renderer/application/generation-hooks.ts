@@ -11,9 +11,6 @@ declare module '../platform/application' {
 export function createGenerationHooks(runtime: GenerationRuntimeStore) {
   const subscribe = (changed: () => void) => runtime.subscribe(changed)
   return {
-    /** The reply begun last in the session. */
-    useGeneration: (sessionId: string | undefined) =>
-      useSyncExternalStore(subscribe, () => (sessionId ? runtime.get(sessionId) : undefined)),
     /** Changes whenever anything does. */
     useVersion: () => useSyncExternalStore(subscribe, () => runtime.getVersion()),
     useIsActive: (sessionId: string, messageId: string) =>

@@ -14,7 +14,7 @@ import {
 } from '../engine/actions/threads'
 import { currentGenerationService } from '../engine/generation/current-service'
 import { switchFork, switchForkTo } from '../engine/messages/branches'
-import { generate } from '../engine/messages/generate'
+import { _generateWithoutSessionLock } from '../engine/messages/generate-unlocked'
 import { generateMore, regenerateInNewFork } from '../engine/messages/regenerate'
 import { removeMessage } from '../engine/messages/remove-message'
 import { saveAndResendMessage } from '../engine/messages/save-and-resend'
@@ -382,7 +382,7 @@ test('a reply that is stopped before its first word leaves no trace', async () =
   const reply: Message = { ...createMessage('assistant'), generating: true }
   await application.sessions.insertMessage(sessionId, createMessage('user', 'Hi'))
   await application.sessions.insertMessage(sessionId, reply)
-  await generate(sessionId, reply, { externalAbortSignal: AbortSignal.abort() })
+  await _generateWithoutSessionLock(sessionId, reply, { externalAbortSignal: AbortSignal.abort() })
   expect(describeAll((await readStored()).messages)).toEqual(['u:Hi'])
 })
 

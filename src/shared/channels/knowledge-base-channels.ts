@@ -27,7 +27,6 @@ export const knowledgeBaseChannels = {
   /** Semantic search; the best come first. */
   'kb:search': channel<(knowledgeBaseId: number, query: string) => KnowledgeBaseSearchResult[]>(),
 
-  'kb:file:list': channel<(knowledgeBaseId: number) => KnowledgeBaseFile[]>(),
   'kb:file:count': channel<(knowledgeBaseId: number) => number>(),
   /** The newest first, at most 100. */
   'kb:file:list-paginated': channel<(knowledgeBaseId: number, offset: number, limit: number) => KnowledgeBaseFile[]>(),

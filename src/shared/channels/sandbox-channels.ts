@@ -5,7 +5,6 @@ import type {
   ExecCodeRequest,
   ExecCodeResult,
   ExportFileRequest,
-  FindFilesRequest,
   InitSandboxReply,
   InitSandboxRequest,
   KillCommandRequest,
@@ -42,7 +41,6 @@ export const sandboxChannels = {
   /** One line for each entry: its kind, its size and its name, with tabs between them. */
   'sandbox:ls': channel<(request: ListFolderRequest) => FileReply<{ content: string }>>(),
   'sandbox:search': channel<(request: SearchFilesRequest) => FileReply<{ content: string }>>(),
-  'sandbox:find': channel<(request: FindFilesRequest) => FileReply<{ content: string }>>(),
   'sandbox:read-file-bytes': channel<(request: ReadBytesRequest) => FsReply<{ bytes: Uint8Array }>>(),
   'sandbox:seed-blobs': channel<(request: SeedBlobsRequest) => SeedBlobsReply>(),
   'sandbox:export-file': channel<(request: ExportFileRequest) => FsReply<{ localPath: string }>>(),

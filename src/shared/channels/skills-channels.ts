@@ -4,9 +4,7 @@ import type {
   DiscoveredSkill,
   LoadedSkill,
   MarketplaceSkillEntry,
-  ScriptRunResult,
   SkillInstallResult,
-  SkillScript,
   SkillUpdateCheck,
 } from '../skills/skills'
 import { channel } from './channel'
@@ -19,7 +17,6 @@ export const skillsChannels = {
   /** Of these names, those that no folder bears any more. One whose skill can't be read for now is not among them. */
   'skills:find-gone': channel<(names: string[]) => string[]>(),
   /** The folder of the user's own skills. */
-  'skills:get-directory': channel<() => string>(),
   'skills:open-directory': channel<() => { success: boolean; error?: string }>(),
 
   /** The skills that a repository on GitHub has. */
@@ -30,10 +27,6 @@ export const skillsChannels = {
   'skills:install-from-sandbox': channel<(skill: SandboxSkill) => SkillInstallResult>(),
   'skills:delete': channel<(name: string) => { success: boolean; error?: string }>(),
   'skills:check-update': channel<(name: string) => SkillUpdateCheck>(),
-  /** Of all that were installed, by their names. */
-  'skills:check-updates-batch': channel<() => Record<string, SkillUpdateCheck>>(),
-  /** Only once the user has allowed this run. */
-  'skills:execute-script': channel<(script: SkillScript) => ScriptRunResult>(),
   /** Asks the hosted service for newer built-in skills, in this language. */
   'skills:sync-builtin': channel<(language: string | null) => { changed: boolean }>(),
 

@@ -117,14 +117,6 @@ export const SearchFilesRequestSchema = z.object({
 })
 export type SearchFilesRequest = z.infer<typeof SearchFilesRequestSchema>
 
-export const FindFilesRequestSchema = z.object({
-  dirPath: z.string().optional(),
-  /** A glob that files must match. */
-  pattern: z.string().optional(),
-  sessionId,
-})
-export type FindFilesRequest = z.infer<typeof FindFilesRequestSchema>
-
 export const ReadBytesRequestSchema = z.object({ filePath, maxBytes: z.number().optional() })
 export type ReadBytesRequest = z.infer<typeof ReadBytesRequestSchema>
 

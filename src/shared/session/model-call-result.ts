@@ -1,20 +1,7 @@
 import { z } from 'zod'
-import type { MessageContentPart } from './message'
-
-/** The result of one model call. */
-export interface ModelCallResult {
-  contentParts: MessageContentPart[]
-  reasoningContent?: string
-  usage?: unknown
-  finishReason?: string
-}
 
 /** What a model is to use tools for, when it is asked whether it can. */
 export type ToolUseScope = 'agent' | 'web-browsing' | 'knowledge-base' | 'read-file'
 
 export const SearchResultItemSchema = z.object({ title: z.string(), link: z.string(), snippet: z.string() })
 export type SearchResultItem = z.infer<typeof SearchResultItemSchema>
-
-export interface SearchResultList {
-  items: SearchResultItem[]
-}

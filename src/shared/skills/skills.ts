@@ -77,19 +77,3 @@ export interface SkillUpdateCheck {
   latestHash?: string
   error?: string
 }
-
-export const SkillScriptSchema = z.object({
-  skillName: z.string(),
-  /** In the skill's folder "scripts". */
-  scriptName: z.string(),
-  args: z.array(z.string()).optional(),
-})
-export type SkillScript = z.infer<typeof SkillScriptSchema>
-
-export interface ScriptRunResult {
-  success: boolean
-  stdout: string
-  stderr: string
-  /** Null when it did not end by itself. */
-  exitCode: number | null
-}

@@ -6,22 +6,12 @@ const LOGIN_SHELL_PROBE_TIMEOUT_MS = 5000
 const log = getLogger('commands')
 
 let reading: Promise<string | undefined> | null = null
-let settled: string | undefined
 
 /** Waits for the login shell, but not for long; undefined leaves the path as it is. Read once. */
 export function getLoginShellPath(): Promise<string | undefined> {
   if (process.platform === 'win32') return Promise.resolve(undefined)
-  reading ??= readPath().then(path => {
-    settled = path
-    return path
-  })
+  reading ??= readPath()
   return reading
-}
-
-/** For those who can't wait: undefined also while the shell is still being asked. */
-export function getLoginShellPathIfReady(): string | undefined {
-  void getLoginShellPath()
-  return settled
 }
 
 async function readPath(): Promise<string | undefined> {

@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
 import { afterAll, expect, test } from 'vitest'
 import { giveEnoughTime } from '../../../../tests/enough-time'
-import { runRipgrepFileList, runRipgrepSearch } from './ripgrep'
+import { runRipgrepSearch } from './ripgrep'
 
 const root = mkdtempSync(join(tmpdir(), 'parlane-search-'))
 afterAll(() => rmSync(root, { recursive: true }))
@@ -15,8 +15,8 @@ const files = {
   'many/2': numbers,
   'many/3': numbers,
   '.github/flow.yml': 'hidden',
-  'deep/node_modules/x.txt': 'über',
-  '.git/config': 'über',
+  'deep/node_modules/x.txt': 'über hidden',
+  '.git/config': 'über hidden',
 }
 for (const [name, text] of Object.entries(files)) {
   mkdirSync(dirname(join(root, name)), { recursive: true })
@@ -29,6 +29,7 @@ test.each([
   ['what looks like an option', { pattern: '--files' }, 'one.txt:2:über a.c --files'],
   ['some files only', { pattern: 'a', include: '*.md' }, 'two.md:1:abc'],
   ['what a broken pattern would be', { pattern: '(' }, ''],
+  ['hidden files, but none of packages and git', { pattern: 'den' }, '.github/flow.yml:1:hidden'],
 ])('finds %s', async (_, request, content) =>
   expect(await runRipgrepSearch({ root, ...request })).toEqual({ success: true, content }),
 )
@@ -45,15 +46,6 @@ test('a hundred results are enough, and the rest is not waited for', async () =>
   const result = await runRipgrepSearch({ root, pattern: 'number' })
   expect(result.success && result.content.split('\n')).toHaveLength(100)
   expect(JSON.stringify(result)).not.toContain('time limit')
-})
-
-test('lists files, hidden ones too, but not those of packages and git', async () => {
-  const list = async (request = {}) => {
-    const result = await runRipgrepFileList({ root, ...request })
-    return result.success && result.content.split('\n').sort()
-  }
-  expect(await list()).toEqual(['.github/flow.yml', 'many/1', 'many/2', 'many/3', 'one.txt', 'two.md'])
-  expect(await list({ path: 'many', pattern: '*2' })).toEqual(['many/2'])
 })
 
 /** Stands in for a search that takes its time. */

@@ -35,14 +35,6 @@ export interface SearchRequest {
   closed?: readonly string[]
 }
 
-export interface FileListRequest {
-  root: string
-  /** Below the root. */
-  path?: string
-  /** A glob that files must match. */
-  pattern?: string
-}
-
 export interface RipgrepRunOptions {
   /** Makes another command of it, such as one that runs confined, with what that one reads from its input. */
   prepareCommand?(command: string[]): Promise<{ command: string[]; input?: string; env?: NodeJS.ProcessEnv }>
@@ -53,12 +45,18 @@ export interface RipgrepRunOptions {
 export type SearchResult = { success: true; content: string } | { success: false; error: string }
 
 /** One line for each match: path below the root, line number, text. */
-export const runRipgrepSearch = (request: SearchRequest, options?: RipgrepRunOptions): Promise<SearchResult> =>
-  runRipgrepLines(resolve(request.root), buildRipgrepArgs(request), options)
-
-/** One line for each file: its path below the root. */
-export const runRipgrepFileList = (request: FileListRequest, options?: RipgrepRunOptions): Promise<SearchResult> =>
-  runRipgrepLines(resolve(request.root), buildRipgrepFileListArgs(request), options)
+export async function runRipgrepSearch(request: SearchRequest, options: RipgrepRunOptions = {}): Promise<SearchResult> {
+  const root = resolve(request.root)
+  try {
+    if (!(await stat(root)).isDirectory()) throw new Error(`Not a folder: ${root}`)
+    const { rgPath } = await import('@vscode/ripgrep')
+    const command = [rgPath, ...buildRipgrepArgs(request)]
+    const prepared = (await options.prepareCommand?.(command)) ?? { command }
+    return await collectLines(root, prepared, options)
+  } catch (error) {
+    return { success: false, error: getErrorMessage(error) }
+  }
+}
 
 function buildRipgrepArgs({ root, pattern, regex, include, closed = [] }: SearchRequest): string[] {
   return [
@@ -74,22 +72,6 @@ function buildRipgrepArgs({ root, pattern, regex, include, closed = [] }: Search
   ]
 }
 
-function buildRipgrepFileListArgs({ path = '.', pattern }: FileListRequest): string[] {
-  const glob = pattern ? ['--glob', pattern] : []
-  return [
-    '--no-config',
-    '--hidden',
-    '--no-ignore',
-    '--path-separator',
-    '/',
-    '--files',
-    ...glob,
-    ...exclusions,
-    '--',
-    path,
-  ]
-}
-
 /** Nothing where the folder is not below the root. */
 function excludeFolder(root: string, folder: string): string[] {
   const way = relative(root, folder)
@@ -99,18 +81,6 @@ function excludeFolder(root: string, folder: string): string[] {
 }
 
 const exclusions = SEARCH_EXCLUDE_DIRS.flatMap(name => ['--glob', `!**/${name}/**`])
-
-async function runRipgrepLines(root: string, args: string[], options: RipgrepRunOptions = {}): Promise<SearchResult> {
-  try {
-    if (!(await stat(root)).isDirectory()) throw new Error(`Not a folder: ${root}`)
-    const { rgPath } = await import('@vscode/ripgrep')
-    const command = [rgPath, ...args]
-    const prepared = (await options.prepareCommand?.(command)) ?? { command }
-    return await collectLines(root, prepared, options)
-  } catch (error) {
-    return { success: false, error: getErrorMessage(error) }
-  }
-}
 
 async function collectLines(
   root: string,

@@ -3,7 +3,6 @@ import { z } from 'zod'
 import { lenient } from '../../../shared/lenient'
 import {
   AppActionApprovalDetailsSchema,
-  type FileMutationApprovalStats,
   type MessageToolCallPart,
   type ToolCallPauseReason,
 } from '../../../shared/session/message'
@@ -19,10 +18,6 @@ export interface ToolCallPause {
 /** The pause that an error asks for, or null for any other value. */
 export function getToolCallPause(error: unknown): ToolCallPause | null {
   return PauseErrorSchema.safeParse(error).data ?? null
-}
-
-export function toFileMutationStats(value: unknown): FileMutationApprovalStats | undefined {
-  return FileMutationStatsSchema.safeParse(value).data
 }
 
 export function isApprovalPauseReason(reason: ToolCallPauseReason | undefined): reason is ApprovalPauseReason {

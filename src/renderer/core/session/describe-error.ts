@@ -8,8 +8,3 @@ export function describeError(value: unknown, described: ReadonlySet<unknown> = 
   if (cause === undefined || path.has(cause)) return { name, message, stack }
   return { name, message, stack, cause: describeError(cause, path) }
 }
-
-export function describeListenerError(value: unknown): unknown {
-  if (!(value instanceof Error)) return value
-  return { name: value.name, message: value.message, stack: value.stack }
-}

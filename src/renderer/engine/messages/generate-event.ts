@@ -6,10 +6,13 @@ import { resolveCommandApprovalMode, type SessionSettings } from '../../../share
 import type { Settings } from '../../../shared/settings/settings'
 import { trackEvent } from '../../platform/analytics/usage-events'
 import { platform } from '../../platform/desktop/platform'
+import { getLogger } from '../../platform/logging/logger'
 import { uiStore } from '../../platform/ui-state/ui-store'
 import { getSessionAgentModeEntry } from '../actions/agent-mode-entry'
 import type { GenerationOptions } from '../generation/generation-dependencies'
 import { getSessionWebBrowsing } from './web-browsing'
+
+const log = getLogger('usage-events')
 
 /** Never fails. */
 export function trackGenerateEvent(
@@ -42,7 +45,7 @@ export function trackGenerateEvent(
       working_directory_count: bucket(workingDirectories.filter(directory => directory.trim()).length),
     })
   } catch (error) {
-    console.warn('trackGenerateEvent failed:', error)
+    log.warn('trackGenerateEvent failed:', error)
   }
 }
 

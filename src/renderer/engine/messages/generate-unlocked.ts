@@ -2,7 +2,7 @@
 import type { Message } from '../../../shared/session/message'
 import { supportsSessionGeneration } from '../../../shared/session/supports-generation'
 import { closeLeftReply, isBlankGenerationPlaceholder } from '../../core/session/ended-replies'
-import { findMessage, findMessageContext } from '../../core/session/lookup'
+import { findMessage } from '../../core/session/lookup'
 import { rendererApplication } from '../../platform/application'
 import { getLogger } from '../../platform/logging/logger'
 import { currentGenerationService } from '../generation/current-service'
@@ -51,12 +51,6 @@ export async function generateNewReplyWithoutSessionLock(
     }
   }
   if (isStored) await _generateWithoutSessionLock(sessionId, reply, { ...options, entry })
-}
-
-/** The conversation that leads to the message, whichever thread or branch it is in. */
-export async function getMessageThreadContext(sessionId: string, messageId: string): Promise<Message[]> {
-  const session = await rendererApplication.sessionQueryBridge.getSession(sessionId)
-  return (session && findMessageContext(session, messageId)?.list) ?? []
 }
 
 /**

@@ -53,7 +53,7 @@ async function saveEditWithoutResend(sessionId: string, edited: Message): Promis
   try {
     await modifyMessage(sessionId, edited, { refreshCounting: true })
   } catch (error) {
-    console.warn('Failed to save the edited message after Save & Resend was aborted:', error)
+    log.warn('Failed to save the edited message after Save & Resend was aborted:', error)
     const text = getMessageText(edited, false)
     // The dialog has closed, and the text is nowhere else.
     toastActions.add(translate('Your changes could not be saved.'), UNTIL_USED, {

@@ -3,10 +3,13 @@ import type { Message } from '../../../shared/session/message'
 import { countMessageWords } from '../../core/session/message-text'
 import { rendererApplication } from '../../platform/application'
 import { clearMessageGenerationStopOperation } from '../../platform/generation-stop/stop-operations'
+import { getLogger } from '../../platform/logging/logger'
 import { mergeCachedGeneratingMessages } from '../../platform/session-cache/generating-messages'
 import type { PersistOptions } from '../generation/generation-dependencies'
 import { ShownReplies } from './shown-replies'
 import { StreamingWriteCoordinator } from './streaming-write-coordinator'
+
+const log = getLogger('replies')
 
 interface SessionMessage {
   sessionId: string
@@ -90,6 +93,6 @@ async function showReply({ sessionId, message }: SessionMessage): Promise<void> 
   try {
     await streamingWriteCoordinator.runCacheUpdate(key, show)
   } catch (error) {
-    console.error('Failed to update streaming cache:', error)
+    log.error('Failed to update streaming cache:', error)
   }
 }

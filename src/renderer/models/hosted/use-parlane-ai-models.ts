@@ -2,6 +2,7 @@ import { queryOptions, useQuery } from '@tanstack/react-query'
 import { useMemo } from 'react'
 import type { ProviderModelInfo } from '../../../shared/providers/provider-records'
 import { rendererApplication } from '../../platform/application'
+import { getLogger } from '../../platform/logging/logger'
 import { useLanguage, useSettingsStore } from '../../platform/settings/current-settings'
 import { mergeProviderSettings } from '../../platform/settings/provider-settings'
 import {
@@ -11,6 +12,8 @@ import {
   toProviderModelInfo,
 } from '../lists/hosted-models'
 import { getModelManifest, getParlaneAIModelList, type ParlaneAIModelList } from './model-lists'
+
+const log = getLogger('hosted-models')
 
 export const HOSTED_PROVIDER_ID = 'parlane-ai'
 
@@ -25,7 +28,7 @@ export function hostedModelsQuery(language: string, serviceKey = '') {
       const [manifest, list] = await Promise.all([
         getModelManifest({ ...request, aiProvider: HOSTED_PROVIDER_ID }),
         getParlaneAIModelList(request).catch(error => {
-          console.error('[ParlaneAI model_list] failed', error)
+          log.error('[ParlaneAI model_list] failed', error)
           return null
         }),
       ])

@@ -4,7 +4,6 @@ import type {
   EditFileRequest,
   ExecCodeRequest,
   ExportFileRequest,
-  FindFilesRequest,
   InitSandboxRequest,
   KillCommandRequest,
   ListFolderRequest,
@@ -41,7 +40,6 @@ export function sandboxPlatform(ipc: Bridge) {
     sandboxLs: (request: ListFolderRequest) => ipc.invoke('sandbox:ls', request),
     sandboxSearch: ({ path, ...request }: SearchFilesRequest & { path?: string }) =>
       ipc.invoke('sandbox:search', { ...request, dirPath: path ?? request.dirPath }),
-    sandboxFind: (request: FindFilesRequest) => ipc.invoke('sandbox:find', request),
     sandboxReadFileBytes: (request: ReadBytesRequest) => ipc.invoke('sandbox:read-file-bytes', request),
     sandboxSeedBlobs: (request: SeedBlobsRequest) => ipc.invoke('sandbox:seed-blobs', request),
     sandboxExportFile: (request: ExportFileRequest) => ipc.invoke('sandbox:export-file', request),

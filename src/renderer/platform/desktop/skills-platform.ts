@@ -1,7 +1,7 @@
 import type { Bridge } from '../../../bridge/bridge'
 import type { CommandRetry, SandboxSkill } from '../../../shared/channels/skills-channels'
 import type { UserExecRequest } from '../../../shared/commands/user-exec'
-import type { MarketplaceSkillEntry, SkillScript } from '../../../shared/skills/skills'
+import type { MarketplaceSkillEntry } from '../../../shared/skills/skills'
 
 /** Skills, and commands on the user's own machine. */
 export function skillsPlatform(ipc: Bridge) {
@@ -9,7 +9,6 @@ export function skillsPlatform(ipc: Bridge) {
     discoverSkills: () => ipc.invoke('skills:discover'),
     loadSkill: (name: string) => ipc.invoke('skills:load', name),
     findGoneSkills: (names: string[]) => ipc.invoke('skills:find-gone', names),
-    getSkillsDirectory: () => ipc.invoke('skills:get-directory'),
     openSkillsDirectory: () => ipc.invoke('skills:open-directory'),
     scanRepo: (owner: string, repo: string) => ipc.invoke('skills:scan-repo', owner, repo),
     installSkill: (skill: { owner: string; repo: string; skillPath: string }) => ipc.invoke('skills:install', skill),
@@ -17,8 +16,6 @@ export function skillsPlatform(ipc: Bridge) {
     installSkillFromSandbox: (skill: SandboxSkill) => ipc.invoke('skills:install-from-sandbox', skill),
     deleteSkill: (name: string) => ipc.invoke('skills:delete', name),
     checkForSkillUpdate: (name: string) => ipc.invoke('skills:check-update', name),
-    checkForSkillUpdatesBatch: () => ipc.invoke('skills:check-updates-batch'),
-    executeSkillScript: (script: SkillScript) => ipc.invoke('skills:execute-script', script),
     syncBuiltinSkills: (language?: string) => ipc.invoke('skills:sync-builtin', language ?? null),
     onSkillsBuiltinUpdated: ipc.onSkillsBuiltinUpdated,
 

@@ -1,6 +1,6 @@
 // The settings of the running program, for screens and for everything else that needs them.
 import { useStore } from 'zustand'
-import type { DocumentParserConfig, Settings } from '../../../shared/settings/settings'
+import type { DocumentParserConfig } from '../../../shared/settings/settings'
 import type { SettingsService } from '../../core/settings/settings-service'
 import type { SettingsAction } from '../../core/settings/settings-update'
 import { getDefaultDocumentParser } from '../../core/settings/stored-settings'
@@ -30,11 +30,6 @@ export const getLanguage = () => rendererApplication.settings.getSettings().lang
 /** Throws when the result would be invalid. */
 export function setSettings(action: SettingsAction): void {
   rendererApplication.settingsStore.getState().setSettings(action)
-}
-
-/** Reads the stored settings, once for all who ask. */
-export function initSettingsStore(): Promise<Settings> {
-  return rendererApplication.settingsStore.getState().hydrate()
 }
 
 export function useProviderSettings(provider: string) {

@@ -1,4 +1,7 @@
+import { getLogger } from '../logging/logger'
 import { CrossPlatformStorage } from './cross-platform-storage'
+
+const log = getLogger('cache')
 
 export interface CacheOptions {
   /** Lifetime in milliseconds. */
@@ -63,7 +66,7 @@ async function readEntry(key: string): Promise<Entry | undefined> {
   try {
     return JSON.parse(text)
   } catch (error) {
-    console.error(`Error parsing cache for key ${key}:`, error)
+    log.error(`Error parsing cache for key ${key}:`, error)
     return undefined
   }
 }

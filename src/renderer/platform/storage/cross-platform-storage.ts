@@ -1,4 +1,7 @@
 import { type DBSchema, type IDBPDatabase, openDB } from 'idb'
+import { getLogger } from '../logging/logger'
+
+const log = getLogger('storage')
 
 interface Schema extends DBSchema {
   values: { key: string; value: unknown }
@@ -42,7 +45,7 @@ export class CrossPlatformStorage {
       return await run(await this.opening)
     } catch (error) {
       this.forget()
-      console.error(`The store ${this.name} failed, memory takes its place:`, error)
+      log.error(`The store ${this.name} failed, memory takes its place:`, error)
       return undefined
     }
   }

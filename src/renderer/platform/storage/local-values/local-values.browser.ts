@@ -55,7 +55,6 @@ test('a default is stored only where nothing is, unreadable text included', asyn
   const database = await openDB(names[0]!, 1, { upgrade: db => void db.createObjectStore('values') })
   await database.put('values', '{ half', 'broken')
   database.close()
-  vi.spyOn(console, 'error').mockImplementation(() => {})
 
   await Promise.all([values.set('taken', 1), values.setIfMissing('taken', 2), values.setIfMissing('free', [])])
   await values.setIfMissing('broken', 'default')

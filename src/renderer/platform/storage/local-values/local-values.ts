@@ -1,5 +1,6 @@
 import { DatabaseConnection } from '../../databases/database-connection'
 import { explainStorageError } from '../../databases/storage-errors'
+import { getLogger } from '../../logging/logger'
 import { serialize } from '../serialize'
 import {
   ArrivingRecord,
@@ -11,6 +12,8 @@ import {
 } from './record-pieces'
 import type { StorageAnswer, StorageReply, StorageRequest, StorageTask } from './storage-worker'
 import { createValueStore, VALUE_DATABASE_VERSION, type ValueDatabase, type ValueSchema } from './value-database'
+
+const log = getLogger('storage')
 
 // A large record is handed over in slices, so that the page never stands still for long.
 const SLICE_MILLISECONDS = 4
@@ -67,7 +70,7 @@ export class LocalValues {
     try {
       return arriving.finish(record)
     } catch (error) {
-      console.error(`Failed to parse stored value for key ${key}`, error)
+      log.error(`Failed to parse stored value for key ${key}`, error)
       return null
     }
   }

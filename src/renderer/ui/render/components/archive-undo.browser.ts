@@ -8,7 +8,6 @@ const lastToast = () => uiStore.getState().toasts.at(-1)
 afterEach(() => uiStore.setState({ toasts: [] }))
 
 test('undoing can be tried again as often as it fails, and then leads to the chat', async () => {
-  vi.spyOn(console, 'error').mockImplementation(() => {})
   const restore = vi.fn().mockRejectedValueOnce(new Error('Disk full')).mockRejectedValueOnce(new Error('Disk full'))
   const openSession = vi.fn()
   showSessionArchiveUndo({ t: translate, restore, openSession })

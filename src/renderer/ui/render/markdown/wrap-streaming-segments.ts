@@ -1,17 +1,7 @@
-import type { Element, ElementContent, Root, Text } from 'hast'
+import type { Element, ElementContent, Text } from 'hast'
 import type { StreamingSegment } from './streaming-segments'
 
-/** Wraps the new stretches of a text in elements that fade in. */
-export function rehypeWrapStreamingSegments(segments: readonly StreamingSegment[]) {
-  return (tree: Root): Root => ({
-    ...tree,
-    children: tree.children.flatMap<Root['children'][number]>(node =>
-      node.type === 'doctype' ? node : wrapStreamingSegments(node, segments),
-    ),
-  })
-}
-
-/** Code and formulas are never split. What holds nothing new stays the same object and need not be drawn again. */
+/** Wraps the new stretches of a text in elements that fade in. Code and formulas are never split. What holds nothing new stays the same object and need not be drawn again. */
 export function wrapStreamingSegments(node: ElementContent, segments: readonly StreamingSegment[]): ElementContent[] {
   const from = segments[0]?.startOffset ?? Infinity
   if (node.position && (node.position.end.offset ?? 0) <= from) return [node]

@@ -3,6 +3,9 @@ import { addresses } from '../../../../shared/addresses'
 import { getWebAuthToken } from '../../../models/hosted/account'
 import { authInfoStore } from '../../../models/hosted/auth-info'
 import { platform } from '../../../platform/desktop/platform'
+import { getLogger } from '../../../platform/logging/logger'
+
+const log = getLogger('website-links')
 
 /** The languages of the site, as its paths name them. */
 const SUPPORTED_LOCALES = ['en', 'zh', 'zh-TW', 'ja', 'de', 'fr', 'ru', 'pt-PT', 'es', 'it-IT', 'ar', 'nb-NO', 'sv']
@@ -23,7 +26,7 @@ async function signedInLink(url: URL): Promise<string> {
   try {
     return buildLoginCompleteUrl(url, await getWebAuthToken())
   } catch (error) {
-    console.error('Failed to generate web auth token, falling back to direct link:', error)
+    log.error('Failed to generate web auth token, falling back to direct link:', error)
     return url.href
   }
 }

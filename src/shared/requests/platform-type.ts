@@ -1,3 +1,0 @@
-export function isDesktopLikePlatform(platformType: string): boolean {
-  return platformType === 'desktop'
-}
