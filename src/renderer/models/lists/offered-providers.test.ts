@@ -54,7 +54,7 @@ test.each([
   const offered = ['openai', 'ollama', 'lm-studio', 'bedrock', 'claude', 'custom']
   const settings = { customProviders: [mine], providers: structuredClone(providers) as Settings['providers'] }
   expect(getOfferedProviders(settings, offered).map(({ id }) => id)).toEqual(ids)
-  expect(listOtherProviders(settings, offered).map(({ id }) => id)).toEqual([
+  expect(listOtherProviders({ customProviders: [mine] }, offered).map(({ id }) => id)).toEqual([
     'openai',
     'claude',
     'ollama',
@@ -62,7 +62,11 @@ test.each([
     'bedrock',
     'mine',
   ])
-  expect(listOtherProviders(settings)).toEqual([])
+})
+
+test('a provider that is not offered is listed as long as people have something stored for it', () => {
+  const providers = { openai: { apiKey: 'k' }, gemini: { apiKey: '' }, claude: {} }
+  expect(listOtherProviders({ providers }).map(({ id }) => id)).toEqual(['openai'])
 })
 
 test('favourites keep their order, and those without a model are not shown', () => {

@@ -34,12 +34,20 @@ export function getUsableProviders({ customProviders = [], providers = {} }: Pro
     .filter(({ models }) => models.length > 0)
 }
 
-/** Those whose pages the settings name beside Orvenna's own, set up or not. */
-export function listOtherProviders({ customProviders = [] }: ProvidersOfSettings, offered = OFFERED_PROVIDER_IDS) {
+/** Those whose pages the settings name beside Orvenna's own: a key that people have stored stays within their reach. */
+export function listOtherProviders(
+  { customProviders = [], providers = {} }: ProvidersOfSettings,
+  offered = OFFERED_PROVIDER_IDS,
+) {
   return [...getSystemProviders(), ...customProviders].filter(
-    provider => provider.id !== ORVENNA_PROVIDER_ID && isOffered(provider, offered),
+    provider =>
+      provider.id !== ORVENNA_PROVIDER_ID && (isOffered(provider, offered) || holdsSomething(providers[provider.id])),
   )
 }
+
+/** Whoever has emptied a field leaves an empty text. */
+const holdsSomething = (settings: ProviderSettings = {}) =>
+  Object.values(settings).some(value => value !== undefined && value !== '')
 
 function isOffered({ id, isCustom }: ProviderBaseInfo, offered: readonly string[]): boolean {
   return offered.includes(id) || (isCustom === true && id !== ORVENNA_PROVIDER_ID && offered.includes('custom'))

@@ -4,12 +4,13 @@ import { listOtherProviders } from '../../../models/lists/offered-providers'
 import { useSettingsStore } from '../../../platform/settings/current-settings'
 import { ProviderAvatar } from '../../chat/model-picker/provider-avatar'
 
-/** Leads to the pages of the other providers that are offered, if there are any. */
+/** Leads to the pages of the other providers that are offered or set up, if there are any. */
 export function OtherProviders() {
   const t = useTranslate()
   const navigate = useNavigate()
   const customProviders = useSettingsStore(settings => settings.customProviders)
-  const providers = listOtherProviders({ customProviders })
+  const stored = useSettingsStore(settings => settings.providers)
+  const providers = listOtherProviders({ customProviders, providers: stored })
   if (providers.length === 0) return null
   return (
     <nav aria-label={t('More Providers')} className="flex flex-col gap-2">
