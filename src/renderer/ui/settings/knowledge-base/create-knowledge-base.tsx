@@ -7,6 +7,7 @@ import { useTranslate } from '../../../locales/translate'
 import { trackEvent } from '../../../platform/analytics/usage-events'
 import { platform } from '../../../platform/desktop/platform'
 import { invalidateKnowledgeBases } from '../../../platform/knowledge-base/knowledge-base-queries'
+import { useSettingsStore } from '../../../platform/settings/current-settings'
 import { toastActions } from '../../../platform/ui-state/toasts'
 import { AdaptiveModal } from '../../render/components/adaptive-modal'
 import { DocumentParserSelector } from './document-parser-selector'
@@ -39,7 +40,8 @@ export function CreateKnowledgeBase({ opened, onClose }: CreateKnowledgeBaseProp
   const [draft, setDraft] = useState(EMPTY)
   const [isBusy, setBusy] = useState(false)
   const change = (changed: Partial<Draft>) => setDraft(current => ({ ...current, ...changed }))
-  const { name, documentParser, embedding, rerank, vision } = draft
+  const defaultEmbedding = useSettingsStore(settings => settings.defaultEmbeddingModel)
+  const { name, documentParser, embedding = defaultEmbedding, rerank, vision } = draft
   const { isSignedIn, models: hosted, isMissing } = useHostedModels()
   const mode = isSignedIn ? (draft.providerMode ?? 'parlane-ai') : 'custom'
   const models =
@@ -94,7 +96,7 @@ export function CreateKnowledgeBase({ opened, onClose }: CreateKnowledgeBaseProp
               parserConfig={documentParser}
               onParserConfigChange={documentParser => change({ documentParser })}
             />
-            <KnowledgeBaseModelSelectors models={draft} onChange={change} />
+            <KnowledgeBaseModelSelectors models={{ embedding, rerank, vision }} onChange={change} />
           </>
         )}
         <KnowledgeBaseFormActions

@@ -150,6 +150,19 @@ test('a base is made with a model of any provider, also after a first attempt th
   )
 })
 
+test('a new base begins with the embedding model that people have chosen for all', async () => {
+  const defaultEmbeddingModel = { provider: 'openai', model: 'text-embedding-3-large' }
+  await rendererApplication.settings.updateSettings({ defaultEmbeddingModel })
+  show()
+  await page.getByRole('button', { name: 'Add', exact: true }).click()
+  await expect.element(dialog('Create Knowledge Base')).toBeVisible()
+  await userEvent.keyboard('Egrets{Enter}')
+  await expect.element(card('Egrets')).toBeVisible()
+  expect(controller.create).toHaveBeenCalledWith(
+    expect.objectContaining({ embeddingModel: 'openai:text-embedding-3-large' }),
+  )
+})
+
 test('whoever looks for bases that were damaged is told where they are', async () => {
   bases = []
   vi.mocked(controller.findDamaged).mockResolvedValue('/home/me/bases-damaged')
