@@ -18,7 +18,8 @@ function choosers(title: string): [program: string, args: string[]][] {
     return [['powershell', ['-NoProfile', '-STA', '-Command', script]]]
   }
   return [
-    ['zenity', ['--file-selection', '--directory', `--title=${title}`]],
+    // Without a place it shows the working folder of the main process.
+    ['zenity', ['--file-selection', '--directory', `--title=${title}`, `--filename=${homedir()}/`]],
     ['kdialog', ['--title', title, '--getexistingdirectory', homedir()]],
   ]
 }
