@@ -141,14 +141,8 @@ export const PublishDialog = createFreshDialog(({ html, uniqueId, sessionId }: P
       <AdaptiveModal.Actions>
         <AdaptiveModal.CloseButton onClick={close} disabled={isPublishing} />
         {!isSignedIn && step.name !== 'success' && (
-          <Button
-            onClick={() => {
-              close()
-              settingsNavigation.navigateToSettings('/provider/parlane-ai')
-            }}
-          >
-            {t('Sign in')}
-          </Button>
+          // The dialog stays below the settings: whoever comes back publishes at once.
+          <Button onClick={() => settingsNavigation.navigateToSettings('/provider/parlane-ai')}>{t('Sign in')}</Button>
         )}
         {isSignedIn && (step.name === 'form' || isPublishing) && (
           <Button

@@ -1,4 +1,5 @@
 import type { AnyRouter } from '@tanstack/react-router'
+import { isDialogOpen } from '../../render/components/open-dialogs'
 import { getThemeDesign } from '../../render/theme/theme-design'
 import { showInSettingsModal } from './modal-router'
 import { completeSettingsPath, withoutQuery } from './settings-path'
@@ -8,11 +9,15 @@ const { breakpoints } = getThemeDesign('light', 'en')
 /** In the history entry of a dialog that was opened over the page of the entry before. */
 const OVER_PAGE = 'settingsOverPage'
 
-/** Opens a page of the settings: on a small screen as a page, else as a dialog over the page that is shown. */
+/**
+ * Opens a page of the settings: on a small screen as a page, else as a dialog over all that is shown. Where a dialog is
+ * open they are always one: a page would open behind it.
+ */
 export function openSettings(router: AnyRouter, path?: string): void {
   const target = completeSettingsPath(path)
   const { pathname, search } = router.latestLocation
-  if (pathname.startsWith('/settings') || window.matchMedia(`(max-width: ${breakpoints.sm}px)`).matches) {
+  const isSmall = window.matchMedia(`(max-width: ${breakpoints.sm}px)`).matches
+  if (pathname.startsWith('/settings') || (isSmall && !isDialogOpen())) {
     void router.navigate({ to: target })
     return
   }

@@ -1,10 +1,11 @@
 import { ActionIcon, Kbd, Modal } from '@mantine/core'
 import { IconX } from '@tabler/icons-react'
 import { RouterProvider, useLocation, useRouter, useRouterState } from '@tanstack/react-router'
-import { useEffect } from 'react'
+import { useEffect, useState } from 'react'
 import { useTranslate } from '../../../locales/translate'
 import { useNeedRoomForWinControls } from '../../../platform/ui-state/window-state'
 import { useIsTopDialog } from '../../render/components/open-dialogs'
+import { useOpeningCount } from '../../render/components/use-opening-count'
 import { useIsSmallScreen } from '../../render/theme/screen-size'
 import { TestId } from '../../test-ids'
 import { forgetErrand, modalRouter, settingsModalHistory, showInSettingsModal } from './modal-router'
@@ -26,10 +27,17 @@ export function SettingsModal() {
     if (settingsModalHistory.location.pathname !== path) showInSettingsModal(path)
   }, [asked])
 
-  const close = () => closeSettings(router)
+  // Made anew for each opening: it then lies above the dialog that people come from.
+  return <SettingsDialog key={useOpeningCount(opened)} opened={opened} onClose={() => closeSettings(router)} />
+}
+
+function SettingsDialog({ opened, onClose: close }: { opened: boolean; onClose: () => void }) {
+  // The kit moves in only what was there before it opened.
+  const [isThere, setThere] = useState(false)
+  useEffect(() => setThere(true), [])
   return (
     <Modal
-      opened={opened}
+      opened={opened && isThere}
       onClose={close}
       closeOnEscape={useIsTopDialog(opened)}
       fullScreen
@@ -45,7 +53,7 @@ export function SettingsModal() {
       <div
         data-autofocus
         tabIndex={-1}
-        className="mx-auto min-h-0 w-full max-w-[1200px] flex-1 outline-none"
+        className="[--settings-side:max(0px,(100vw-1200px)/2)] min-h-0 flex-1 ps-(--settings-side) outline-none"
         onFocus={({ target, currentTarget }) => {
           if (target === currentTarget) currentTarget.querySelector<HTMLElement>('[data-autofocus]')?.focus()
         }}
