@@ -68,14 +68,19 @@ test('a long snippet is cut, and a label tells more than the words of a link', a
   expect(await search()).toEqual([{ title: 'The tide', link: 'p', snippet: `${'x'.repeat(147)}...` }])
 })
 
-test('a page that asks for consent is a failure, which nobody remembers', async () => {
+test.each([
+  ['zh-Hans', 1],
+  ['en', 2], // With news, which take such a page for an empty list.
+] as const)('a page that asks for consent is a failure, which nobody remembers (%s)', async (language, requests) => {
+  const query = `consent ${language}`
   choose({ provider: 'bing' }, () => '<form>Accept cookies?</form>')
-  settings = { ...settings, language: 'zh-Hans' }
-  await expect(webSearchExecutor({ query: 'consent' })).rejects.toThrow('Bing gave no result page')
+  settings = { ...settings, language }
+  await expect(webSearchExecutor({ query })).rejects.toThrow('Bing gave no result page')
   choose({ provider: 'bing' }, () => bingPage(bingEntry('p')))
-  const found = await webSearchExecutor({ query: 'consent' })
-  expect(await webSearchExecutor({ query: 'consent' })).toEqual(found)
-  expect(service.asked).toHaveLength(2)
+  const found = await webSearchExecutor({ query })
+  expect(found.searchResults).toHaveLength(1)
+  expect(await webSearchExecutor({ query })).toEqual(found)
+  expect(service.asked).toHaveLength(2 * requests)
 })
 
 const found = [{ title: 'T', link: 'https://a.example', snippet: 'S' }]

@@ -101,7 +101,9 @@ async function searchRelatedResults(query: string, signal?: AbortSignal): Promis
   for (const [index, outcome] of outcomes.entries())
     if (outcome.status === 'rejected') log.error(`${providers[index]?.name} search error:`, outcome.reason)
   const found = outcomes.flatMap(outcome => (outcome.status === 'fulfilled' ? [outcome.value] : []))
-  if (found.length === 0) throw outcomes.find(outcome => outcome.status === 'rejected')?.reason
+  const failed = outcomes.find(outcome => outcome.status === 'rejected')
+  // "Nothing found" is true only when all have looked.
+  if (failed && found.every(items => items.length === 0)) throw failed.reason
 
   const merged: SearchResultItem[] = []
   for (let rank = 0; merged.length < MAX_CONTEXT_ITEMS && found.some(items => rank < items.length); rank++)
