@@ -86,7 +86,9 @@ function answerBuiltin(
 ) {
   const inLanguage = (skill: BuiltinSkill) => JSON.parse(JSON.stringify(skill).replaceAll('{lang}', lang ?? 'en'))
   if (name === undefined)
-    return sendJson(response, { data: skills.map(inLanguage).map(({ name, hash }) => ({ name, hash })) })
+    return sendJson(response, {
+      data: skills.map(inLanguage).map(({ name, hash, version }) => ({ name, hash, version })),
+    })
   const skill = skills.find(skill => skill.name === name)
   sendJson(response, skill && { data: inLanguage(skill) })
 }

@@ -71,7 +71,17 @@ test('a newer text of the service stays, and is fetched once; a deleted one come
   expect(read('loftwell')?.body).toContain('# Deploy with Loftwell')
 })
 
+test('a skill arrives in whatever way the service says that it has no files, version or metadata', async () => {
+  await skills.start()
+  offer('loftwell', 'Deploy it.', { files: null, version: null, metadata: [], license: null, allowed_tools: null })
+  offer('data-analysis', 'Analyse.', { files: [{ path: 'a.md', content: 'A', hash: null, size: null }] })
+  expect(await skills.syncBuiltinSkills()).toBe(true)
+  expect(read('loftwell')).toEqual({ metadata: { name: 'loftwell', description: 'Helps' }, body: 'Deploy it.' })
+  expect(readFileSync(fileOf('data-analysis', 'a.md'), 'utf8')).toBe('A')
+})
+
 test.each([
+  ['a file that has no path', { files: [{ content: '' }] }],
   ['a file that climbs out', { files: [{ path: 'a/../../b', content: '' }] }],
   ['a second instruction file', { files: [{ path: 'skill.md', content: '' }] }],
   ['a false origin', { files: [{ path: './source.json', content: '' }] }],

@@ -6,6 +6,7 @@ import { join } from 'node:path'
 import { Mutex, once } from 'es-toolkit'
 import { z } from 'zod'
 import { addresses } from '../../../shared/addresses'
+import { lenient } from '../../../shared/lenient'
 import { boundedAnswer } from '../../../shared/requests/bounded-answer'
 import { isValidSkillName } from '../../../shared/skills/skills'
 import { getLogger } from '../../logging/logger'
@@ -36,7 +37,7 @@ const ManifestSchema = z.object({
 export type BuiltinSkillManifest = z.infer<typeof ManifestSchema>
 
 const ListSchema = z.object({ data: z.array(z.unknown()) })
-const SummarySchema = z.object({ name: z.string().min(1), hash: z.string(), version: z.number().optional() })
+const SummarySchema = z.object({ name: z.string().min(1), hash: z.string(), version: lenient(z.number()) })
 type Summary = z.infer<typeof SummarySchema>
 
 export class BuiltinSkills {

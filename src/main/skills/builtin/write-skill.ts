@@ -2,25 +2,29 @@
 import { mkdir, writeFile } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import { z } from 'zod'
+import { lenient } from '../../../shared/lenient'
 import { parseSkillFile, SKILL_FILE } from '../skill-file'
 import { normalizeSkillFilePath } from '../skill-file-path'
 import { SOURCE_FILE } from '../skill-root'
 
-/** As the service sends it. */
+const FileSchema = z.object({
+  path: z.string(),
+  content: z.string(),
+  hash: lenient(z.string()),
+  size: lenient(z.number()),
+})
+
+/** As the service sends it, which has several ways to say "none". A bad file still refuses the skill. */
 export const SkillDetailSchema = z.object({
   name: z.string(),
   description: z.string(),
-  license: z.string().nullish(),
-  metadata: z.record(z.string(), z.unknown()).nullish(),
+  license: lenient(z.string()),
+  metadata: lenient(z.record(z.string(), z.unknown())),
   allowed_tools: z.array(z.string()).nullish(),
   body: z.string().refine(body => body.trim()),
-  files: z
-    .array(
-      z.object({ path: z.string(), content: z.string(), hash: z.string().optional(), size: z.number().optional() }),
-    )
-    .default([]),
-  hash: z.string().optional(),
-  version: z.number().optional(),
+  files: z.preprocess(files => (Array.isArray(files) ? files : []), z.array(FileSchema)),
+  hash: lenient(z.string()),
+  version: lenient(z.number()),
 })
 export type SkillDetail = z.infer<typeof SkillDetailSchema>
 

@@ -24,8 +24,17 @@ export class GitHubApiError extends Error {
   }
 }
 
+/** Also a private one: GitHub makes no difference. */
+class NoRepositoryError extends Error {
+  override readonly name = 'NoRepositoryError'
+  constructor({ owner, repo }: Repository) {
+    super(`GitHub has no public repository ${owner}/${repo}.`)
+  }
+}
+
 /** Another way to the same data would only be refused too. */
-export const isRateLimit = (error: unknown) => error instanceof GitHubApiError && [403, 429].includes(error.statusCode)
+export const isRefusal = (error: unknown) =>
+  error instanceof NoRepositoryError || (error instanceof GitHubApiError && [403, 429].includes(error.statusCode))
 
 // What a repository has
 
@@ -40,7 +49,10 @@ export type RepositoryTree = z.infer<typeof TreeSchema>
 
 /** Everything at once; null when GitHub gives only a part of it. */
 export async function fetchRepoTree(repository: Repository): Promise<RepositoryTree | null> {
-  const { success, data } = TreeSchema.safeParse(await fetchListing(repository, 'git/trees/HEAD?recursive=1'))
+  const listing = await fetchListing(repository, 'git/trees/HEAD?recursive=1').catch(error => {
+    throw error instanceof GitHubApiError && error.statusCode === 404 ? new NoRepositoryError(repository) : error
+  })
+  const { success, data } = TreeSchema.safeParse(listing)
   if (success && !data.truncated) return data
   const problem = success ? 'Tree listing truncated for' : 'Unexpected tree response shape for'
   log.warn(`${problem} ${repository.owner}/${repository.repo}`)

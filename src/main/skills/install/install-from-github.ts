@@ -3,7 +3,7 @@ import type { SkillInstallResult, SkillSource } from '../../../shared/skills/ski
 import { getLogger } from '../../logging/logger'
 import { SKILL_FILE } from '../skill-file'
 import type { SkillRoot } from '../skill-root'
-import { fetchFile, fetchRepoContents, fetchRepoTree, findTreeSha, getLatestCommitHash, isRateLimit } from './github'
+import { fetchFile, fetchRepoContents, fetchRepoTree, findTreeSha, getLatestCommitHash, isRefusal } from './github'
 import { isOfPackage } from './scan-repository'
 import { installPackage, type PackageFile } from './skill-package'
 
@@ -40,7 +40,7 @@ const [LINK, EXECUTABLE] = ['120000', '100755']
 /** Null when there is no whole listing. */
 async function listFromTree(repository: Repository, skillPath: string) {
   const listing = await fetchRepoTree(repository).catch(error => {
-    if (isRateLimit(error)) throw error
+    if (isRefusal(error)) throw error
     log.warn('Without the whole listing, the skill is read folder by folder:', error)
     return null
   })

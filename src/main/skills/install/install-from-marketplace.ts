@@ -1,13 +1,10 @@
 // The marketplace names a repository and a skill, but not the folder in which it lies.
-import { maxBy, uniq } from 'es-toolkit'
-import { parseGitHubUrl } from '../../../shared/skills/github-repository'
+import { uniq } from 'es-toolkit'
+import { parseGitHubUrl, type Repository } from '../../../shared/skills/github-repository'
 import type { DetectedSkill, MarketplaceSkillEntry, SkillInstallResult } from '../../../shared/skills/skills'
 import type { SkillRoot } from '../skill-root'
 import { installSkillFromGitHub, NO_SKILL_FILE } from './install-from-github'
-import { detectSkillsInRepo } from './scan-repository'
-
-/** Names whose words are alike in this part are taken for the same. */
-const MIN_LIKENESS = 0.6
+import { detectSkillsInRepo, listSkillFolders } from './scan-repository'
 
 export async function installSkillFromMarketplace(
   root: SkillRoot,
@@ -18,9 +15,7 @@ export async function installSkillFromMarketplace(
   if (!repository) return refuse(`Invalid source URL: ${entry.source}`)
   try {
     const names = getMarketplaceSkillCandidates(entry)
-    const found = resolveSkillPath(await detectSkillsInRepo(repository), names)
-    const usual = names.flatMap(name => [`skills/${name}`, `.claude/skills/${name}`, name])
-    for (const path of uniq([...(found ? [found] : []), ...usual, ''])) {
+    for await (const path of findSkill(repository, names)) {
       const result = await installSkillFromGitHub(root, repository, path, 'marketplace')
       if (result.success) return result
       if (result.error !== NO_SKILL_FILE) return refuse(result.error ?? 'Unknown error')
@@ -35,14 +30,23 @@ export function getMarketplaceSkillCandidates({ name, skillId, id }: Marketplace
   return uniq([name, skillId, id.split('/').at(-1) ?? ''].filter(candidate => candidate.trim()))
 }
 
-/** The folder of the skill that is meant most likely; "" when none is. */
-export function resolveSkillPath(skills: readonly DetectedSkill[], names: readonly string[]): string {
-  const lastOf = ({ path }: DetectedSkill) => path.split('/').at(-1) ?? ''
+/** Where it may lie, the likeliest first. One that only resembles it, or is the only one there, is another skill. */
+async function* findSkill(repository: Repository, names: readonly string[]): AsyncGenerator<string> {
+  const folders = await listSkillFolders(repository)
+  // Each folder that is looked at costs one of the few listings, and the usual ones cost least.
+  const usual = names.flatMap(name => [`skills/${name}`, `.claude/skills/${name}`, name])
+  yield* folders ? names.flatMap(name => folders.find(folder => getLastName(folder) === name) ?? []) : usual
+  const path = findByName(await detectSkillsInRepo(repository), names)
+  if (path !== undefined) yield path
+}
+
+/** Its folder may have another name than the skill. */
+export function findByName(skills: readonly DetectedSkill[], names: readonly string[]): string | undefined {
   const isSame = (a: string, b: string) => a.toLowerCase() === b.toLowerCase()
   const rules: ((skill: DetectedSkill, name: string) => boolean)[] = [
     (skill, name) => skill.name === name,
     (skill, name) => isSame(skill.name, name),
-    (skill, name) => isSame(lastOf(skill), name),
+    (skill, name) => isSame(getLastName(skill.path), name),
   ]
   for (const isMeant of rules) {
     for (const name of names) {
@@ -50,17 +54,7 @@ export function resolveSkillPath(skills: readonly DetectedSkill[], names: readon
       if (skill) return skill.path
     }
   }
-  const likeness = (skill: DetectedSkill) =>
-    Math.max(...names.flatMap(name => [skill.name, lastOf(skill)].map(text => compareWords(name, text))))
-  const best = maxBy([...skills], likeness)
-  if (best && likeness(best) >= MIN_LIKENESS) return best.path
-  return skills.length === 1 ? (skills[0]?.path ?? '') : ''
+  return undefined
 }
 
-/** How many of the words they share, from 0 to 1. */
-function compareWords(a: string, b: string): number {
-  const wordsOf = (text: string): string[] => text.toLowerCase().match(/[a-z0-9]+/g) ?? []
-  const [words, others] = [wordsOf(a), wordsOf(b)]
-  if (!words.length || !others.length) return 0
-  return words.filter(word => others.includes(word)).length / Math.max(words.length, others.length)
-}
+const getLastName = (path: string) => path.split('/').at(-1) ?? ''

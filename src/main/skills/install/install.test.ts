@@ -22,7 +22,7 @@ import { SkillRoot } from '../skill-root'
 import { checkForUpdates, deleteSkill } from './change-skills'
 import { clearGitHubCache } from './github'
 import { installSkillFromGitHub } from './install-from-github'
-import { installSkillFromMarketplace, resolveSkillPath } from './install-from-marketplace'
+import { findByName, installSkillFromMarketplace } from './install-from-marketplace'
 import { installSkillFromSandbox } from './install-from-sandbox'
 import { detectSkillsInRepo } from './scan-repository'
 
@@ -196,20 +196,45 @@ test('a hostile listing writes nothing outside of the skill', async () => {
   expect(readdirSync(root.path)).toEqual([])
 })
 
-test('a skill of the marketplace is found by its names, and a limit ends the search', async () => {
-  publish({ 'tools/report/SKILL.md': skill('data-report-tools'), 'tools/chart/SKILL.md': skill('chart-maker') })
-  const entry = { id: 'ann/tools/reports', skillId: 'report-tools', name: 'Report Tools', source: 'ann/tools' }
-  expect(await installSkillFromMarketplace(root, entry)).toEqual({ success: true, skillName: 'data-report-tools' })
-  expect(JSON.parse(read('data-report-tools', 'source.json'))).toMatchObject({ type: 'marketplace' })
-  const nothing = { ...entry, id: 'x', skillId: 'x', name: 'X' }
-  expect(await installSkillFromMarketplace(root, nothing)).toEqual({
+test('people get exactly the skill of the marketplace that they chose, or none', async () => {
+  const chosen = { id: 'ann/tools/pdf-forms', skillId: 'pdf-forms', name: 'PDF Forms', source: 'ann/tools' }
+  const others = Array.from({ length: 120 }, (_, index) => [
+    `a/pdf-forms-${index}/SKILL.md`,
+    skill(`pdf-forms-${index}`),
+  ])
+  publish({ ...Object.fromEntries(others), 'z/pdf-forms/SKILL.md': skill('forms') })
+  expect(await installSkillFromMarketplace(root, chosen)).toEqual({ success: true, skillName: 'forms' })
+  expect(service.requests).toHaveLength(2)
+  expect(JSON.parse(read('forms', 'source.json'))).toMatchObject({ type: 'marketplace', skillPath: 'z/pdf-forms' })
+
+  const nothing = {
     success: false,
-    skillName: 'X',
+    skillName: 'PDF Forms',
     error: 'No SKILL.md found in the specified path',
-  })
+  }
+  for (const repository of [Object.fromEntries(others), { 'SKILL.md': skill('pdf-reader') }]) {
+    publish(repository)
+    expect(await installSkillFromMarketplace(root, chosen)).toEqual(nothing)
+  }
+  expect(readdirSync(root.path)).toEqual(['forms'])
+
+  service.interfere = truncate
+  publish({ ...Object.fromEntries(others), 'skills/pdf-forms/SKILL.md': skill('pdf-forms') })
+  expect(await installSkillFromMarketplace(root, chosen)).toEqual({ success: true, skillName: 'pdf-forms' })
   clearGitHubCache()
   service.interfere = () => 403
-  expect(await installSkillFromMarketplace(root, entry)).toMatchObject({ skillName: 'Report Tools', error: LIMIT })
+  expect(await installSkillFromMarketplace(root, chosen)).toMatchObject({ skillName: 'PDF Forms', error: LIMIT })
+})
+
+test('a repository that is gone costs one listing each time, and says so', async () => {
+  publish({})
+  service.repositories = {}
+  const error = 'GitHub has no public repository ann/tools.'
+  await expect(detectSkillsInRepo(ann)).rejects.toThrow(error)
+  expect(await install('pdf')).toMatchObject({ success: false, error })
+  const entry = { id: 'ann/tools/pdf', skillId: 'pdf', name: 'pdf', source: 'ann/tools' }
+  expect(await installSkillFromMarketplace(root, entry)).toMatchObject({ success: false, error })
+  expect(service.requests).toHaveLength(3)
 })
 
 test('without network people read that GitHub was not reached', async () => {
@@ -231,9 +256,8 @@ test.each([
   [['pdf'], 'b/second'],
   [['Pdf'], 'a/first'],
   [['nothing', 'SECOND'], 'b/second'],
-  [['report tools'], 'c/third'],
-  [['report'], ''],
-])('%j means the skill in "%s"', (names, path) => expect(resolveSkillPath(detected, names)).toBe(path))
+  [['report tools', 'report-tools'], undefined],
+])('%j means the skill in "%s"', (names, path) => expect(findByName(detected, names)).toBe(path))
 
 test.each([
   ['https://GitHub.com/ann/tools.git', 'ann/tools'],

@@ -4,7 +4,7 @@ import type { Repository } from '../../../shared/skills/github-repository'
 import type { DetectedSkill } from '../../../shared/skills/skills'
 import { getLogger } from '../../logging/logger'
 import { MAX_FRONT_MATTER_LENGTH, readFrontMatter, SKILL_FILE } from '../skill-file'
-import { fetchFileContent, fetchRepoContents, fetchRepoTree, isRateLimit, type RepositoryTree } from './github'
+import { fetchFileContent, fetchRepoContents, fetchRepoTree, isRefusal } from './github'
 
 const MAX_DETECTED_SKILLS = 100
 const FILES_AT_ONCE = 8
@@ -18,18 +18,24 @@ export class SkillContentUnavailableError extends Error {
 }
 
 export async function detectSkillsInRepo(repository: Repository): Promise<DetectedSkill[]> {
-  const tree = await fetchRepoTree(repository).catch(error => {
-    if (isRateLimit(error)) throw error
+  const folders = await listSkillFolders(repository)
+  return folders ? describeSkills(repository, folders) : detectSkillsViaContents(repository)
+}
+
+/** Of all its skills; null when GitHub gives no whole listing. */
+export async function listSkillFolders(repository: Repository): Promise<string[] | null> {
+  const listing = await fetchRepoTree(repository).catch(error => {
+    if (isRefusal(error)) throw error
     log.warn('Without the whole listing, the folders are looked at one by one:', error)
     return null
   })
-  return tree ? detectSkillsViaTree(repository, tree) : detectSkillsViaContents(repository)
-}
-
-async function detectSkillsViaTree(repository: Repository, { tree }: RepositoryTree): Promise<DetectedSkill[]> {
-  const all = tree
+  if (!listing) return null
+  return listing.tree
     .filter(({ type, path }) => type === 'blob' && `/${path}`.endsWith(`/${SKILL_FILE}`) && !isOfPackage(path))
     .map(({ path }) => path.slice(0, -SKILL_FILE.length - 1))
+}
+
+async function describeSkills(repository: Repository, all: readonly string[]): Promise<DetectedSkill[]> {
   const folders = all.slice(0, MAX_DETECTED_SKILLS)
   if (all.length > folders.length) log.warn(`Only the first ${MAX_DETECTED_SKILLS} of ${all.length} skills are listed`)
   const skills: DetectedSkill[] = []
@@ -60,7 +66,7 @@ async function detectSkillsViaContents(repository: Repository): Promise<Detected
     try {
       return await read
     } catch (error) {
-      if (isRateLimit(error)) throw error
+      if (isRefusal(error)) throw error
       log.warn(`The folder "${folder}" could not be read:`, error)
       failure = error
       return []

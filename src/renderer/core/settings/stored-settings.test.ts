@@ -57,6 +57,12 @@ test.each([
     { skills: { enabledSkillNames: [], appliedDefaultBuiltinSkillNames: ['parlane-product-info'] } },
   ],
   [
+    { skills: { enabledSkillNames: ['pdf'] } },
+    6,
+    true,
+    { skills: { builtinDefaultsInitialized: false, appliedDefaultBuiltinSkillNames: [] } },
+  ],
+  [
     { extension: { documentParser: { type: 'none' } } },
     4,
     false,

@@ -139,14 +139,16 @@ function mergeOverDefaults(stored: unknown): Record<string, unknown> {
   const settings = mergeWith(createDefaultSettings(), record, (standard, value) =>
     Array.isArray(standard) || Array.isArray(value) ? value : undefined,
   )
-  // Written when one skill was on by default, and nobody kept a list of them. Those that have come since are still to be
-  // switched on.
-  if (
-    isRecord(record.skills) &&
-    record.skills.builtinDefaultsInitialized &&
-    !record.skills.appliedDefaultBuiltinSkillNames
-  )
-    settings.skills.appliedDefaultBuiltinSkillNames = ['parlane-product-info']
+  if (isRecord(record.skills)) {
+    const { builtinDefaultsInitialized: isInitialized = false, appliedDefaultBuiltinSkillNames } = record.skills
+    // Written before anybody kept a list of them, when one skill was on by default. Those that have come since are still
+    // to be switched on.
+    const applied = appliedDefaultBuiltinSkillNames ?? (isInitialized ? ['parlane-product-info'] : [])
+    Object.assign(settings.skills, {
+      builtinDefaultsInitialized: isInitialized,
+      appliedDefaultBuiltinSkillNames: applied,
+    })
+  }
   const { mcp } = settings
   if (!isRecord(mcp) || !Array.isArray(mcp.servers)) return settings
   return { ...settings, mcp: { ...mcp, servers: mcp.servers.map(keepUnreadableServer) } }

@@ -173,6 +173,16 @@ test('a double click installs a skill once, and one from elsewhere is replaced o
   expect(enabled()).not.toContain('pdf')
 })
 
+test('whoever has a skill of the same name reads that it is kept', async () => {
+  skills = [skill('pdf')]
+  show()
+  await button('Add Skills').click()
+  await page.getByRole('option', { name: 'PDF Processing' }).getByText('Replace ?').click()
+  await expect.element(page.getByText('Your own skill "pdf" is kept')).toBeVisible()
+  await button('Cancel').click()
+  expect(install).not.toHaveBeenCalled()
+})
+
 test('of three skills in a repository the broken one says why, and the others are on', async () => {
   const description = 'At length. '.repeat(300)
   const found = ['tides', 'knots', 'stars'].map(name => ({ name, path: name, description }))

@@ -1,4 +1,5 @@
 import { useCallback, useRef, useState } from 'react'
+import type { DiscoveredSkill } from '../../../../../shared/skills/skills'
 import { skillsController } from '../../../../agent/skills/skills'
 import { translate } from '../../../../locales/translate'
 import { getLogger } from '../../../../platform/logging/logger'
@@ -21,7 +22,7 @@ export function useMarketplaceInstall(onInstalled: () => void) {
       if (state === 'installed' || chosen.current.has(key)) return
       chosen.current.add(key)
       try {
-        if (state !== 'new' && !(await confirmReplacing(entry, state.replaces.source?.repo))) return
+        if (state !== 'new' && !(await confirmReplacing(entry, state.replaces))) return
         setInstalling(keys => [...keys, key])
         if (await install(entry)) onInstalled()
       } finally {
@@ -34,12 +35,18 @@ export function useMarketplaceInstall(onInstalled: () => void) {
   return { installing, choose }
 }
 
-async function confirmReplacing(entry: SkillEntry, existingSource = translate('unknown source')) {
-  const name = getPrimarySkillKey(entry)
-  const message = translate(
-    'Skill "{{name}}" is already installed from {{existingSource}}. Replace with the version from {{newSource}}?',
-    { name, existingSource, newSource: entry.source },
-  )
+async function confirmReplacing(entry: SkillEntry, { name: ownName, source }: DiscoveredSkill) {
+  const newSource = entry.source
+  const isOwn = !source || source.type === 'claude-code' || source.type === 'agents'
+  const message = isOwn
+    ? translate('Your own skill "{{name}}" is kept, but the one from {{newSource}} will be used in its place.', {
+        name: ownName,
+        newSource,
+      })
+    : translate(
+        'Skill "{{name}}" is already installed from {{existingSource}}. Replace with the version from {{newSource}}?',
+        { name: getPrimarySkillKey(entry), existingSource: source.repo ?? translate('unknown source'), newSource },
+      )
   return (await openDialog('confirm', { message })) !== false
 }
 
