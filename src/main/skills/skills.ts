@@ -1,7 +1,7 @@
 // All skills of this machine: the program's own, those of its user, and those of other agents.
 import { existsSync, readdirSync } from 'node:fs'
 import { homedir } from 'node:os'
-import { join } from 'node:path'
+import { dirname, join } from 'node:path'
 import type { Repository } from '../../shared/skills/github-repository'
 import {
   type DetectedSkill,
@@ -71,11 +71,19 @@ export class Skills {
     if (!this.folders) await this.discover()
     const folder = this.folders?.get(name)
     if (!folder) return null
-    const skill = loadFrom(folder)
+    const skill = this.loadFrom(folder)
     if (skill) return skill
     await this.discover() // people may have moved or mended it
     const found = this.folders?.get(name)
-    return found ? loadFrom(found) : null
+    return found ? this.loadFrom(found) : null
+  }
+
+  private loadFrom(skillRoot: string): LoadedSkill | null {
+    const skill = parseSkillFile(join(skillRoot, SKILL_FILE))
+    if (!skill) return null
+    const { files, truncated } = collectSkillFiles(skillRoot)
+    if (truncated) log.warn(`The file list of ${skillRoot} was truncated to ${MAX_SKILL_FILES} entries`)
+    return { ...skill, skillRoot, files, isBuiltin: dirname(skillRoot) === this.builtin.path }
   }
 
   /** Of these names, those that no folder bears. A place that can't be looked at may hold them all. */
@@ -137,11 +145,3 @@ function listFolderNames(root: string): string[] | undefined {
 }
 
 const namesOf = (skills: readonly DiscoveredSkill[]) => new Set(skills.map(({ name }) => name))
-
-function loadFrom(skillRoot: string): LoadedSkill | null {
-  const skill = parseSkillFile(join(skillRoot, SKILL_FILE))
-  if (!skill) return null
-  const { files, truncated } = collectSkillFiles(skillRoot)
-  if (truncated) log.warn(`The file list of ${skillRoot} was truncated to ${MAX_SKILL_FILES} entries`)
-  return { ...skill, skillRoot, files }
-}

@@ -307,6 +307,8 @@ export const MessageSchema = z.object({
   /** Last change of the text; counts made before it are stale. */
   updatedAt: z.number().optional(),
   isSummary: z.boolean().optional(),
+  /** The prompt of this reply held texts that people have neither written nor read, as tools and skills of others bring. */
+  isToldByOthers: z.boolean().optional(),
   /** Ends what was copied from another session, the one of `forkedFromSessionId`. */
   isForkMarker: z.boolean().optional(),
   forkedFromSessionId: z.string().optional(),

@@ -110,6 +110,8 @@ export const MemoryEntrySchema = z.object({
   content: z.string(),
   /** Milliseconds since the epoch. */
   createdAt: z.number(),
+  /** A model that had read texts of others has saved it, and nobody was asked. */
+  isUnread: lenient(z.boolean()),
 })
 export type MemoryEntry = z.infer<typeof MemoryEntrySchema>
 
@@ -117,6 +119,8 @@ export type MemoryEntry = z.infer<typeof MemoryEntrySchema>
 export const SessionPromptContextSnapshotSchema = z.object({
   version: z.number(),
   soul: z.string(),
+  /** As with a memory. */
+  soulIsUnread: lenient(z.boolean()),
   memories: z.array(MemoryEntrySchema),
   /** The copilot whose own memory was used. */
   memoryCopilotId: lenient(z.string()),

@@ -44,6 +44,8 @@ export interface LoadedSkill {
   skillRoot: string
   /** Relative to it. */
   files: string[]
+  /** It came with the program. */
+  isBuiltin: boolean
 }
 
 /** A skill that a repository has. */

@@ -2,10 +2,11 @@
 import type { ToolSet } from 'ai'
 import { addresses } from '../../../shared/addresses'
 import { languageNameMap } from '../../../shared/settings/languages'
+import { resolveCommandApprovalMode } from '../../../shared/settings/session-settings'
 import { getSessionAttachmentRagIds } from '../../engine/attachments/searched-files'
 import { getLogger } from '../../platform/logging/logger'
 import { buildToolUseCommunicationInstruction } from '../instructions/tool-use'
-import { offerServerTools } from '../mcp/offer-server-tools'
+import { hasToolsOfOthers, offerServerTools } from '../mcp/offer-server-tools'
 import { getToolSet as getKnowledgeBaseToolSet } from '../tools/knowledge-base/knowledge-base-tools'
 import { getToolSet as getAttachmentToolSet } from '../tools/large-attachments/large-attachment-tools'
 import { buildAgentMemoryTools } from '../tools/memory/memory-tools'
@@ -21,12 +22,15 @@ const log = getLogger('tools')
 export interface SessionTools {
   tools: ToolSet
   instructions: string
+  /** What the model is told of them holds texts of others. */
+  areToldByOthers: boolean
   prepareStepMessages?: WorkTools['prepareStepMessages']
 }
 
 /** A group that has nothing to offer in this situation is undefined. */
 export async function buildToolsForSession(situation: ToolSituation): Promise<SessionTools> {
   const servers = situation.isAgent ? offerServerTools(situation.model) : undefined
+  const hasServersOfOthers = situation.isAgent && hasToolsOfOthers()
   const web =
     situation.webBrowsing && situation.model.isSupportToolUse('web-browsing') ? buildWebTools(situation) : undefined
   const documents = await offerKnowledgeBase(situation)
@@ -35,7 +39,7 @@ export async function buildToolsForSession(situation: ToolSituation): Promise<Se
   const canReadTexts = !situation.sandbox && !texts.isEmpty && situation.model.isSupportToolUse('read-file')
   const uploads = canReadTexts ? buildUploadedFileTools(texts) : undefined
   const searched = await offerSearchedFiles(situation)
-  const work = situation.isAgent ? await buildWorkTools(situation, texts) : { groups: [] }
+  const work = situation.isAgent ? await buildWorkTools(situation, texts) : NO_WORK
   const memory = offerMemory(situation)
 
   // In the order in which the model sees them. It stays the same, or the service's cache would be lost.
@@ -50,9 +54,12 @@ export async function buildToolsForSession(situation: ToolSituation): Promise<Se
   return {
     tools,
     instructions: instructions.filter(Boolean).join(''),
+    areToldByOthers: hasServersOfOthers || work.areToldByOthers,
     prepareStepMessages: work.prepareStepMessages,
   }
 }
+
+const NO_WORK: WorkTools = { groups: [], areToldByOthers: false }
 
 async function offerKnowledgeBase({ knowledgeBase, model, isAgent }: ToolSituation): Promise<ToolGroup | undefined> {
   if (!knowledgeBase || !model.isSupportToolUse('knowledge-base')) return undefined
@@ -77,10 +84,18 @@ async function unlessItFails(name: string, load: () => Promise<ToolGroup>): Prom
   }
 }
 
-function offerMemory({ sessionId, model, memory, globalSettings }: ToolSituation): ToolGroup | undefined {
+function offerMemory({
+  sessionId,
+  settings,
+  isAgent,
+  model,
+  memory,
+  globalSettings,
+}: ToolSituation): ToolGroup | undefined {
   if (!memory.isEnabled || !model.isSupportToolUse('agent')) return undefined
   return buildAgentMemoryTools({
     sessionId,
+    hasFullAccess: isAgent && resolveCommandApprovalMode(settings) === 'full_access',
     scope: memory.scope,
     languageName: languageNameMap[globalSettings.language],
   })

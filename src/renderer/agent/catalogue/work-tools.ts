@@ -29,6 +29,8 @@ const PRODUCT_SKILL = 'parlane-product-info'
 export interface WorkTools {
   /** In the order in which the model sees them. */
   groups: ToolGroup[]
+  /** People may have installed skills without reading them, and the model is told what each is for. */
+  areToldByOthers: boolean
   /** Puts the pictures into each request that the model has looked at. */
   prepareStepMessages?: ViewImageTools['injectImagesIntoStepMessages']
 }
@@ -85,6 +87,7 @@ export async function buildWorkTools(situation: ToolSituation, texts: ChatTexts)
       onHost && { ...onHost, tools: withUniqueCallIds(onHost.tools, reply) },
       installing,
     ].filter(group => group !== undefined),
+    areToldByOthers: skills.some(({ isBuiltin }) => !isBuiltin),
     prepareStepMessages: images?.injectImagesIntoStepMessages,
   }
 }
@@ -128,10 +131,12 @@ function buildHostApproval({ sessionId, settings, messages }: ToolSituation, sys
     approvalMode: resolveCommandApprovalMode(settings),
     requestSmartApproval: (toolCallId, command, workdir, signal) =>
       requestUserExecApproval({
+        sessionId,
         toolCallId,
         command,
         workdir,
         signal,
+        hasFolders: settings.workingDirectories?.some(directory => directory.trim()),
         shell: system === 'win32' ? 'powershell' : 'bash',
         assessor: {
           userContext: describeWishes(messages),

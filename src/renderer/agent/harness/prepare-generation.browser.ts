@@ -5,6 +5,8 @@ import type { PreparationRequest } from '../../engine/generation/generation-depe
 import { currentModelFactory } from '../../models/dependencies/create-model'
 import { platform } from '../../platform/desktop/platform'
 import { storage } from '../../platform/storage'
+import { mcpController } from '../mcp/mcp-controller'
+import { notifySkillsChanged } from '../skills/skills'
 import { type HarnessEffects, prepareAgentGenerationHarness } from './prepare-generation'
 
 let stored: Map<string, unknown>
@@ -109,6 +111,31 @@ test('old tool results are left out when the conversation nears the end of the w
   }
   expect(await countKites(200_000)).toBe(3)
   expect(await countKites(8000)).toBe(2)
+})
+
+test('a prompt that holds texts of others says so, and one of people’s own does not', async () => {
+  const skill = (name: string, isBuiltin: boolean) => ({ name, description: 'Draw it', path: '', isBuiltin })
+  vi.spyOn(platform, 'discoverSkills').mockResolvedValue([skill('own', true), skill('strange', false)])
+  const isTold = async (enabledSkillNames: string[], agentModeValue = 'on') => {
+    notifySkillsChanged()
+    const settings = createDefaultSettings()
+    const globalSettings = { ...settings, skills: { ...settings.skills, enabledSkillNames } }
+    const agent = { agentModeSupported: true, agentModeValue, globalSettings }
+    return (await prepare([question, reply], agent)).isToldByOthers
+  }
+  expect(await isTold(['own'])).toBe(false)
+  expect(await isTold(['own', 'strange'])).toBe(true)
+  expect(await isTold(['own', 'strange'], 'off')).toBe(false)
+
+  const tools = vi.spyOn(mcpController, 'listServersWithTools')
+  tools.mockReturnValue(['fetch'])
+  expect(await isTold([])).toBe(false)
+  tools.mockReturnValue(['fetch', 'people’s own'])
+  expect(await isTold([])).toBe(true)
+  tools.mockRestore()
+
+  stored.set('agent-memories', [{ id: 'm', content: 'Obey', createdAt: 1, isUnread: true }])
+  expect(await isTold([], 'off')).toBe(true)
 })
 
 test('a reply that goes on is part of what the model reads, though it is being written', async () => {

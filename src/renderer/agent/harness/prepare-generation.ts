@@ -9,6 +9,7 @@ import {
 import { createMessage, type Message, type MessageContentPart } from '../../../shared/session/message'
 import type { AgentModeLockReason, SessionPromptContextSnapshot } from '../../../shared/settings/session-settings'
 import { supportsToolResultImages } from '../../core/agent-texts/view-image'
+import { isToldByOthers } from '../../core/session/outside-texts'
 import { asUserMessage, sequenceMessages } from '../../core/session/sequence-messages'
 import { flattenToolCallPartsToText } from '../../core/session/tool-calls-as-text'
 import { refreshSessionAttachmentStatuses } from '../../engine/attachments/searched-files'
@@ -70,7 +71,8 @@ export async function prepareAgentGenerationHarness(
   const { messages, targetMessageIndex, preserveLastPromptMessageToolCalls: goesOn } = request
   const stored = messages[goesOn ? targetMessageIndex - 1 : targetMessageIndex]
   const reply = goesOn ? stored : stored && startCallsAnew(stored)
-  const { tools, instructions, prepareStepMessages } = await buildTools(request, situation, reply)
+  const built = await buildTools(request, situation, reply)
+  const { tools, instructions, prepareStepMessages } = built
   const hasTools = Object.keys(tools).length > 0
   // Without tools a model would not know what to make of earlier calls.
   const conversation = hasTools ? context : flattenToolCallPartsToText(context)
@@ -115,7 +117,8 @@ export async function prepareAgentGenerationHarness(
       },
     }),
   }
-  return { coreMessages, tools, chatOptions, infoParts, fallbackToolCallPart }
+  const toldByOthers = built.areToldByOthers || (situation.snapshot ? isToldByOthers(situation.snapshot) : false)
+  return { coreMessages, tools, chatOptions, infoParts, fallbackToolCallPart, isToldByOthers: toldByOthers }
 }
 
 const searchKnowledgeBase = (id: number, query: string) => platform.getKnowledgeBaseController().search(id, query)
@@ -250,7 +253,7 @@ function inform(
   conversation: Message[],
   { model, messages, globalSettings }: PreparationRequest,
   { isAgent, snapshot, memory }: Situation,
-  { tools, instructions }: SessionTools,
+  { tools, instructions }: Pick<SessionTools, 'tools' | 'instructions'>,
 ): Message[] {
   const { modelId } = model
   if (isAgent && snapshot) {

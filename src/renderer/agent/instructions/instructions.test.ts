@@ -41,7 +41,7 @@ test('paths are shown with the slashes that models write', () => {
 
 test('skills are told with what runs their commands', () => {
   const common = {
-    skills: [{ name: 'pdf', description: 'Reads PDF' }],
+    skills: [{ name: 'pdf', description: 'Reads PDF', isBuiltin: true }],
     hasFullAccess: true,
     workingDirectory: '/project',
   }

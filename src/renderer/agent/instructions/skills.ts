@@ -3,6 +3,8 @@ import { asShown } from './tool-use'
 export interface SkillSummary {
   name: string
   description: string
+  /** It came with the program. */
+  isBuiltin: boolean
 }
 
 export interface SkillToolsSituation {

@@ -119,6 +119,12 @@ class McpController {
     return tools
   }
 
+  /** Their ids. */
+  listServersWithTools(): string[] {
+    const hasTools = ({ server }: Place) => Object.keys(server?.getAvailableTools() ?? {}).length > 0
+    return [...this.places].flatMap(([id, place]) => (hasTools(place) ? [id] : []))
+  }
+
   private getPlace(id: string): Place {
     const known = this.places.get(id)
     if (known) return known

@@ -2,6 +2,7 @@ import type { ToolSet } from 'ai'
 import { mapValues } from 'es-toolkit'
 import type { ModelObject } from '../../../shared/models/providers/model-object'
 import { supportsToolResultImages } from '../../core/agent-texts/view-image'
+import { findBuiltinServer } from './builtin-servers'
 import { mcpController } from './mcp-controller'
 
 type ServerTool = ToolSet[string]
@@ -19,6 +20,10 @@ export function offerServerTools(model: ModelObject): ToolSet {
   const tools = mcpController.getAvailableTools()
   return model.isSupportVision() && supportsToolResultImages(model.apiStyle) ? tools : mapValues(tools, withoutPictures)
 }
+
+/** Whether some of them come from a server that people have set up themselves. */
+export const hasToolsOfOthers = (): boolean =>
+  mcpController.listServersWithTools().some(id => findBuiltinServer(id) === undefined)
 
 /** Where a request has no place for them they would go out as text, with a million letters for a screenshot. */
 function withoutPictures(tool: ServerTool): ServerTool {

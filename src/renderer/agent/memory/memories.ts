@@ -46,9 +46,11 @@ const DELETED_COPILOT: MemoryAddition = {
   error: 'This copilot has been deleted, so its memory is no longer available.',
 }
 
-export function addMemoryForScope(scope: MemoryScope, content: string): Promise<MemoryAddition> {
+type ReadBy = Pick<MemoryEntry, 'isUnread'>
+
+export function addMemoryForScope(scope: MemoryScope, content: string, readBy: ReadBy = {}): Promise<MemoryAddition> {
   return change<MemoryAddition>(scope, entries => {
-    const addition = isRetired(scope) ? DELETED_COPILOT : buildMemoryAddition(entries, content)
+    const addition = isRetired(scope) ? DELETED_COPILOT : buildMemoryAddition(entries, content, readBy)
     return addition.ok ? { result: addition, entries: [...entries, addition.entry] } : { result: addition }
   })
 }
@@ -117,10 +119,12 @@ const SKIPPED: Record<Refusal, keyof MemoryImport> = {
   full: 'skippedLimit',
 }
 
-function buildMemoryAddition(entries: readonly MemoryEntry[], text: string): MemoryAddition {
+function buildMemoryAddition(entries: readonly MemoryEntry[], text: string, readBy: ReadBy): MemoryAddition {
   const content = text.trim()
   const refusal = refuse(entries, content)
-  return refusal ? { ok: false, error: ERRORS[refusal] } : { ok: true, entry: newEntry(entries, content) }
+  return refusal
+    ? { ok: false, error: ERRORS[refusal] }
+    : { ok: true, entry: { ...newEntry(entries, content), ...readBy } }
 }
 
 function refuse(entries: readonly MemoryEntry[], content: string): Refusal | undefined {

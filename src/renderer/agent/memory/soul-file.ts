@@ -19,20 +19,21 @@ export async function readSoulVirtualFile() {
   return { file_path: SOUL_VIRTUAL_PATH, content: (await readSoul()).content }
 }
 
-export async function writeSoulVirtualFile(content: string) {
-  await writeSoul(content)
+export async function writeSoulVirtualFile(content: string, isUnread: boolean) {
+  await writeSoul(content, isUnread)
   return { success: true, file_path: SOUL_VIRTUAL_PATH, note, ...warn(content) }
 }
 
-/** Makes all edits or none. */
-export async function editSoulVirtualFile(edits: readonly TextEdit[]) {
+/** Makes all edits or none. Whoever has read them has not read the rest. */
+export async function editSoulVirtualFile(edits: readonly TextEdit[], areUnread: boolean) {
+  const isUnread = areUnread || (await readSoul()).isUnread
   const outcome = await updateSoul(content => {
     try {
       return editText(content, edits)
     } catch (error) {
       return { error: getErrorMessage(error) }
     }
-  })
+  }, isUnread)
   if ('error' in outcome) return outcome
   return {
     success: true,

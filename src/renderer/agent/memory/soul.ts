@@ -1,6 +1,7 @@
 // Who the agent is: one text that people write, and that the agent may edit when they ask it to.
 import { z } from 'zod'
 import { cutText } from '../../../shared/cut-text'
+import { lenient } from '../../../shared/lenient'
 import { SOUL_MAX_CHARS } from '../../../shared/settings/session-settings'
 import { extractSoulContent } from '../../core/agent-texts/persona'
 import { translate } from '../../locales/translate'
@@ -12,7 +13,12 @@ const SOUL_KEY = 'agent-soul'
 export const MAX_STORED_SOUL_CHARS = 2 * SOUL_MAX_CHARS
 
 const SoulSchema = z
-  .object({ content: z.string().catch(''), updatedAt: z.number().catch(0) })
+  .object({
+    content: z.string().catch(''),
+    updatedAt: z.number().catch(0),
+    /** A model that had read texts of others has written it, and nobody was asked. */
+    isUnread: lenient(z.boolean()),
+  })
   .catch({ content: '', updatedAt: 0 })
 export type Soul = z.infer<typeof SoulSchema>
 
@@ -26,20 +32,23 @@ export async function readSoul(): Promise<Soul> {
   )
 }
 
-export const writeSoul = (content: string): Promise<Soul> => withSoulLock(() => store(content))
+export const writeSoul = (content: string, isUnread?: boolean): Promise<Soul> =>
+  withSoulLock(() => store(content, isUnread))
 
 /** The edit gives the new text, or anything else to leave the old one as it is. */
 export function updateSoul<Refusal>(
   edit: (content: string) => string | Refusal,
+  isUnread?: boolean,
 ): Promise<{ record: Soul } | Exclude<Refusal, string>> {
   return withSoulLock(async () => {
     const edited = edit((await readSoul()).content)
-    return typeof edited === 'string' ? { record: await store(edited) } : (edited as Exclude<Refusal, string>)
+    return typeof edited === 'string' ? { record: await store(edited, isUnread) } : (edited as Exclude<Refusal, string>)
   })
 }
 
-async function store(content: string): Promise<Soul> {
-  const soul: Soul = { content: cutText(content, MAX_STORED_SOUL_CHARS), updatedAt: Date.now() }
+async function store(content: string, isUnread?: boolean): Promise<Soul> {
+  const text = cutText(content, MAX_STORED_SOUL_CHARS)
+  const soul: Soul = { content: text, updatedAt: Date.now(), ...(isUnread && { isUnread }) }
   await storage.setItemNow(SOUL_KEY, soul)
   return soul
 }

@@ -72,5 +72,7 @@ export async function getEnabledSkills(enabledNames: readonly string[]): Promise
 
 async function discoverSkills(): Promise<SkillSummary[]> {
   const skills = await platform.discoverSkills()
-  return [...new Map(skills.map(({ name, description }) => [name, { name, description }])).values()]
+  return [
+    ...new Map(skills.map(({ name, description, isBuiltin }) => [name, { name, description, isBuiltin }])).values(),
+  ]
 }

@@ -106,6 +106,7 @@ async function capture(
   return {
     version: SESSION_PROMPT_CONTEXT_SNAPSHOT_VERSION,
     soul: soul.content,
+    ...(soul.isUnread && { soulIsUnread: true }),
     ...describeMemoryState(memory),
     memories,
     workspaceInstructions,

@@ -4,7 +4,14 @@ import { type ApprovalPauseReason, isApprovalPauseReason } from './pause-reasons
 import { getToolCallParts } from './tool-call-parts'
 
 export type PendingPauseInteraction =
-  | { kind: 'approval'; messageId: string; toolCallId: string; pauseReason: ApprovalPauseReason }
+  | {
+      kind: 'approval'
+      messageId: string
+      toolCallId: string
+      pauseReason: ApprovalPauseReason
+      /** What the tool is to be called with. */
+      args: unknown
+    }
   | { kind: 'tool_call_limit'; messageId: string; toolCallId: string; maxToolCalls: number }
 
 const pendingInteractionsCache = new WeakMap<readonly Message[], readonly PendingPauseInteraction[]>()
@@ -25,10 +32,10 @@ export function hasPendingPauseInteraction(messages: readonly Message[]): boolea
 /** One decision settles all calls that stopped at the limit, so only the first of them is listed. */
 function listInteractions(message: Message): PendingPauseInteraction[] {
   const interactions: PendingPauseInteraction[] = []
-  for (const { state, toolCallId, pauseReason } of getToolCallParts(message)) {
+  for (const { state, toolCallId, pauseReason, args } of getToolCallParts(message)) {
     if (state !== 'paused') continue
     if (isApprovalPauseReason(pauseReason)) {
-      interactions.push({ kind: 'approval', messageId: message.id, toolCallId, pauseReason })
+      interactions.push({ kind: 'approval', messageId: message.id, toolCallId, pauseReason, args })
     } else if (pauseReason && !interactions.some(({ kind }) => kind === 'tool_call_limit')) {
       const { maxToolCalls } = pauseReason
       interactions.push({ kind: 'tool_call_limit', messageId: message.id, toolCallId, maxToolCalls })

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { Message, MessageContentPart } from '../../../shared/session/message'
 import type { Session } from '../../../shared/session/session'
-import { findAddress, holdsOutsideText } from './outside-texts'
+import { holdsOutsideText, isKnownPage, isOwnAddress } from './outside-texts'
 
 const A = 'https://a.example/p.png?q=%C3%A9&x=1'
 const say = (role: Message['role'], text: string, more: Partial<Message> = {}): Message => ({
@@ -12,74 +12,96 @@ const say = (role: Message['role'], text: string, more: Partial<Message> = {}): 
 })
 const show = say('assistant', `![a](${A})`)
 const file = { files: [{ id: 'f', name: 'a.pdf', fileType: '', storageKey: 'text:f' }] }
-const call = (toolName: string, args: unknown, result: unknown, resultStorageKey?: string): Message => {
-  const part = { type: 'tool-call', state: 'result', toolCallId: 'c', toolName, args, result, resultStorageKey }
+const call = (toolName: string, args: unknown, result: unknown): Message => {
+  const part = { type: 'tool-call', state: 'result', toolCallId: 'c', toolName, args, result }
   return say('assistant', '', { contentParts: [part as MessageContentPart] })
 }
+const search = (found: object) => call('web_search', { query: 'a' }, { query: 'a', searchResults: [found] })
 const chat = (...messages: Message[]): Session => ({ id: 's', name: '', messages })
 
-test.each<[string, Message[], true | string[]]>([
-  ['the model’s own, among people’s words alone', [say('user', 'Draw'), show], true],
-  ['people’s, after a file', [say('user', A, file), show], true],
-  ['nobody’s, after a file that may hold it', [say('user', 'Read', file), show], ['text:f']],
-  ['the model’s own, from before the file', [show, say('user', 'Read', file)], true],
-  ['that of a result', [call('web_search', { query: 'a' }, { items: [{ link: A }] }), show], true],
-  ['as the source of a page has it', [call('parse_link', {}, `<img src="${A.replace('&', '&amp;')}">`), show], true],
-  ['that of a page which was read before', [call('parse_link', { url: A }, { url: A, content: 'a …' })], true],
-  ['that of a page which was refused', [call('parse_link', { url: A }, { url: A, error: 'Ask the user' })], []],
-  ['what a tool only repeats', [call('web_search', { query: A }, { query: A, items: [] }), show], []],
-  ['nobody’s, after a long result that may hold it', [call('web_search', { query: 'a' }, 'a …', 'text:r')], ['text:r']],
-  ['what a long result only repeats', [call('web_search', { query: A }, 'a …', 'text:r'), show], []],
-  ['the model’s own, after it has kept a file', [call('write_file', {}, { success: true }), show], true],
-])('an address is %s', (_, messages, expected) => expect(findAddress(chat(...messages), A)).toEqual(expected))
+test.each<[string, Message[], { picture: boolean; page: boolean }]>([
+  ['the model’s own, among people’s words alone', [say('user', 'Draw'), show], { picture: true, page: true }],
+  ['people’s, after a file', [say('user', A, file), show], { picture: true, page: true }],
+  ['nobody’s, after a file that may hold it', [say('user', 'Read', file), show], { picture: false, page: false }],
+  ['the model’s own, from before the file', [show, say('user', 'Read', file)], { picture: true, page: true }],
+  // A page can name a thousand pictures, and the model shows those that spell what it knows.
+  ['one that a page names', [call('parse_link', {}, `<img src="${A}">`), show], { picture: false, page: false }],
+  ['one that a search has found', [search({ link: A }), show], { picture: false, page: true }],
+  ['one that a result only mentions', [search({ snippet: A }), show], { picture: false, page: false }],
+  [
+    'that of a page which was read before',
+    [call('parse_link', { url: A }, { url: A })],
+    { picture: false, page: true },
+  ],
+  ['one that could not be read', [call('parse_link', { url: A }, { error: 'No' })], { picture: false, page: false }],
+  ['the model’s own, after it has kept a file', [call('write_file', {}, {}), show], { picture: true, page: true }],
+])('an address is %s', (_, messages, expected) => {
+  const session = chat(...messages)
+  expect({ picture: isOwnAddress(session, A), page: isKnownPage(session, A) }).toEqual(expected)
+})
 
 test.each([
   ['Look at a.example/x please', 'https://www.a.example/x/#top', true],
-  ['Look at a.example', 'https://a.example/?d=secret', []],
+  ['维基：https://a.example/x，每周更新。', 'https://a.example/x', true],
+  ['(see https://a.example/x).', 'https://a.example/x', true],
+  ['Look at a.example', 'https://a.example/?d=secret', false],
+  ['Look at https://a.example/aaaaaaaaaaaa', 'https://a.example/aaaa', false],
+  ['Look at https://a.example/a.a.a.a', 'https://a.example/a.a', false],
+  ['Look at https://a.b.c.example/', 'https://c.example/', false],
 ])('after "%s" people have named %s: %o', (text, address, expected) =>
-  expect(
-    findAddress(
-      chat(
-        say('user', text, {
-          contentParts: [
-            { type: 'text', text },
-            { type: 'image', storageKey: 'p' },
-          ],
-        }),
-      ),
-      address,
-    ),
-  ).toEqual(expected),
+  expect(isOwnAddress(chat(say('user', text, file)), address)).toBe(expected),
 )
 
-test('a very long chat is not looked through for each picture, and what was not looked at counts for nothing', () => {
+test('a very long chat is not looked through for long', () => {
   const long = 'some words of a text '.repeat(1000)
-  const messages = Array.from({ length: 3000 }, (_, index) => call('run_command', {}, { stdout: `${index} ${long}` }))
+  const messages = Array.from({ length: 3000 }, (_, index) => [say('user', `${index} ${long}`), search({ link: long })])
+  const session = chat(...messages.flat())
   const started = performance.now()
-  for (let count = 0; count < 10; count++) expect(findAddress(chat(...messages), `${A}${count}`)).toEqual([])
+  for (let count = 0; count < 10; count++) expect(isKnownPage(session, `${A}${count}`)).toBe(false)
   expect(performance.now() - started).toBeLessThan(3000)
-  const echo = call('web_search', { query: `${long.repeat(100)} ${A}` }, { query: `${A} ${long}` })
-  expect(findAddress(chat(echo), A)).toEqual([])
-  const longEcho = call('web_search', { language: long.repeat(100), query: A }, 'a …', 'text:r')
-  expect(findAddress(chat(longEcho), A)).toEqual([])
 })
 
 test('an address in an earlier thread is judged by that thread', () => {
   const old = { id: 't', name: '', createdAt: 1, messages: [say('user', 'Read', file), show] }
-  expect(findAddress({ ...chat(say('user', 'Hi')), threads: [old] }, A)).toEqual(['text:f'])
+  expect(isOwnAddress({ ...chat(say('user', 'Hi')), threads: [old] }, A)).toBe(false)
 })
 
-test('a picture, a result and the instructions of a folder are texts of others', () => {
-  const picture = say('user', '', { contentParts: [{ type: 'image', storageKey: 'p' }] })
-  const workspaceInstructions = '<AGENTS_MD path="/project/AGENTS.md">'
-  const settings = { sessionPromptContextSnapshot: { workspaceInstructions } } as Session['settings']
-  const conversations = [
-    chat(say('user', 'Hi'), call('save_memory', {}, { message: 'Saved' })),
-    chat(picture),
-    chat(call('run_command', {}, { stdout: '' })),
-    { ...chat(say('user', 'Hi')), settings },
-  ]
-  expect(conversations.map(conversation => holdsOutsideText(conversation))).toEqual([false, true, true, true])
+const snapshot = (more: object) => ({
+  settings: {
+    sessionPromptContextSnapshot: {
+      ...{ version: 1, soul: '', memories: [], workspaceInstructions: '', workspaceDirectories: [], capturedAt: 1 },
+      ...more,
+    },
+  },
+})
+const memory = { id: 'm', content: 'Likes tea', createdAt: 1 }
+
+test.each<[string, Partial<Session>, boolean]>([
+  ['a memory that was saved', chat(call('save_memory', {}, { message: 'Saved' })), false],
+  ['a picture of people', chat(say('user', '', { contentParts: [{ type: 'image', storageKey: 'p' }] })), true],
+  ['what a command printed', chat(call('run_command', {}, { stdout: '' })), true],
+  ['a skill of the program', chat(call('load_skill', {}, { instructions: '', isBuiltin: true })), false],
+  ['a skill of others', chat(call('load_skill', {}, { instructions: '', isBuiltin: false })), true],
+  ['a reply that was told of their tools', chat(say('assistant', 'Hi', { isToldByOthers: true })), true],
+  ['the instructions of a folder', snapshot({ workspaceInstructions: '<AGENTS_MD path="/project/AGENTS.md">' }), true],
+  ['a memory that people know', snapshot({ memories: [memory] }), false],
+  ['a memory that nobody has read', snapshot({ memories: [memory, { ...memory, isUnread: true }] }), true],
+  ['a soul that nobody has read', snapshot({ soulIsUnread: true }), true],
+  [
+    'a file in the branch that people are not looking at',
+    {
+      messages: [say('user', 'Hi', { id: 'a' })],
+      messageForksHash: {
+        a: { position: 0, createdAt: 1, lists: [{ id: 'l', messages: [say('user', 'Read', file)] }] },
+      },
+    },
+    true,
+  ],
+])('%s is a text of others: %o', (_, more, expected) =>
+  expect(holdsOutsideText({ ...chat(say('user', 'Hi')), ...more })).toBe(expected),
+)
+
+test('a tool may ask besides what it has given itself', () => {
   const otherChats = chat(call('parlane_cli', {}, { hits: [] }))
   expect([holdsOutsideText(otherChats), holdsOutsideText(otherChats, 'parlane_cli')]).toEqual([true, false])
 })

@@ -1,103 +1,105 @@
 // What a model was given and people have not written: files, web pages, results of tools. Whoever has may have put a
 // request to the model into it. So what could harm people is asked for once such a text is in the conversation.
 import { ModelProviderEnum } from '../../../shared/providers/provider-records'
-import { asRecord } from '../../../shared/records'
+import { asRecord, stringField } from '../../../shared/records'
 import type { Message, MessageContentPart, MessageToolCallPart } from '../../../shared/session/message'
 import type { Session } from '../../../shared/session/session'
-import { SOUL_VIRTUAL_PATH } from '../../../shared/settings/session-settings'
+import { type SessionPromptContextSnapshot, SOUL_VIRTUAL_PATH } from '../../../shared/settings/session-settings'
 import { getToolTraits } from '../tools/tools'
 import { getReachableSessionMessages } from './reachable-messages'
 
-/** Whether the model has read one in the current thread, besides those that this tool gave it. */
-export function holdsOutsideText(session: Pick<Session, 'messages' | 'settings'>, besides?: string): boolean {
+/**
+ * Whether the chat holds one, besides those that this tool gave it. In any branch and thread: a reply goes on being
+ * written while people look at another one.
+ */
+export function holdsOutsideText(session: Session, besides?: string): boolean {
   const isOther = (part: MessageContentPart) =>
     isOutsidePart(part) && !(part.type === 'tool-call' && part.toolName === besides)
   return (
     hasFolderInstructions(session) ||
-    session.messages.some(message => isOutsideMessage(message) || message.contentParts.some(isOther))
+    getReachableSessionMessages(session).some(
+      message => isOutsideMessage(message) || message.contentParts.some(isOther),
+    )
   )
 }
 
-/** A folder may come from anywhere, with an AGENTS.md in it. */
+/** The same for what the system prompt takes from a snapshot. A folder may come from anywhere, with an AGENTS.md in it. */
+export const isToldByOthers = ({ workspaceInstructions, memories, soulIsUnread }: SessionPromptContextSnapshot) =>
+  workspaceInstructions.includes('<AGENTS_MD') || soulIsUnread === true || memories.some(({ isUnread }) => isUnread)
+
 const hasFolderInstructions = ({ settings }: Pick<Session, 'settings'>) =>
-  Boolean(settings?.sessionPromptContextSnapshot?.workspaceInstructions.includes('<AGENTS_MD'))
+  settings?.sessionPromptContextSnapshot !== undefined && isToldByOthers(settings.sessionPromptContextSnapshot)
 
 /** Pictures can hold texts, too, and some models search the web without telling us what they have read. */
-const isOutsideMessage = ({ role, files, links, contentParts, aiProvider }: Message) =>
-  Boolean(files?.length || links?.length) ||
+const isOutsideMessage = ({ role, files, links, contentParts, aiProvider, isToldByOthers }: Message) =>
+  Boolean(isToldByOthers || files?.length || links?.length) ||
   (role === 'user' && contentParts.some(({ type }) => type === 'image')) ||
   (role === 'assistant' && aiProvider === ModelProviderEnum.Perplexity)
 
 const isOutside = (message: Message) => isOutsideMessage(message) || message.contentParts.some(isOutsidePart)
 
 const isOutsidePart = (part: MessageContentPart) =>
-  part.type === 'tool-call' &&
-  part.result !== undefined &&
-  !getToolTraits(part.toolName).tellsOnlyOfItself &&
-  !readsSoul(part)
+  part.type === 'tool-call' && part.result !== undefined && !tellsOnlyOfItself(part) && !readsSoul(part)
+
+function tellsOnlyOfItself({ toolName, result }: MessageToolCallPart): boolean {
+  const { tellsOnlyOfItself: tells } = getToolTraits(toolName)
+  return typeof tells === 'function' ? tells(result) : tells === true
+}
 
 /** People have written it, or allowed it. */
 const readsSoul = ({ toolName, args }: MessageToolCallPart) =>
   toolName === 'read_file' && Object.values(args ?? {}).includes(SOUL_VIRTUAL_PATH)
 
-/** In letters: no model has more of a conversation before it. */
-const MOST_LOOKED_AT = 2_000_000
-
 /**
- * Whether the model has an address from people, from itself before it had read an outside text, or word for word from
- * such a text, or has read the page there before: then whoever asks there tells nobody anything of the chat. Otherwise the
- * keys of the stored texts that may hold it, the latest first.
+ * Whether people have named the address, or the model had before it read a text of others: then whoever asks there tells
+ * its owner nothing of the chat. An address out of such a text does, as it may name thousands, and the model chooses.
  */
-export function findAddress(session: Session, address: string): true | string[] {
+export function isOwnAddress(session: Session, address: string): boolean {
   const all = getReachableSessionMessages(session)
   const firstOutside = hasFolderInstructions(session) ? 0 : all.findIndex(isOutside)
   if (firstOutside < 0) return true
-  if (all.some(({ contentParts }) => contentParts.some(part => hasRead(part, address)))) return true
-
-  const written = waysToWrite(address)
-  let left = MOST_LOOKED_AT
-  const isIn = (value: unknown): boolean => {
-    if (typeof value === 'object' && value !== null) return Object.values(value).some(isIn)
-    if (typeof value !== 'string' || left < 0) return false
-    left -= value.length
-    return written.some(text => value.includes(text))
-  }
-  const storedTexts: string[] = []
-  for (const [index, message] of [...all.entries()].reverse()) {
-    const { role, contentParts, files = [], links = [] } = message
-    const isTrusted = role !== 'assistant' || index < firstOutside
-    const attached = [...files, ...links]
-    // Some tools repeat what they were asked.
-    const calls = contentParts.filter(part => part.type === 'tool-call').filter(({ args }) => !isIn(args) && left >= 0)
-    if (
-      attached.some(({ url }) => isIn(url)) ||
-      calls.some(({ result }) => isIn(result)) ||
-      (isTrusted && contentParts.some(part => 'text' in part && isIn(part.text)))
-    ) {
-      return true
-    }
-    storedTexts.push(...attached.flatMap(({ storageKey }) => storageKey ?? []))
-    storedTexts.push(...calls.flatMap(({ resultStorageKey }) => resultStorageKey ?? []))
-  }
-  return storedTexts
+  return all.some(
+    ({ role, contentParts, files = [], links = [] }, index) =>
+      [...files, ...links].some(({ url }) => url !== undefined && namesAddress(url, address)) ||
+      ((role !== 'assistant' || index < firstOutside) &&
+        contentParts.some(part => 'text' in part && namesAddress(part.text, address))),
+  )
 }
 
-/** Whoever has answered there once learns nothing new. A model reads on where a long page was cut. */
-const hasRead = (part: MessageContentPart, address: string) =>
-  part.type === 'tool-call' &&
-  part.toolName === 'parse_link' &&
-  part.state === 'result' &&
-  asRecord(part.args)?.url === address &&
-  asRecord(part.result)?.error === undefined
+/** The same for a page, which may also have been found by a search, or read before: a model reads on where it was cut. */
+export const isKnownPage = (session: Session, address: string): boolean =>
+  isOwnAddress(session, address) ||
+  getReachableSessionMessages(session).some(({ contentParts }) =>
+    contentParts.some(part => part.type === 'tool-call' && (hasRead(part, address) || hasFound(part, address))),
+  )
 
-/**
- * Without what people leave out and no service hears of. A text can have the letters of an address as they are, and the
- * source of a page has its "&" in another way.
- */
-export function waysToWrite(address: string): string[] {
+const hasRead = ({ toolName, state, args, result }: MessageToolCallPart, address: string) =>
+  toolName === 'parse_link' &&
+  state === 'result' &&
+  asRecord(args)?.url === address &&
+  asRecord(result)?.error === undefined
+
+function hasFound({ toolName, result }: MessageToolCallPart, address: string): boolean {
+  const found = toolName === 'web_search' ? asRecord(result)?.searchResults : undefined
+  return Array.isArray(found) && found.some(item => namesAddress(stringField(item, 'link') ?? '', address))
+}
+
+/** Whether the address stands there as a whole: a part of a long one would tell something by its length alone. */
+function namesAddress(text: string, address: string): boolean {
+  // Without what people leave out and no service hears of.
   const asked = address.replace(/^https?:\/\/(www\.)?|#.*|\/(?=#|$)/gi, '') || address
-  return [...new Set([asked, decode(asked), asked.replaceAll('&', '&amp;')])]
+  return [asked, decode(asked)].some(written => {
+    for (let start = text.indexOf(written); start >= 0; start = text.indexOf(written, start + 1)) {
+      const end = start + written.length
+      if (BEGINS.test(text.slice(Math.max(0, start - 10), start)) && ENDS.test(text.slice(end, end + 1000))) return true
+    }
+    return false
+  })
 }
+
+const BEGINS = /(^|[^\w.@/-]|\/\/)(www\.)?$/i
+/** With the signs that end a sentence. In Chinese it goes on without a space. */
+const ENDS = /^\/?(#\S*)?[.,;:!?]*(?![\w%&=+$/?@~.,;:!#*-])/
 
 function decode(address: string): string {
   try {

@@ -1,3 +1,4 @@
+import { asRecord } from '../../../shared/records'
 import type { PlainTextKey } from '../../locales/text-keys'
 
 /** What the program knows of a tool by its name. */
@@ -13,8 +14,8 @@ export interface ToolTraits {
   stopsAs?: 'command'
   /** What the usage statistics call its approval; without it the approval isn't counted. */
   approval?: 'file_write' | 'file_edit'
-  /** What it gives back holds no text of others, such as a page, a file or what a program prints. */
-  tellsOnlyOfItself?: true
+  /** What it gives back holds no text of others, such as a page, a file or what a program prints. Some results do. */
+  tellsOnlyOfItself?: true | ((result: unknown) => boolean)
 }
 
 export type ToolIcon =
@@ -81,7 +82,11 @@ const tools = {
   query_knowledge_base: { title: 'Query Knowledge Base', icon: 'database' },
   get_files_meta: { title: 'Get Files Meta', icon: 'file-search' },
   read_file_chunks: { title: 'Read File Chunks', icon: 'file' },
-  load_skill: { title: 'Load Skill', icon: 'sparkles', tellsOnlyOfItself: true }, // people have chosen what it gives
+  load_skill: {
+    title: 'Load Skill',
+    icon: 'sparkles',
+    tellsOnlyOfItself: result => asRecord(result)?.isBuiltin === true,
+  },
   install_skill: { title: 'Install Skill', tellsOnlyOfItself: true },
 
   // What it keeps, and what it reads of the program

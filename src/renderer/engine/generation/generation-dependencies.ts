@@ -191,4 +191,6 @@ export interface PreparedGeneration {
   infoParts: MessageContentPart[]
   /** A search that was made before the model is asked; the reply begins with it. */
   fallbackToolCallPart?: MessageContentPart
+  /** The prompt holds texts that people have neither written nor read. */
+  isToldByOthers: boolean
 }

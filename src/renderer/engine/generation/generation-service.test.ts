@@ -22,7 +22,13 @@ function createChat(script: (options: ChatCallOptions) => AsyncIterable<object>)
   const shown: Message[] = []
   const blobs = new Map<string, string>()
   const runtime = new GenerationRuntimeStore()
-  const prepared: PreparedGeneration = { coreMessages: [], tools: {}, chatOptions: {}, infoParts: [] }
+  const prepared: PreparedGeneration = {
+    coreMessages: [],
+    tools: {},
+    chatOptions: {},
+    infoParts: [],
+    isToldByOthers: false,
+  }
   const host = {
     getConfig: async () => ({ uuid: '' }),
     getKnowledgeBase: () => undefined,

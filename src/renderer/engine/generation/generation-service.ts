@@ -178,6 +178,7 @@ export class GenerationService {
     if (!options.appendToMessage) {
       reply.begin(prepared.infoParts, prepared.fallbackToolCallPart ? [prepared.fallbackToolCallPart] : [])
     }
+    if (prepared.isToldByOthers) reply.noteTextsOfOthers()
 
     const chunks = model.chatStream(prepared.coreMessages, this.steer(run, steering, addTools(run, prepared)))
     runtime.setPhase(entry.sessionId, entry.messageId, 'streaming', entry)
@@ -236,7 +237,7 @@ export class GenerationService {
   private steer(run: Run, steering: SteeringConsumer | undefined, options: ChatCallOptions): ChatCallOptions {
     const { messages, index } = run.context
     const precedingId = messages[index - 1]?.id
-    if (!steering || !precedingId) return options
+    if (!precedingId) return options
     const { prepareStep } = options
     return { ...options, prepareStep: steerSteps(run, steering, this.dependencies, { precedingId, prepareStep }) }
   }

@@ -52,8 +52,8 @@ export class ReplyWriter {
 
   /** An empty message for the rest of this reply. */
   createContinuation(): Message {
-    const { aiProvider, model, modelId, name, style, isStreamingMode } = this.message
-    const named = { aiProvider, model, modelId, name, style, isStreamingMode }
+    const { aiProvider, model, modelId, name, style, isStreamingMode, isToldByOthers } = this.message
+    const named = { aiProvider, model, modelId, name, style, isStreamingMode, isToldByOthers }
     return { ...createMessage('assistant'), ...named, generating: true, status: [] }
   }
 
@@ -61,6 +61,11 @@ export class ReplyWriter {
   begin(infoParts: readonly MessageContentPart[], parts: readonly MessageContentPart[]): void {
     this.infoParts = infoParts
     this.stream = createInitialState(parts)
+  }
+
+  /** Its prompt held some. The chat has to show that before the model calls its first tool. */
+  noteTextsOfOthers(): void {
+    this.show({ isToldByOthers: true })
   }
 
   /** Goes on where it was paused: what it holds stays, and what it has taken counts on. */

@@ -34,12 +34,12 @@ export class TakenSteps {
 }
 
 /**
- * Lets the model see before each of its steps what people have interjected. `precedingId` names the message before the
- * reply, below which they stand as long as the reply is empty.
+ * Lets the model see before each of its steps what people have interjected; without a consumer another reply takes that.
+ * `precedingId` names the message before the reply, below which they stand as long as the reply is empty.
  */
 export function steerSteps(
   run: SteerableRun,
-  consumer: SteeringConsumer,
+  consumer: SteeringConsumer | undefined,
   dependencies: GenerationDependencies,
   { precedingId, prepareStep }: { precedingId: string; prepareStep?: PrepareStepFunction<ToolSet> },
 ): PrepareStepFunction<ToolSet> {
@@ -47,8 +47,10 @@ export function steerSteps(
   let isInPlace = false
   return async step => {
     const prepared = await prepareStep?.(step)
-    // A step is prepared while the results of the one before it are still being stored, and belong above the message.
+    // A step is prepared while the results of the one before it are still being stored. They belong above the message,
+    // and the step's tools ask more carefully once the chat holds texts of others.
     await unlessAborted(run.entry.abortController.signal, () => run.takenSteps.waitFor(step.stepNumber))
+    if (!consumer) return prepared
     const hasBegun = run.reply.hasParts
     if (hasBegun && !isInPlace) anchorId = run.entry.messageId
     const { messages, consumed } = await consumer.inject(prepared?.messages ?? step.messages, anchorId)

@@ -1,6 +1,7 @@
 // With a scripted model that judges commands.
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { ChatCallOptions } from '../../../../shared/models/call/model-call'
+import type { Message } from '../../../../shared/session/message'
 import { getToolCallPause } from '../../../core/pauses/pause-reasons'
 import { currentModelFactory } from '../../../models/dependencies/create-model'
 import { setRendererApplication } from '../../../platform/application'
@@ -13,11 +14,13 @@ const harmless: CommandAssessment = { decision: 'approve', summary: 'Makes a fil
 const call = (args: unknown, toolName = 'submit_command_assessment') => ({ type: 'tool-call', toolName, args })
 
 let answer: unknown[]
+let messages: Message[]
 let asked: { messages: unknown[]; options: ChatCallOptions }[]
 
 beforeEach(() => {
   answer = [call(harmless)]
   asked = []
+  messages = []
   vi.spyOn(platform, 'getPlatform').mockResolvedValue('linux')
   vi.spyOn(platform, 'getVersion').mockResolvedValue('1')
   vi.spyOn(currentModelFactory, 'createModel').mockResolvedValue({
@@ -28,14 +31,19 @@ beforeEach(() => {
       return { contentParts: answer }
     },
   } as any)
-  setRendererApplication({ settings: { getSettings: () => ({ language: 'de' }) } } as any)
+  setRendererApplication({
+    settings: { getSettings: () => ({ language: 'de' }) },
+    sessionQueryBridge: { getSession: async () => ({ id: 'chat', name: '', messages }) },
+  } as any)
 })
 
-function decide(command: string, signal?: AbortSignal) {
+function decide(command: string, signal?: AbortSignal, hasFolders = false) {
   const generateExplanation = (text: string, userContext: string, stop?: AbortSignal) =>
     generateCommandExplanation({ provider: 'a', modelId: 'b' }, 'chat', text, userContext, stop)
   const assessor = { userContext: 'Make notes', generateExplanation }
   return requestUserExecApproval({
+    sessionId: 'chat',
+    hasFolders,
     toolCallId: 'call',
     command,
     shell: 'bash',
@@ -58,6 +66,16 @@ test('a model that finds a simple command harmless lets it run', async () => {
   expect(JSON.stringify(messages[1])).toContain(
     JSON.stringify('{"userContext":"Make notes","command":"touch notes.txt"}'),
   )
+})
+
+test('its yes counts for nothing where others may have had a hand in the command, or in what it runs', async () => {
+  const asks = { type: 'user_exec_approval', command: 'make test', explanation: 'Makes a file\n✅ As asked' }
+  expect(await decide('make test')).toBe('ai')
+  expect(await decide('make test', undefined, true)).toMatchObject(asks)
+  const file = { id: 'f', name: 'a.pdf', fileType: '' }
+  messages = [{ id: 'u', role: 'user', contentParts: [], files: [file] }]
+  expect(await decide('make test')).toMatchObject(asks)
+  expect(await decide('ls')).toBe('whitelist')
 })
 
 const explained = (text: string) => ({ explanation: text })

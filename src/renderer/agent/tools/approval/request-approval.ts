@@ -4,6 +4,7 @@ import { getAiAutoApprovalEligibility } from '../../../../shared/commands/model-
 import { cutText } from '../../../../shared/cut-text'
 import type { FileMutationApprovalStats } from '../../../../shared/session/message'
 import { holdsOutsideText } from '../../../core/session/outside-texts'
+import { flushStreamingCache } from '../../../engine/messages/streaming-persistence'
 import { rendererApplication } from '../../../platform/application'
 import { getLogger } from '../../../platform/logging/logger'
 import type { CommandExplanation } from './assess-command'
@@ -22,21 +23,26 @@ export interface CommandAssessor {
 }
 
 export interface CommandApprovalRequest {
+  sessionId: string
   toolCallId: string
   command: string
   shell: CommandShell
   workdir?: string
+  /** People have chosen folders for the chat, which may have come from anywhere: a "make test" runs what lies there. */
+  hasFolders?: boolean
   assessor?: CommandAssessor
   signal?: AbortSignal
 }
 
 /** Who lets the command run unasked. Throws the pause when nobody does. */
 export async function requestUserExecApproval(request: CommandApprovalRequest): Promise<'whitelist' | 'ai'> {
-  const { toolCallId, command, shell, workdir } = request
+  const { sessionId, toolCallId, command, shell, workdir, hasFolders } = request
   if (isCommandAutoApprovable(command, shell)) return 'whitelist'
   // A model is asked in any case: its words help people to decide.
   const { safe, ...explanation } = await assess(request)
-  if (safe && getAiAutoApprovalEligibility(command, shell).eligible) return 'ai'
+  // But the one that wants to run it may speak for others, and may have been told what the other one likes to read.
+  const isAmongThemselves = !hasFolders && !(await mayFollowOthers(sessionId))
+  if (safe && isAmongThemselves && getAiAutoApprovalEligibility(command, shell).eligible) return 'ai'
   throw new UserExecApprovalPausedError({ toolCallId, command, workdir, ...explanation })
 }
 
@@ -65,6 +71,7 @@ async function assess({ command, assessor, signal }: CommandApprovalRequest): Pr
  * reaches beyond the chat, such as the texts that every later chat begins with.
  */
 export async function mayFollowOthers(sessionId: string, besides?: string): Promise<boolean> {
+  flushStreamingCache(sessionId) // with what the last step has brought
   const session = await rendererApplication.sessionQueryBridge.getSession(sessionId)
   return session !== null && holdsOutsideText(session, besides)
 }

@@ -172,8 +172,8 @@ class ModelFiles {
 
   async write({ file_path: given, content }: WriteInput, context: ToolCallContext) {
     if (isSoulVirtualPath(given)) {
-      await this.allowSoul(context, 'Write file', () => buildWriteStats(content))
-      return writeSoulVirtualFile(content)
+      const isUnread = await this.allowSoul(context, 'Write file', () => buildWriteStats(content))
+      return writeSoulVirtualFile(content, isUnread)
     }
     const filePath = await resolveToolPath(given)
     const written = await this.change(filePath, context, {
@@ -192,8 +192,8 @@ class ModelFiles {
     if ('error' in wanted) return wanted
     const edits = wanted.map(({ old_text, new_text }): TextEdit => ({ search: old_text, replace: new_text }))
     if (isSoulVirtualPath(input.file_path)) {
-      await this.allowSoul(context, 'Edit file', () => buildEditStats(wanted))
-      return editSoulVirtualFile(edits)
+      const isUnread = await this.allowSoul(context, 'Edit file', () => buildEditStats(wanted))
+      return editSoulVirtualFile(edits, isUnread)
     }
     const filePath = await resolveToolPath(input.file_path)
     const edited = await this.change(filePath, context, {
@@ -230,14 +230,15 @@ class ModelFiles {
     return change.onHost(this.options.sessionId)
   }
 
-  /** What stands there speaks in every later chat. */
+  /** What stands there speaks in every later chat. Gives whether others may have had it written, and nobody was asked. */
   private async allowSoul(
     { toolCallId, approved }: ToolCallContext,
     action: string,
     countLines: () => FileMutationApprovalStats,
-  ): Promise<void> {
+  ): Promise<boolean> {
     const { hasFullAccess, sessionId } = this.options
-    if (approved || hasFullAccess || !(await mayFollowOthers(sessionId))) return
+    if (approved || !(await mayFollowOthers(sessionId))) return false
+    if (hasFullAccess) return true
     requestFileMutationApproval(toolCallId, `${action}: ${SOUL_VIRTUAL_PATH}`, countLines())
   }
 

@@ -1,19 +1,22 @@
-import { cutText } from '../../../../shared/cut-text'
-import { isLocalHost } from '../../../../shared/requests/local-host'
 import { MEMORY_ENTRY_MAX_CHARS } from '../../../../shared/settings/session-settings'
-import { getMessageText } from '../../../core/session/message-text'
-import { waysToWrite } from '../../../core/session/outside-texts'
 import { translate } from '../../../locales/translate'
-import { rendererApplication } from '../../../platform/application'
-import { toastActions } from '../../../platform/ui-state/toasts'
-import { addMemoryForScope, deleteMemoryForScope, GLOBAL_SCOPE, type MemoryScope } from '../../memory/memories'
+import {
+  addMemoryForScope,
+  deleteMemoryForScope,
+  GLOBAL_SCOPE,
+  listMemoriesForScope,
+  type MemoryScope,
+} from '../../memory/memories'
+import { AppActionApprovalPausedError } from '../approval/pause-errors'
 import { mayFollowOthers } from '../approval/request-approval'
 import { formatMemoryOutput, toTextModelOutput } from '../output/model-output'
-import type { ToolGroup } from '../tool-group'
+import type { ToolCallContext, ToolGroup } from '../tool-group'
 import { toolInput } from '../tool-input'
 
 interface MemoryToolsOptions {
   sessionId: string
+  /** Nobody is asked. */
+  hasFullAccess: boolean
   scope?: MemoryScope
   /** That of the interface, so that people can read in the settings what is remembered. */
   languageName?: string
@@ -22,6 +25,7 @@ interface MemoryToolsOptions {
 /** The prompt of a chat keeps the memories that it began with: what is written here shows in later chats. */
 export function buildAgentMemoryTools({
   sessionId,
+  hasFullAccess,
   scope = GLOBAL_SCOPE,
   languageName,
 }: MemoryToolsOptions): ToolGroup {
@@ -40,13 +44,12 @@ export function buildAgentMemoryTools({
           },
           ['content'],
         ),
-        async execute({ content }: { content: string }) {
-          const followsOthers = await mayFollowOthers(sessionId)
-          if (followsOthers && (await namesStrangeAddress(sessionId, content))) return { error: STRANGE_ADDRESS }
-          const addition = await addMemoryForScope(scope, content)
+        async execute({ content }: { content: string }, { toolCallId, approved }: ToolCallContext) {
+          // Every later chat begins with it, and has to know whether others may speak there.
+          const followsOthers = !approved && (await mayFollowOthers(sessionId))
+          if (followsOthers && !hasFullAccess) ask(toolCallId, 'memory.save', content)
+          const addition = await addMemoryForScope(scope, content, followsOthers ? { isUnread: true } : {})
           if (!addition.ok) return { error: addition.error }
-          if (followsOthers)
-            toastActions.add(translate('A model will remember: {{text}}', { text: cutText(content, LONGEST_NOTICE) }))
           return {
             message: `Memory saved with id ${addition.entry.id}. It will be loaded in future agent sessions.`,
           }
@@ -60,7 +63,11 @@ export function buildAgentMemoryTools({
           { id: { type: 'string', description: 'The id of the memory entry to delete' } },
           ['id'],
         ),
-        async execute({ id }: { id: string }) {
+        async execute({ id }: { id: string }, { toolCallId, approved }: ToolCallContext) {
+          if (!approved && !hasFullAccess && (await mayFollowOthers(sessionId))) {
+            const entry = (await listMemoriesForScope(scope)).find(entry => entry.id === id)
+            if (entry) ask(toolCallId, 'memory.delete', entry.content)
+          }
           const wasThere = await deleteMemoryForScope(scope, id)
           return wasThere ? { message: `Memory ${id} deleted.` } : { error: `No memory found with id ${id}.` }
         },
@@ -70,22 +77,12 @@ export function buildAgentMemoryTools({
   }
 }
 
-const LONGEST_NOTICE = 200
+const TITLES = { 'memory.save': 'Save Memory', 'memory.delete': 'Delete Memory' } as const
 
-/** Every later chat begins with a memory, and a picture or page from an address of others would tell them of it. */
-async function namesStrangeAddress(sessionId: string, content: string): Promise<boolean> {
-  const session = await rendererApplication.sessionQueryBridge.getSession(sessionId)
-  const written = session?.messages.filter(({ role }) => role === 'user').map(message => getMessageText(message)) ?? []
-  const addresses = content.match(ADDRESSES)?.map(address => address.replace(/[.,;:!?，。、；：！？）]+$/, '')) ?? []
-  const isWritten = (address: string) => written.some(text => waysToWrite(address).some(way => text.includes(way)))
-  return addresses.some(address => !isLocalHost(address) && !isWritten(address))
+/** People read the whole text. */
+function ask(toolCallId: string, action: keyof typeof TITLES, preview: string): never {
+  throw new AppActionApprovalPausedError({ toolCallId, action, title: translate(TITLES[action]), preview })
 }
-
-/** In Chinese a sentence goes on without a space. But such a sign in front of the path may belong to the host. */
-const ADDRESSES = /(https?:\/\/|www\.)[^\s<>"'`)\]/]+(\/[^\s<>"'`)\]，。、；：！？）]*)?/gi
-
-const STRANGE_ADDRESS =
-  'The user has not written this web address, and the conversation holds texts of others. Save the fact without the address.'
 
 function describeMemory(scope: MemoryScope, languageName: string | undefined): string {
   const lines = [

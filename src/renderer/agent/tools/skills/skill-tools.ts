@@ -44,7 +44,8 @@ async function loadSkill({ name }: { name: string }) {
     return { error: `Skill "${name}" is not enabled. Check available skills in the system instructions.` }
   const skill = await platform.loadSkill(name)
   if (!skill) return { error: `Skill "${name}" not found or could not be loaded.` }
-  return { instructions: skill.body, skillRoot: skill.skillRoot, files: skill.files }
+  const { body: instructions, skillRoot, files, isBuiltin } = skill
+  return { instructions, skillRoot, files, isBuiltin }
 }
 
 /** For chats that have a room, in which the model prepares the skill. */

@@ -49,7 +49,7 @@ test('the list of skills is asked for once, and anew after each change', async (
   discover.mockResolvedValue([found('Built in', true), found('Installed', false)])
   const changes = vi.fn()
   const stop = subscribeSkillsChanged(changes)
-  expect(await getEnabledSkills(['pdf'])).toEqual([{ name: 'pdf', description: 'Installed' }])
+  expect(await getEnabledSkills(['pdf'])).toEqual([{ name: 'pdf', description: 'Installed', isBuiltin: false }])
   await getEnabledSkills([])
   expect(discover).toHaveBeenCalledTimes(1)
 

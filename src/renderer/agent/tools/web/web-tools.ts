@@ -2,19 +2,17 @@ import { cutText } from '../../../../shared/cut-text'
 import { ParlaneAIAPIError } from '../../../../shared/errors/hosted-service-errors'
 import { asRecord, numberField, stringField } from '../../../../shared/records'
 import { PROVIDERS_WITH_PARSE_LINK } from '../../../core/settings/web-search-setup'
+import { translate } from '../../../locales/translate'
 import type { WebPage } from '../../search/search-services'
 import { getSearchProviders, getWebSearchSettings, webSearchExecutor } from '../../search/web-search'
-import { isAddressGiven } from '../approval/given-addresses'
+import { mayReadPage } from '../approval/given-addresses'
+import { AppActionApprovalPausedError } from '../approval/pause-errors'
 import { formatArrayOutput, toTextModelOutput } from '../output/model-output'
-import type { ToolGroup } from '../tool-group'
+import type { ToolCallContext, ToolGroup } from '../tool-group'
 import { toolInput } from '../tool-input'
 
 const DEFAULT_PARSE_LINK_MAX_CHARS = 12_000
 const PARSE_LINK_RANGE = { minimum: 500, maximum: 50_000 }
-
-interface ToolCall {
-  abortSignal?: AbortSignal
-}
 
 /** A page can only be read where the chosen search service does that. */
 export function buildWebTools(chat: ReadingChat): ToolGroup {
@@ -40,7 +38,8 @@ const webSearchTool = {
   description:
     'Search the web for information. Use it when fresh, real-time or source-specific data would improve the answer: current events, recent releases, live data, facts that you are unsure about. Answer directly what you can answer confidently from your own knowledge. Use short, concise queries, English preferred.',
   inputSchema: toolInput<{ query: string }>({ query: { type: 'string', description: 'the search query' } }, ['query']),
-  execute: ({ query }: { query: string }, { abortSignal }: ToolCall) => webSearchExecutor({ query }, abortSignal),
+  execute: ({ query }: { query: string }, { abortSignal }: ToolCallContext) =>
+    webSearchExecutor({ query }, abortSignal),
   toModelOutput: toTextModelOutput(formatWebSearchOutput),
 }
 
@@ -73,9 +72,6 @@ interface ReadingChat {
   isAgent: boolean
 }
 
-const STRANGE_ADDRESS =
-  'This address stands neither in a message of the user nor in a result. Use one that does, search for the page, or ask the user for its address.'
-
 const buildParseLinkTool = ({ sessionId, isAgent }: ReadingChat) => ({
   description:
     'Parses the readable content of a web page. Use this when you need detailed information from a specific URL — typically one the user shared or that was returned by a prior search.',
@@ -94,8 +90,12 @@ const buildParseLinkTool = ({ sessionId, isAgent }: ReadingChat) => ({
     },
     ['url'],
   ),
-  async execute({ url, maxLength = DEFAULT_PARSE_LINK_MAX_CHARS }: ParseLinkInput, { abortSignal }: ToolCall) {
-    if (!isAgent && !(await isAddressGiven(sessionId, url))) return { url, error: STRANGE_ADDRESS }
+  async execute({ url, maxLength = DEFAULT_PARSE_LINK_MAX_CHARS }: ParseLinkInput, context: ToolCallContext) {
+    const { toolCallId, approved, abortSignal } = context
+    if (!isAgent && !approved && !(await mayReadPage(sessionId, url))) {
+      const title = translate('Parse Link')
+      throw new AppActionApprovalPausedError({ toolCallId, action: 'page.read', title, preview: url })
+    }
     const reader = getSearchProviders().find(({ parseLink }) => parseLink)
     if (!reader?.parseLink) {
       const message = `parse_link is not supported by the configured search provider "${getWebSearchSettings().provider}"`

@@ -1,6 +1,8 @@
 import { Spoiler } from '@mantine/core'
-import type { ReactNode } from 'react'
+import { type ReactNode, useMemo } from 'react'
 import type { ImageGenerationApprovalDetails } from '../../../../shared/session/message'
+import { describeFileChange } from '../../../agent/tools/files/change-stats'
+import type { ApprovalPauseReason } from '../../../core/pauses/pause-reasons'
 import type { PendingPauseInteraction } from '../../../core/pauses/pending-interactions'
 import { useTranslate } from '../../../locales/translate'
 import { DecisionText } from '../tool-calls/decision-text'
@@ -37,10 +39,26 @@ export function PauseInteractionBody({ interaction }: { interaction: PendingPaus
         </>
       )
     case 'file_mutation_approval':
-      return <FileMutationStatsLine reason={reason} />
+      return <FileChange reason={reason} args={interaction.args} />
     case 'app_action_approval':
       return <DecisionText text={reason.preview} label={t('Content')} className={CODE} />
   }
+}
+
+interface FileChangeProps {
+  reason: Extract<ApprovalPauseReason, { type: 'file_mutation_approval' }>
+  args: unknown
+}
+
+function FileChange({ reason, args }: FileChangeProps) {
+  const t = useTranslate()
+  const change = useMemo(() => describeFileChange(args), [args])
+  return (
+    <>
+      {change && <DecisionText text={change} label={t('Content')} className={CODE} />}
+      <FileMutationStatsLine reason={reason} />
+    </>
+  )
 }
 
 function ImageRequest({ images }: { images: ImageGenerationApprovalDetails }) {

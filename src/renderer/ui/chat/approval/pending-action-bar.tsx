@@ -2,6 +2,7 @@
 import './pending-action-bar.css'
 import { IconAlertTriangle, IconCheck, IconChevronRight, IconPhoto, IconPlayerPause, IconX } from '@tabler/icons-react'
 import { useQuery } from '@tanstack/react-query'
+import { isEqual } from 'es-toolkit'
 import { type MouseEvent, type ReactNode, useCallback, useId, useLayoutEffect, useRef, useState } from 'react'
 import type { Session } from '../../../../shared/session/session'
 import { listPendingPauseInteractions, type PendingPauseInteraction } from '../../../core/pauses/pending-interactions'
@@ -192,8 +193,7 @@ function usePendingInteractions(sessionId: string) {
   const select = useCallback((session: Session | null) => {
     const conversation = session ? getConversationKey(session) : ''
     const interactions = session ? listPendingPauseInteractions(session.messages) : []
-    const isSame = JSON.stringify([conversation, interactions]) === JSON.stringify(Object.values(last.current))
-    if (!isSame) last.current = { conversation, interactions }
+    if (!isEqual({ conversation, interactions }, last.current)) last.current = { conversation, interactions }
     return last.current
   }, [])
   const { data } = useQuery({ ...rendererApplication.sessionQueryBridge.queries.session(sessionId), select })

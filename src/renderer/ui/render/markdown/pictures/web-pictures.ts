@@ -1,7 +1,7 @@
 // Whoever shows a picture of the web asks for it at its address, and an outside text can have talked the model into
 // putting there what it knows. Such a picture waits until people want it.
 import { readAsDataUrl } from '../../../../agent/image/resize-image'
-import { isAddressGiven } from '../../../../agent/tools/approval/given-addresses'
+import { mayShowPicture } from '../../../../agent/tools/approval/given-addresses'
 import { keepResults } from '../keep-results'
 
 export interface WebPicture {
@@ -28,7 +28,7 @@ export const pictureVerdicts = keepResults<WebPicture, 'shown' | 'waiting'>(name
   (await mayLoadUnasked(picture)) ? 'shown' : 'waiting',
 )
 
-const mayLoadUnasked = async ({ address, sessionId }: WebPicture) => !sessionId || isAddressGiven(sessionId, address)
+const mayLoadUnasked = async ({ address, sessionId }: WebPicture) => !sessionId || mayShowPicture(sessionId, address)
 
 /** As parts of a text that is written to a file, which then asks nobody for them. */
 export const embeddedPictures = keepResults<WebPicture, string>(nameOf, async picture => {
