@@ -141,21 +141,24 @@ function useAttempt(unexpected: string) {
   return { isRunning, error, run }
 }
 
-/** The page may load no files, so the main process reads the picture. */
+/**
+ * The page may load no files, so the main process reads the picture. Nothing cuts it, as a chart has its numbers at the
+ * edges.
+ */
 function ArtifactPicture({ path, name }: { path: string; name: string }) {
   const t = useTranslate()
   const address = useFileAddress(path)
-  if (address === null) return <p className="text-xs text-tint-tertiary">{t('Preview not available')}</p>
+  const [isDamaged, setDamaged] = useState(false)
+  if (address === null || isDamaged) return <p className="text-xs text-tint-tertiary">{t('Preview not available')}</p>
   return (
     <button
       type="button"
-      className="message-picture w-fit max-w-100"
+      className="w-fit max-w-[min(25rem,100%)] enabled:cursor-zoom-in"
       aria-label={`${t('View Image')}: ${name}`}
       disabled={!address}
       onClick={() => address && uiStore.getState().setPictureShow({ picture: { url: address } })}
     >
-      {/* A chart has its numbers at the edges, which no frame may cut off. */}
-      {address ? <img src={address} alt={name} className="max-w-full object-contain" /> : <span className="block" />}
+      {address && <img className="rounded-md" src={address} alt={name} onError={() => setDamaged(true)} />}
     </button>
   )
 }

@@ -8,11 +8,11 @@ import {
   IconTerminal2,
   IconWorldSearch,
 } from '@tabler/icons-react'
-import type { ComponentType } from 'react'
+import type { ComponentType, ReactNode } from 'react'
 import type { PlainTextKey } from '../../../locales/text-keys'
 import { KnowledgeBasePage, KnowledgeBaseSummary } from './knowledge-base'
 import { McpPage, McpSummary } from './mcp-servers'
-import { MemoryPage, MemorySummary, MemoryTag } from './memory'
+import { MemoryPage, MemorySettingsGate, MemorySummary, MemoryTag } from './memory'
 import type { PanelChat } from './panel-chat'
 import { ApprovalModePage, ApprovalModeTag, WorkingDirectoryPage, WorkingDirectorySummary } from './permission-pages'
 import { SkillsPage, SkillsSummary } from './skills'
@@ -26,6 +26,8 @@ export interface Feature {
   icon: ComponentType<IconProps>
   /** Where the rest of it is set. */
   settingsPath?: string
+  /** Leaves the way there out for chats that it does not concern. */
+  SettingsGate?: ComponentType<{ chat: PanelChat; children: ReactNode }>
   /** Can be looked at in other chats, but not used. */
   needsWorkMode?: boolean
   /** After the label, such as a number. */
@@ -53,6 +55,7 @@ export const BUILT_IN: readonly Feature[] = [
     label: 'Memory',
     icon: IconBrain,
     settingsPath: '/agent',
+    SettingsGate: MemorySettingsGate,
     Summary: MemorySummary,
     Tag: MemoryTag,
     Page: MemoryPage,

@@ -1,5 +1,5 @@
 import { Button, Divider, Loader } from '@mantine/core'
-import { useEffect, useState } from 'react'
+import { type ReactNode, useEffect, useState } from 'react'
 import { useCopilotMemory } from '../../../agent/copilots/copilot-memory'
 import { useMyCopilots } from '../../../agent/copilots/my-copilots'
 import { copilotScope, GLOBAL_SCOPE, listMemoriesForScope } from '../../../agent/memory/memories'
@@ -70,6 +70,12 @@ export function MemoryTag({ chat }: { chat: PanelChat }) {
   const t = useTranslate()
   const { scope } = useChatMemory(chat)
   return <Tag color={scope === 'none' ? 'parlane-tertiary' : undefined}>{t(SCOPE_LABELS[scope])}</Tag>
+}
+
+/** Memories of a copilot are looked after in the copilot's own dialog, to which the page leads. */
+export function MemorySettingsGate({ chat, children }: { chat: PanelChat; children: ReactNode }) {
+  const { scope, own } = useChatMemory(chat)
+  return scope === 'copilot' && own ? null : children
 }
 
 export function MemoryPage({ chat }: { chat: PanelChat }) {

@@ -130,10 +130,19 @@ interface FeaturePageProps {
 function FeaturePage({ chat, opened: { feature, isEntered }, onBack }: FeaturePageProps) {
   const t = useTranslate()
   const page = useRef<HTMLDivElement>(null)
-  const { label, settingsPath, needsWorkMode, Page } = feature
+  const { label, settingsPath, SettingsGate, needsWorkMode, Page } = feature
   useEffect(() => {
     if (isEntered) page.current?.focus()
   }, [isEntered])
+  const settings = settingsPath && (
+    <ActionIcon
+      aria-label={t('Settings')}
+      disabled={needsWorkMode && chat.status.capabilitiesDisabled}
+      onClick={() => leaveForSettings(chat, settingsPath)}
+    >
+      <IconSettings size={16} />
+    </ActionIcon>
+  )
   return (
     // Can have the focus, so that a press on its text does not lead out of it.
     <div ref={page} role="dialog" aria-label={t(label)} tabIndex={-1} className="work-mode-page">
@@ -149,15 +158,7 @@ function FeaturePage({ chat, opened: { feature, isEntered }, onBack }: FeaturePa
           </ActionIcon>
         )}
         <h2 className="flex-1 text-sm font-semibold">{t(label)}</h2>
-        {settingsPath && (
-          <ActionIcon
-            aria-label={t('Settings')}
-            disabled={needsWorkMode && chat.status.capabilitiesDisabled}
-            onClick={() => leaveForSettings(chat, settingsPath)}
-          >
-            <IconSettings size={16} />
-          </ActionIcon>
-        )}
+        {SettingsGate ? <SettingsGate chat={chat}>{settings}</SettingsGate> : settings}
       </div>
       <Divider my={4} />
       <Page chat={chat} />

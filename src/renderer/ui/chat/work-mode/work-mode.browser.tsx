@@ -235,6 +235,7 @@ test('memories are looked after where the chat has them', async () => {
   await trigger.click()
   await row('Memory').click()
   const memory = subPage('Memory')
+  await expect.element(memory.getByRole('button', { name: 'Settings' })).toBeVisible()
   await memory.getByRole('button', { name: 'Manage memories' }).click()
   expect(open).toHaveBeenCalledWith('/agent')
 
@@ -243,6 +244,7 @@ test('memories are looked after where the chat has them', async () => {
   const toggle = memory.getByLabelText('Copilot Memory').element() as HTMLInputElement
   await userEvent.click(toggle.labels?.[0] ?? toggle)
   await expect.element(row('Memory')).toHaveTextContent('1Copilot Memory')
+  await expect.element(memory.getByRole('button', { name: 'Settings' })).not.toBeInTheDocument()
   await memory.getByRole('button', { name: 'Manage memories' }).click()
   await expect.element(page.getByRole('dialog').getByRole('textbox', { name: 'Title' })).toHaveValue('Poet')
 })

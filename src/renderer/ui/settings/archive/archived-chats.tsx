@@ -1,5 +1,5 @@
 import { ActionIcon, Button, Loader, TextInput } from '@mantine/core'
-import { IconArchiveOff, IconMessageCircle, IconPhoto, IconSearch, IconTrash } from '@tabler/icons-react'
+import { IconArchiveOff, IconSearch, IconTrash } from '@tabler/icons-react'
 import { useEffect, useState } from 'react'
 import type { SessionMetaRecord } from '../../../../shared/session/session'
 import { deleteAllArchivedSessions, deleteSession } from '../../../engine/actions/session-list'
@@ -9,6 +9,7 @@ import { rendererApplication } from '../../../platform/application'
 import { getLogger } from '../../../platform/logging/logger'
 import { toastActions } from '../../../platform/ui-state/toasts'
 import { confirmSessionDeletion } from '../../chat/page/confirm-session-deletion'
+import { Avatar } from '../../render/avatar/avatar'
 import { AppTooltip } from '../../render/components/app-tooltip'
 import { openDialog } from '../../render/components/dialogs/dialogs'
 import { LoadFailure } from '../controls/load-failure'
@@ -101,7 +102,7 @@ interface ArchivedChatProps {
 function ArchivedChat({ session, isLocked }: ArchivedChatProps) {
   const t = useTranslate()
   const [work, setWork] = useState<'restoring' | 'deleting'>()
-  const Icon = session.type === 'picture' ? IconPhoto : IconMessageCircle
+  const { assistantAvatarKey: avatarKey, picUrl, type: sessionType } = session
 
   const restore = async () => {
     const { sessions } = rendererApplication
@@ -135,7 +136,8 @@ function ArchivedChat({ session, isLocked }: ArchivedChatProps) {
         className="flex min-h-9 min-w-0 flex-1 items-center gap-2.5 rounded-md px-2 text-start hover:bg-background-hover"
         onClick={() => switchCurrentSession(session.id)}
       >
-        <Icon size={18} className="shrink-0 text-tint-tertiary" aria-hidden />
+        {/* biome-ignore lint/a11y/useValidAriaRole: whose picture it is */}
+        <Avatar role="assistant" assistant={{ avatarKey, picUrl, sessionType }} className="size-6" />
         <span dir="auto" className="truncate">
           {session.name}
         </span>

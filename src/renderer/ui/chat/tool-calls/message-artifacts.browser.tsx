@@ -1,0 +1,39 @@
+import { expect, test, vi } from 'vitest'
+import { page } from 'vitest/browser'
+import type { Message } from '../../../../shared/session/message'
+import { platform } from '../../../platform/desktop/platform'
+import { showOnPage } from '../../render/theme/test-page'
+import { MessageArtifactsUI } from './message-artifacts'
+
+const handOver = (file_path: string): Message => ({
+  id: 'reply',
+  role: 'assistant',
+  contentParts: [
+    {
+      type: 'tool-call',
+      state: 'result',
+      toolCallId: 'a',
+      toolName: 'create_download',
+      result: { downloadable: true, file_path },
+    },
+  ],
+})
+
+async function show(file: string, content: string): Promise<void> {
+  vi.spyOn(platform, 'sandboxReadFileBytes').mockResolvedValue({
+    success: true,
+    bytes: new TextEncoder().encode(content),
+  })
+  showOnPage(<MessageArtifactsUI message={handOver(`/home/me/parlane-sandbox/a/${file}`)} sessionId="chat" />)
+}
+
+test('a picture is shown as it is, no wider than 400 px', async () => {
+  await show('chart.svg', '<svg xmlns="http://www.w3.org/2000/svg" width="1200" height="300"/>')
+  const picture = page.getByRole('img', { name: 'chart.svg' })
+  await expect.poll(() => picture.element().getBoundingClientRect()).toMatchObject({ width: 400, height: 100 })
+})
+
+test('a picture that is none says so', async () => {
+  await show('chart.png', 'Not a picture')
+  await expect.element(page.getByText('Preview not available')).toBeVisible()
+})
