@@ -9,6 +9,8 @@ test.each([
   ['declare -x AWS_SECRET_ACCESS_KEY=x', true],
   ['set -gx ANTHROPIC_API_KEY sk-ant', true],
   ['export DATABASE_URL=postgres://ann:pw@host/db', true],
+  ['export TIDES=gtp_1a2b3c4d5e6f7g8h9i0j', true],
+  ['export NODE_OPTIONS=--max-old-space-size=8192 GOROOT=/usr/local/lib/go-1.22.1', false],
   ['export GITHUB_TOKEN=$(gh auth token)', false],
   ['export API_KEY="$OTHER"\nexport API_KEY=', false],
   ['export PATH=$HOME/bin:/usr/bin\nalias ll="ls -l"', false],

@@ -8,7 +8,9 @@ const ADDRESS_WITH_PASSWORD = /^[a-z][a-z\d+.-]*:\/\/[^\s/:@]*:[^\s/@]+@/i
  * keep the keys of their services there.
  */
 export function withoutCredentials(environment: NodeJS.ProcessEnv): NodeJS.ProcessEnv {
-  return Object.fromEntries(Object.entries(environment).filter(([name, value]) => !holdsKey(name, value)))
+  return Object.fromEntries(
+    Object.entries(environment).filter(([name, value]) => !holdsKey(name, value) || isLikeKey(value)),
+  )
 }
 
 function holdsKey(name: string, value = ''): boolean {
@@ -22,6 +24,11 @@ const SETTINGS = [
   /^[^\S\n]*set (?:-\w+ )+([a-z_]\w*) ["']?([^\s"'$`]+)/gim,
 ]
 
+/** Long, of letters and numbers: a key under a name that nobody expects. */
+const isLikeKey = (value = '') => /^\w[\w.-]{19,}$/.test(value) && /\d/.test(value) && /[a-z]/i.test(value)
+
 /** Whether a file that shells read at their start sets such a variable, or did once. */
 export const setsCredentials = (script: string): boolean =>
-  SETTINGS.some(setting => [...script.matchAll(setting)].some(([, name = '', value]) => holdsKey(name, value)))
+  SETTINGS.some(setting =>
+    [...script.matchAll(setting)].some(([, name = '', value]) => holdsKey(name, value) || isLikeKey(value)),
+  )

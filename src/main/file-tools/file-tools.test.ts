@@ -406,7 +406,7 @@ describe('the keys of the user', () => {
   })
 
   test('leave what lies beside them open', async () => {
-    expect(await tools.read({ filePath: file('.sshrc', 'umask 77') })).toMatchObject({ content: 'umask 77' })
+    expect(await tools.read({ filePath: file('.profile', 'umask 77') })).toMatchObject({ content: 'umask 77' })
     expect(await tools.read({ filePath: '/proc/meminfo' })).toMatchObject({ success: true })
   })
 })

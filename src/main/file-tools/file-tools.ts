@@ -83,7 +83,7 @@ export class FileTools {
   ): Promise<FsReply<{ content: string }>> {
     return answer(async () => {
       const root = await createReadingSecrets(this.userData, sessionId).resolve(dirPath)
-      const closed = listClosedPlaces(this.userData)
+      const closed = await listClosedPlaces(this.userData)
       const hidden = closed.filter(place => !isInside(place, root)) // it may begin in the chat's own folder
       const found = await runRipgrepSearch(
         { ...wanted, root, closed },

@@ -14,7 +14,7 @@ export class ProgramSecrets {
   constructor(
     private readonly userData: string,
     /** Fails for further places, which are closed to one chat but not to another. */
-    private readonly checkPlace: (place: string) => void = () => {},
+    private readonly checkPlace: (place: string) => void | Promise<void> = () => {},
   ) {}
 
   /** Fails for a file that must not be read or written. A link may change after every look at it, but no open file. */
@@ -34,7 +34,7 @@ export class ProgramSecrets {
   }
 
   private async isSecretPlace(place: string): Promise<boolean> {
-    this.checkPlace(place)
+    await this.checkPlace(place)
     const path = relative(await realpath(this.userData), place)
     const [room = ''] = path.split(sep)
     return room !== '..' && !isAbsolute(path) && !OPEN_FOLDERS.includes(room)

@@ -1,85 +1,197 @@
-// Where the keys and passwords of the user lie. What a model reads may go anywhere, so no command in its room and no file
-// tool reads them, but for a folder in there that people chose for the chat.
-import { existsSync, readFileSync, statSync } from 'node:fs'
-import { homedir } from 'node:os'
-import { join } from 'node:path'
+// Where programs keep what they know of the user: keys, sign-ins, cookies, letters, all that was ever typed. What a model
+// reads may go anywhere, so no command in its room and no file tool reads it, but for a folder in there that people chose.
+//
+// Nobody can name all these places. So whatever is hidden in the home folder is closed, and the lists say what is open.
+import { type Dirent, existsSync, lstatSync, readdirSync, readFileSync, statSync } from 'node:fs'
+import { homedir, tmpdir } from 'node:os'
+import { basename, delimiter, dirname, isAbsolute, join } from 'node:path'
+import { getLoginShellPath } from '../commands/interpreters/login-path'
 import { setsCredentials } from '../commands/without-credentials'
-import { isInside, safeRealpathSync } from './write-grants'
+import { getAssetPath } from '../environment/folders'
+import { findStraySecrets } from './stray-secrets'
+import { isInside, isUnsafeResolvedPath, safeRealpathSync } from './write-grants'
 
-/** Below the home folder. */
-const CREDENTIALS: readonly string[] = [
-  ...['.ssh', '.gnupg', '.aws', '.config/gh', '.kube', '.npmrc', '.netrc', '.docker', '.config/gcloud'],
-  ...['.git-credentials', '.config/git/credentials', '.azure', '.pypirc', '.cargo/credentials.toml', '.pgpass'],
-  ...['.cargo/credentials', '.gem/credentials', '.local/share/gem/credentials', '.config/containers/auth.json'],
-  ...['.composer/auth.json', '.config/composer/auth.json', '.config/glab-cli', '.config/hub', '.vault-token'],
-  ...['.terraform.d/credentials.tfrc.json', '.config/doctl', '.config/rclone', '.s3cfg', '.boto', '.fly', '.oci'],
-  ...[
-    '.my.cnf',
-    '.mylogin.cnf',
-    '.cache/huggingface/token',
-    '.kaggle',
-    '.config/sops',
-    '.config/op',
-    '.config/Bitwarden',
-  ],
-  // What people have typed into their shells, passwords and keys included
-  ...['.bash_history', '.zsh_history', '.local/share/fish/fish_history', '.mysql_history', '.psql_history'],
-  // What others have written to them
-  ...['.config/Signal', '.config/Slack', '.config/discord', '.config/Element', '.config/evolution'],
-  ...['.local/share/evolution', '.local/share/TelegramDesktop'],
-  // Sign-ins of other agents
-  ...['.claude/.credentials.json', '.codex/auth.json', '.gemini/oauth_creds.json', '.config/github-copilot'],
-  // What the system and people's password managers keep
-  ...['.local/share/keyrings', '.local/share/kwalletd', '.password-store', 'Library/Keychains'],
-  // Browsers and mail: whoever has their cookies is signed in wherever the user is
-  ...['.mozilla', '.config/mozilla', '.thunderbird', 'snap/firefox', 'snap/chromium', 'snap/thunderbird'],
-  ...['org.mozilla.firefox', 'org.mozilla.Thunderbird', 'com.google.Chrome', 'org.chromium.Chromium'].map(
-    name => `.var/app/${name}`,
+/** Programs that people have installed for themselves, and what these need in order to run. Keys lie in none of them. */
+const PROGRAMS: readonly string[] = [
+  ...['.local/bin', '.local/lib', '.local/include', '.local/pipx', '.local/state/nix/profiles', '.nix-profile'],
+  ...['fnm', 'mise/installs', 'mise/shims', 'nvm', 'pipx', 'pnpm', 'pypoetry', 'uv/python', 'uv/tools', 'virtualenv']
+    .concat('virtualenvs', 'gem/ruby', 'coursier/bin', 'JetBrains/Toolbox/scripts', 'fonts')
+    .map(name => `.local/share/${name}`),
+  // Node
+  ...['.nvm', '.fnm', '.volta/bin', '.volta/tools', '.nodenv', '.npm-global', '.npm-packages', '.bun/bin'],
+  ...['.bun/install', '.deno/bin', '.yarn/bin', '.yarn/releases', '.config/nvm', '.config/yarn/global'],
+  // Python
+  ...['.pyenv', '.virtualenvs', '.venv', '.venvs', '.conda/envs', '.conda/pkgs', '.rye/py', '.rye/shims', '.rye/tools'],
+  // Rust, Go, Ruby, PHP, Java and others
+  ...['.rustup', '.cargo/bin', '.cargo/env', '.cargo/git', '.cargo/registry', '.goenv', '.rbenv', '.rvm', '.gem/ruby'],
+  ...['.composer/vendor', '.config/composer/vendor', '.sdkman', '.jenv', '.jabba', '.m2/repository', '.m2/wrapper'],
+  ...['.gradle/caches', '.gradle/jdks', '.gradle/native', '.gradle/wrapper', '.ivy2/cache', '.ivy2/local'],
+  ...['.asdf', '.ghcup', '.cabal/bin', '.cabal/packages', '.stack/programs', '.stack/snapshots', '.opam', '.elan'],
+  ...['.juliaup', '.julia/artifacts', '.julia/compiled', '.julia/packages', '.luarocks/lib', '.luarocks/share'],
+  ...['host', 'packs', 'sdk', 'sdk-manifests', 'shared', 'templates', 'tools'].map(name => `.dotnet/${name}`),
+  ...['.dotnet/dotnet', '.nuget/packages', '.pub-cache/bin', '.pub-cache/hosted', '.swiftly', '.terraform.d/plugins'],
+  // Browsers for tests, and models
+  ...['.cache/ms-playwright', '.cache/puppeteer', '.cache/Cypress', '.cache/huggingface/hub', '.ollama/models'],
+  ...['.fonts', '.terminfo'],
+  // What git leaves out: else a command would add it to the repository
+  ...['.gitignore', '.gitignore_global', '.config/git/ignore', '.config/git/attributes'],
+  // On a Mac people's own files lie there too
+  ...['Mobile Documents', 'CloudStorage', 'Python', 'pnpm', 'Java', 'Android/sdk', 'Fonts'].map(
+    name => `Library/${name}`,
   ),
-  ...['google-chrome', 'chromium', 'BraveSoftware', 'microsoft-edge', 'vivaldi', 'opera'].map(
-    name => `.config/${name}`,
-  ),
-  ...['Google/Chrome', 'Chromium', 'BraveSoftware', 'Microsoft Edge', 'Vivaldi', 'Firefox'].map(
-    name => `Library/Application Support/${name}`,
-  ),
-  ...['Library/Safari', 'Library/Cookies', 'Library/Thunderbird'],
-  ...['Google/Chrome', 'Chromium', 'BraveSoftware', 'Microsoft/Edge', 'Vivaldi'].map(name => `AppData/Local/${name}`),
-  ...['Mozilla', 'Thunderbird', 'Microsoft/Credentials', 'Microsoft/Protect'].map(name => `AppData/Roaming/${name}`),
+  'AppData/Local/Programs',
 ]
 
-/** Closed only while they set keys, as services tell people to do there: all else in them is harmless and useful. */
+/** Open while they hold no key, as a login shell finds its programs by them. */
 const SHELL_FILES: readonly string[] = [
-  ...['.profile', '.bashrc', '.bash_profile', '.bash_login', '.zshrc', '.zshenv', '.zprofile', '.zlogin'],
-  ...['.config/fish/config.fish', '.xprofile', '.secrets', '.env'],
+  ...['.profile', '.bashrc', '.bash_profile', '.bash_login', '.bash_aliases'],
+  ...['.zshrc', '.zshenv', '.zprofile', '.zlogin'],
 ]
 
-/** Those that are there, free of links. */
-export function listCredentials(): string[] {
-  const find = (names: readonly string[]) => names.map(name => join(homedir(), name)).filter(path => existsSync(path))
-  return [...find(CREDENTIALS), ...find(SHELL_FILES).filter(setsKeys)].map(safeRealpathSync)
+/** Folders of programs that have no dot. */
+const HIDDEN: Partial<Record<NodeJS.Platform, string>> = { linux: 'snap', darwin: 'Library', win32: 'AppData' }
+
+/** Closed also to whoever chose a folder around them, such as ".config", but not to those who chose the very place. */
+const KEYS: readonly string[] = [
+  ...['.ssh', '.gnupg', '.aws', '.azure', '.kube', '.docker', '.npmrc', '.netrc', '.git-credentials', '.pypirc'],
+  ...['.password-store', '.mozilla', '.thunderbird', '.local/share/keyrings', '.local/share/kwalletd'],
+  ...['gh', 'glab-cli', 'hub', 'gcloud', 'doctl', 'rclone', 'sops', 'op', 'Bitwarden', 'github-copilot', 'mozilla']
+    .concat('git/credentials', 'containers/auth.json', 'composer/auth.json', 'google-chrome', 'chromium')
+    .concat('BraveSoftware', 'microsoft-edge', 'vivaldi', 'opera', 'Signal', 'Slack', 'discord', 'Element', 'evolution')
+    .map(name => `.config/${name}`),
+]
+
+/** Free of links. What lies deeper decides: an open folder may lie in a closed one, and the other way round. */
+export interface Credentials {
+  closed: string[]
+  open: string[]
+  /** They lead to open places, and stand in closed ones. */
+  links: string[]
+}
+
+/** `chosen` are the folders that people chose for the chat. */
+export async function findCredentials(chosen: readonly string[] = []): Promise<Credentials> {
+  const home = safeRealpathSync(homedir())
+  const find = (names: readonly string[]) => names.map(name => join(home, name)).filter(path => existsSync(path))
+  const programs = [
+    ...find(PROGRAMS),
+    ...find(SHELL_FILES).filter(path => !holdsKey(path)),
+    ...(await listOwnPrograms()),
+  ]
+  const hidden = listHidden(home).filter(path => !programs.includes(path))
+  // A link may lead to what everybody needs.
+  const mayBeClosed = (path: string) => !isUnsafeResolvedPath(path) || (path !== home && isInside(home, path))
+  const places = [...hidden.map(safeRealpathSync).filter(mayBeClosed), ...listElsewhere().map(safeRealpathSync)]
+  const isChosen = (path: string) => chosen.some(folder => isInside(folder, path))
+  const closed = [...new Set([...places, ...(await findStraySecrets(home))])].filter(
+    path => existsSync(path) && !isChosen(path),
+  )
+  const open = [...new Set([...programs.map(safeRealpathSync), ...chosen])].filter(path =>
+    [home, ...closed].some(isAround(path)),
+  )
+  const keys = find(KEYS)
+    .map(safeRealpathSync)
+    .filter(path => !chosen.includes(path) && !isClosed(path, { closed, open }))
+  return { closed: [...closed, ...keys], open, links: programs.filter(isLink) }
+}
+
+/**
+ * For a command's room. There the whole home is empty but for what is open, which costs a command less than to close so many
+ * places, and holds for all that comes there while it runs. Only where a room is built of mounts.
+ */
+export function closeHome({ closed, open, links }: Credentials): Credentials {
+  const home = safeRealpathSync(homedir())
+  if (process.platform !== 'linux' || home === dirname(home) || home === safeRealpathSync(tmpdir()))
+    return { closed, open, links: [] }
+  const visible = list(home)
+    .filter(({ name }) => !isHidden(name))
+    .map(({ name }) => join(home, name))
+  const inHome = (path: string) => path !== home && isInside(home, path)
+  return {
+    closed: [home, ...closed],
+    open: [...open, ...visible.filter(path => !isLink(path) && !closed.includes(path))],
+    links: [...new Set([...links.filter(inHome), ...visible.filter(isLink)])],
+  }
+}
+
+const isLink = (path: string) => lstatSync(path, { throwIfNoEntry: false })?.isSymbolicLink() ?? false
+
+/** The place must be free of links. */
+export async function isCredential(place: string, chosen: readonly string[] = []): Promise<boolean> {
+  return isClosed(place, await findCredentials(chosen))
+}
+
+/** Where capitals don't count, a place that differs in them only is closed too. */
+function isClosed(place: string, { closed, open }: Pick<Credentials, 'closed' | 'open'>): boolean {
+  const deepest = (paths: string[]) => Math.max(0, ...paths.map(path => path.length))
+  const closing = closed.filter(path => isInside(path.toLowerCase(), place.toLowerCase()))
+  return deepest(closing) > deepest(open.filter(isAround(place)))
+}
+
+const isAround = (place: string) => (folder: string) => isInside(folder, place)
+
+/**
+ * With what links in there lead to: people keep such files in a repository of their own. Of the many folders in ".config"
+ * these are looked at, too.
+ */
+function listHidden(home: string): string[] {
+  const entries = list(home).filter(({ name }) => isHidden(name))
+  const below = entries.filter(entry => entry.isDirectory()).flatMap(({ name }) => list(join(home, name)))
+  const settings = list(join(home, '.config')).filter(entry => entry.isDirectory())
+  const links = [...below, ...settings.flatMap(({ name }) => list(join(home, '.config', name)))]
+  return [...entries, ...links.filter(entry => entry.isSymbolicLink())].map(({ parentPath, name }) =>
+    join(parentPath, name),
+  )
+}
+
+const isHidden = (name: string) => name.startsWith('.') || name === HIDDEN[process.platform]
+
+function list(folder: string): Dirent[] {
+  try {
+    return readdirSync(folder, { withFileTypes: true })
+  } catch {
+    return [] // a command can't read it either
+  }
+}
+
+/** The same things where the system or people have put them outside of the home folder. */
+function listElsewhere(): string[] {
+  const { XDG_CONFIG_HOME, XDG_DATA_HOME, XDG_STATE_HOME, XDG_CACHE_HOME, XDG_RUNTIME_DIR } = process.env
+  const folders = [XDG_CONFIG_HOME, XDG_DATA_HOME, XDG_STATE_HOME, XDG_CACHE_HOME, XDG_RUNTIME_DIR]
+  const tickets = list(tmpdir()).filter(({ name }) => name.startsWith('krb5cc_'))
+  return [
+    ...folders.filter(folder => folder !== undefined).filter(isAbsolute),
+    ...['/var/mail', '/var/spool/mail'],
+    ...tickets.map(({ name }) => join(tmpdir(), name)),
+  ]
+}
+
+/** This program itself, and whatever the user starts by its name: its folder, and what programs keep beside that. */
+async function listOwnPrograms(): Promise<string[]> {
+  const path = await Promise.race([getLoginShellPath(), process.env.PATH]) // only commands wait for the shell
+  const folders = (path ?? process.env.PATH ?? '').split(delimiter).filter(isAbsolute)
+  const beside = folders
+    .filter(folder => basename(folder) === 'bin')
+    .flatMap(folder => ['lib', 'lib64', 'libexec', 'include'].map(name => join(dirname(folder), name)))
+  const own = [dirname(process.execPath), dirname(getAssetPath()), tmpdir()]
+  return [...own, ...folders, ...beside].filter(path => existsSync(path))
 }
 
 /** By their paths, with the time of the last change. */
-const shellFiles = new Map<string, { changed: number; setsKeys: boolean }>()
+const shellFiles = new Map<string, { changed: number; holdsKey: boolean }>()
 
 /** One that can't be read counts as harmless: a command can't read it either. */
-function setsKeys(path: string): boolean {
+function holdsKey(path: string): boolean {
   try {
     const { mtimeMs: changed, size } = statSync(path)
     const known = shellFiles.get(path)
-    if (known?.changed === changed) return known.setsKeys
-    const sets = size <= LONGEST_SHELL_FILE && setsCredentials(readFileSync(path, 'utf8'))
-    shellFiles.set(path, { changed, setsKeys: sets })
-    return sets
+    if (known?.changed === changed) return known.holdsKey
+    const holds = size > LONGEST_SHELL_FILE || setsCredentials(readFileSync(path, 'utf8'))
+    shellFiles.set(path, { changed, holdsKey: holds })
+    return holds
   } catch {
     return false
   }
 }
 
 const LONGEST_SHELL_FILE = 1024 * 1024
-
-/** The place must be free of links. Where capitals count, one that differs in them only is closed too. */
-export function isCredential(place: string, chosen: readonly string[] = []): boolean {
-  const closed = listCredentials().find(path => isInside(path.toLowerCase(), place.toLowerCase()))
-  return closed !== undefined && !chosen.some(folder => isInside(closed, folder) && isInside(folder, place))
-}

@@ -24,6 +24,7 @@ import { tailTruncate } from '../commands/output/truncate'
 import { runProgram } from '../commands/run-program'
 import { withoutCredentials } from '../commands/without-credentials'
 import { getLogger } from '../logging/logger'
+import { getGitSettings } from './git-settings'
 import type { Sandbox } from './sandbox'
 import type { SandboxSession } from './sandbox-session'
 
@@ -84,11 +85,11 @@ async function runInterpreter(
   signal: AbortSignal,
 ): Promise<{ result: ExecCodeResult } & Partial<Outcome>> {
   const { cwd, timeout, outputFilePath } = request
+  const environment = await getEnvironment(session, cwd) // first, as the room is open for what it names
   const interpreter =
     process.platform === 'win32' ? await getWindowsInterpreter(request) : await getConfined(session, request)
   if ('errorCode' in interpreter) return { result: { stdout: '', exitCode: 127, ...interpreter } }
 
-  const environment = await getEnvironment(session.workingDirectory)
   const capture = outputFilePath ? createCommandOutputCapture(outputFilePath) : undefined
   const keep = capture ? INLINE_STREAM_PREVIEW_BYTES : MOST_INLINE
   let outputFile: string | undefined
@@ -158,17 +159,34 @@ async function getWindowsInterpreter({ language, code }: CodeToRun): Promise<Int
 }
 
 /** Tools keep their caches in the room, as they may not write in the home folder. */
-async function getEnvironment(workingDirectory: string): Promise<NodeJS.ProcessEnv> {
-  const cache = join(workingDirectory, '.cache')
-  mkdirSync(cache, { recursive: true })
+async function getEnvironment({ workingDirectory, room }: SandboxSession, folder: string): Promise<NodeJS.ProcessEnv> {
+  const cache = makeCache(workingDirectory)
   const path = await getLoginShellPath()
+  const gitSettings =
+    process.platform === 'win32'
+      ? undefined
+      : await getGitSettings(folder, room.folders.userData).catch(() => undefined)
   return {
     ...withoutCredentials(process.env),
-    XDG_CACHE_HOME: cache,
-    npm_config_cache: join(cache, 'npm'),
+    ...(cache && { XDG_CACHE_HOME: cache, npm_config_cache: join(cache, 'npm') }),
     ...(path && { PATH: path }),
+    ...(gitSettings && { GIT_CONFIG_GLOBAL: gitSettings }),
     ...(process.platform === 'win32' && getWindowsFolders(workingDirectory)),
   }
+}
+
+/** A command may have put a file there, and the next ones still run. */
+function makeCache(workingDirectory: string): string | undefined {
+  return ['.cache', '.program-cache']
+    .map(name => join(workingDirectory, name))
+    .find(folder => {
+      try {
+        mkdirSync(folder, { recursive: true })
+        return true
+      } catch {
+        return false
+      }
+    })
 }
 
 function getWindowsFolders(workingDirectory: string): NodeJS.ProcessEnv {

@@ -1,6 +1,6 @@
 // What a confined command sees of the disk, put into arguments of `bwrap`. Paths are taken as they are, whatever signs they
 // hold, and none is left out.
-import { statSync } from 'node:fs'
+import { readlinkSync, statSync } from 'node:fs'
 import { dirname, sep } from 'node:path'
 
 export interface DiskRules {
@@ -9,12 +9,14 @@ export interface DiskRules {
   /** Folders and files that are empty, but for what is allowed inside. */
   denyRead: string[]
   allowRead: string[]
+  /** In closed folders, to what is open. */
+  links?: string[]
   /** Stays as it is, although it lies where commands write. */
   denyWrite: string[]
 }
 
 /** All paths exist and are free of links. Of two rules the one for the nearer folder counts; for the same one, what it allows. */
-export function buildMounts({ allowWrite, denyRead, allowRead, denyWrite }: DiskRules): string[] {
+export function buildMounts({ allowWrite, denyRead, allowRead, denyWrite, links = [] }: DiskRules): string[] {
   const rules = new Map<string, Access>()
   for (const path of denyRead) rules.set(path, 'closed')
   for (const path of allowRead) rules.set(path, 'readable')
@@ -23,6 +25,7 @@ export function buildMounts({ allowWrite, denyRead, allowRead, denyWrite }: Disk
   const changing = [...rules].filter(([path, rule]) => path !== '/' && rule !== access(dirname(path)))
   const places = changing.map(([path]) => path).sort(byDepth)
   const kept = [...new Set(denyWrite)].filter(path => !places.includes(path) && access(path) === 'writable')
+  const emptied = places.filter(path => access(path) === 'closed' && statSync(path).isDirectory())
   return [
     ...['--ro-bind', '/', '/'],
     // A place where something is mounted can't be moved away, but a folder around it could be, with another in its stead.
@@ -30,8 +33,11 @@ export function buildMounts({ allowWrite, denyRead, allowRead, denyWrite }: Disk
     ...listFoldersAround([...places, ...kept], new Set(places), access).flatMap(path => ['--ro-bind', path, path]),
     ...places.flatMap(path => {
       if (access(path) !== 'closed') return [access(path) === 'writable' ? '--bind' : '--ro-bind', path, path]
-      return statSync(path).isDirectory() ? ['--tmpfs', path] : ['--ro-bind', '/dev/null', path]
+      return emptied.includes(path) ? ['--tmpfs', path] : ['--ro-bind', '/dev/null', path]
     }),
+    ...links.flatMap(path => ['--symlink', readlinkSync(path), path]),
+    // Else a command would write there with success, and what it wrote would be gone with it.
+    ...emptied.flatMap(path => ['--remount-ro', path]),
     ...kept.sort(byDepth).flatMap(path => ['--ro-bind-try', path, path]),
   ]
 }

@@ -1,7 +1,7 @@
 // What the tools of one chat must not reach of the others: their rooms, the files that they keep, what their commands printed.
 import { relative, sep } from 'node:path'
 import { AccessDenied, ProgramSecrets } from '../files/program-secrets'
-import { isCredential, listCredentials } from './credentials'
+import { findCredentials, isCredential } from './credentials'
 import { getSandboxFolders } from './sandbox-folders'
 import { isInside, safeRealpathSync } from './write-grants'
 
@@ -13,14 +13,14 @@ export const createChatSecrets = (userData: string, sessionId: string | undefine
 
 /** For whatever hands a model what it reads: keys and passwords of the user are closed too. */
 export const createReadingSecrets = (userData: string, sessionId: string | undefined, chosen: readonly string[] = []) =>
-  new ProgramSecrets(userData, place => {
+  new ProgramSecrets(userData, async place => {
     if (belongsToOtherChat(userData, place, sessionId)) throw new AccessDenied()
-    if (isCredential(place, chosen)) throw new AccessDenied(CREDENTIAL)
+    if (!isOwn(userData, place) && (await isCredential(place, chosen))) throw new AccessDenied(CREDENTIAL)
     if (/^\/proc(\/\d+(\/|$)|$)/.test(place)) throw new AccessDenied(PROCESS)
   })
 
 const ADVICE = 'No file tool reads it; a command outside the sandbox does, once the user has allowed it.'
-const CREDENTIAL = `the user’s keys and passwords lie here. ${ADVICE}`
+const CREDENTIAL = `here programs keep the user’s keys and private data. ${ADVICE}`
 const PROCESS = `this tells what programs hold in their memory, keys included. ${ADVICE}`
 
 /** The place must be free of links. */
@@ -35,9 +35,14 @@ function belongsToOtherChat(userData: string, place: string, sessionId: string |
 }
 
 /** Folders and files that a search must leave out, as it looks at everything below the one where it begins. */
-export function listClosedPlaces(userData: string): string[] {
+export async function listClosedPlaces(userData: string, chosen: readonly string[] = []): Promise<string[]> {
   const { rooms, captures } = listFolders(userData)
-  return [safeRealpathSync(userData), ...rooms, captures, ...listCredentials(), '/proc']
+  return [safeRealpathSync(userData), ...rooms, captures, ...(await findCredentials(chosen)).closed, '/proc']
+}
+
+/** The program's own folders often lie among those of others, and are judged by what lies in them. */
+function isOwn(userData: string, place: string): boolean {
+  return [safeRealpathSync(userData), ...listFolders(userData).rooms].some(folder => isInside(folder, place))
 }
 
 function listFolders(userData: string) {

@@ -26,6 +26,7 @@ import { createReadingSecrets, listClosedPlaces } from './other-chats'
 import { withFileOfRoom } from './read-from-room'
 import { readPage } from './read-page'
 import type { Sandbox } from './sandbox'
+import type { SandboxSession } from './sandbox-session'
 import { isInside, normalizeWindowsShellPath } from './write-grants'
 import { writeIntoRoom } from './write-into-room'
 import { validateSessionWritePath } from './write-paths'
@@ -55,11 +56,12 @@ export async function listDir(sandbox: Sandbox, request: ListFolderRequest): Pro
 
 /** Where a path leads, and who judges what is opened there. Fails for what this chat may not read. */
 async function findReadable(sandbox: Sandbox, path: string, sessionId: string | undefined) {
-  const { workingDirectory, room } = sandbox.requireSession(sessionId)
-  const chosen = room.userWriteGrants.map(({ canonicalRoot }) => canonicalRoot)
-  const secrets = createReadingSecrets(sandbox.folders.userData, sessionId, chosen)
-  return { secrets, place: await secrets.resolve(resolve(workingDirectory, normalizeWindowsShellPath(path))) }
+  const session = sandbox.requireSession(sessionId)
+  const secrets = createReadingSecrets(sandbox.folders.userData, sessionId, listChosen(session))
+  return { secrets, place: await secrets.resolve(resolve(session.workingDirectory, normalizeWindowsShellPath(path))) }
 }
+
+const listChosen = ({ room }: SandboxSession) => room.userWriteGrants.map(({ canonicalRoot }) => canonicalRoot)
 
 // Searching
 
@@ -73,7 +75,7 @@ export async function searchFiles(sandbox: Sandbox, request: SearchFilesRequest)
       : { command: await session.shell.getCommand(), input: `exec ${command.map(shellQuote).join(' ')}\n` }
   return session.run(undefined, async signal => {
     const { place } = await findReadable(sandbox, dirPath ?? '.', sessionId)
-    const closed = listClosedPlaces(sandbox.folders.userData)
+    const closed = await listClosedPlaces(sandbox.folders.userData, listChosen(session))
     return runRipgrepSearch({ ...search, closed, root: place }, { prepareCommand, signal })
   })
 }

@@ -144,6 +144,13 @@ describe.runIf(available)('in its room', () => {
     expect(await run('exit 3')).toMatchObject({ exitCode: 3, sandbox: { denied: false } })
   })
 
+  test('whatever a command leaves in the place of the caches, the next one runs', async () => {
+    const cache = join(sandbox.getSession('chat')?.workingDirectory ?? '', '.cache')
+    expect(await run(`rm -rf ${cache} && echo > ${cache}`)).toMatchObject({ exitCode: 0 })
+    expect(await run('touch "$XDG_CACHE_HOME/a"')).toMatchObject({ exitCode: 0, stderr: '' })
+    rmSync(cache)
+  })
+
   test('a long output comes shortened, with its file; an endless one ends', async () => {
     const long = await run('head -c 8000 /dev/zero | tr "\\\\0" x', { toolCallId: 'long' })
     expect(long.stdout).toBe(`${'x'.repeat(6000)}\n[Inline stdout preview truncated; see full output file]`)

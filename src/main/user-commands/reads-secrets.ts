@@ -31,7 +31,7 @@ export interface ReadingRun {
 /** Also true where that can't be told. */
 export async function readsSecrets({ commands, areOfAnyProgram, folder, ...chat }: ReadingRun): Promise<boolean> {
   const secrets = createReadingSecrets(chat.userData, chat.sessionId)
-  const closed = listClosedPlaces(chat.userData)
+  const closed = await listClosedPlaces(chat.userData)
   const holdsSecrets = (place: string) => closed.some(secret => isInside(place, secret))
   for (const command of commands) {
     const words = tokenizeShellWords(markQuoted(command))

@@ -45,6 +45,7 @@ export const describeCommandExecution = (shell: CommandShell) => `
 - Use run_command for project commands, shell commands and Node.js scripts. This platform uses ${shell === 'bash' ? 'Bash' : 'PowerShell'}.
 - Commands run in the selected workdir. All workdirs that the user granted stay writable in the sandbox.
 - On macOS and Linux commands run in the file sandbox first. A failed call records a one-time retry reference inside the harness, which you never see.
+- In the sandbox the user's home directory shows no hidden files and folders but those of installed programs, since keys lie there. Settings that seem missing may exist on the host.
 - Request host access only after a real failed sandbox call, by retrying the exact command, workdir and shell with sandbox_permissions and justification.
 - The harness finds and consumes the matching reference itself. Never add or infer a retry id.
 - Do not append "| head" or "| tail" just to limit output: output is already bounded, and the unchanged command is needed for an exact retry.
