@@ -11,7 +11,13 @@ interface Drawing {
 }
 type Reply = { picture: string } | { error: string }
 
-const LONGEST_WAIT_MILLISECONDS = 3000
+/** A busy machine takes seconds even for a simple drawing. */
+const LONGEST_WAIT_MILLISECONDS = 10_000
+
+/** The drawing itself may be sound. */
+export class DrawingTimeLimitError extends Error {
+  override readonly name = 'DrawingTimeLimitError'
+}
 
 /** The picture as the data URL of a PNG. One after the other, as each has a process. */
 export const drawApart = limitAsync(draw, 1)
@@ -23,12 +29,12 @@ async function draw(drawing: Drawing): Promise<string> {
   frame.hidden = true
   const { port1, port2 } = new MessageChannel()
   try {
-    const reply = await new Promise<Reply>(resolve => {
+    const reply = await new Promise<Reply>((resolve, reject) => {
       port1.onmessage = ({ data }: MessageEvent<Reply>) => resolve(data)
       frame.onload = () => {
         frame.contentWindow?.postMessage(null, '*', [port2])
         port1.postMessage(drawing)
-        setTimeout(() => resolve({ error: 'The drawing takes too long' }), LONGEST_WAIT_MILLISECONDS)
+        setTimeout(() => reject(new DrawingTimeLimitError('The drawing takes too long')), LONGEST_WAIT_MILLISECONDS)
       }
       document.body.append(frame)
     })

@@ -107,6 +107,23 @@ test('a drawing becomes a picture of twice its size, within the limit', async ()
   await expect(svgToPngBase64('data:image/svg+xml,<svg/>')).rejects.toThrow('base64 data URL')
 })
 
+test.each([
+  // [what it says of its size, that of the picture, which is twice as large]
+  ['width="400" viewBox="0 0 24 12"', [800, 400]],
+  ['height="100" width="50%" viewBox="0 0 100 50"', [400, 200]],
+  ['viewBox="0 0 24 24"', [300, 300]],
+  ['viewBox="0 0 4000 2000"', [8000, 4000]],
+  ['width="50" height="50" viewBox="0 0 100 200"', [400, 400]],
+  ['width="24" height="24" viewBox="0 0 24 24"', [48, 48]],
+  ['width="90"', [180, 300]],
+  ['', [600, 300]],
+])('a drawing with %j keeps its proportions', async (attributes, size) => {
+  const image = new Image()
+  image.src = await svgToPngBase64(toDataUrl(svg('', attributes)))
+  await image.decode()
+  expect([image.width, image.height]).toEqual(size)
+})
+
 test('a drawing that would take minutes ends, and the page goes on meanwhile', async () => {
   const points = Array.from({ length: 3000 }, (_, index) => `${index % 100},${(index * 7) % 100}`).join(' ')
   const marker = `<marker id="m" markerWidth="100" markerHeight="100">${'<circle r="50" opacity=".1"/>'.repeat(300)}</marker>`

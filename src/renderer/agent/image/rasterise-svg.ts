@@ -12,7 +12,7 @@ interface RasterOptions {
 }
 
 /** The text of a drawing as a data URL. */
-const toSvgAddress = (svg: string) => `data:image/svg+xml;base64,${encodeBase64(new TextEncoder().encode(svg))}`
+export const toSvgAddress = (svg: string) => `data:image/svg+xml;base64,${encodeBase64(new TextEncoder().encode(svg))}`
 
 /** The drawing of a data URL as the data URL of a PNG. */
 export async function svgToPngBase64(dataUrl: string, options: RasterOptions = {}): Promise<string> {
@@ -24,21 +24,33 @@ export async function svgToPngBase64(dataUrl: string, options: RasterOptions = {
   return drawApart({ address: dataUrl, ...calculateSvgRasterSize(size.width, size.height, options) })
 }
 
-/** What the browser takes when a drawing doesn't say how large it is. */
-const STANDARD_SIZE = { width: 300, height: 150 }
-
-/** A small drawing on a fine grid counts as large as the grid. */
+/** As large as the browser shows it; a small drawing on a fine grid counts as large as the grid. */
 function getSvgSize({ documentElement }: Document): Size {
-  const [, , ...box] = (documentElement.getAttribute('viewBox') ?? '')
+  const [, , ...sides] = (documentElement.getAttribute('viewBox') ?? '')
     .trim()
     .split(/[\s,]+/)
     .map(Number)
-  const [boxWidth = 0, boxHeight = 0] = box.every(side => side > 0) ? box : []
-  const { width, height } = documentElement instanceof SVGSVGElement ? documentElement : {}
-  return {
-    width: Math.max(boxWidth, readLength(width)) || STANDARD_SIZE.width,
-    height: Math.max(boxHeight, readLength(height)) || STANDARD_SIZE.height,
-  }
+  const [boxWidth = 0, boxHeight = 0] = sides.every(side => side > 0) ? sides : []
+  const grid = boxWidth && boxHeight ? { width: boxWidth, height: boxHeight } : undefined
+  const named = documentElement instanceof SVGSVGElement ? documentElement : undefined
+  const size = completeSize(readLength(named?.width), readLength(named?.height), grid)
+  const growth = Math.max(1, boxWidth / size.width, boxHeight / size.height)
+  return { width: toWhole(size.width * growth), height: toWhole(size.height * growth) }
+}
+
+const toWhole = (side: number) => Math.max(1, Math.round(side))
+
+/** What the browser takes when a drawing doesn't say how large it is. */
+const STANDARD_SIZE = { width: 300, height: 150 }
+
+/** A side that the drawing doesn't name follows from the other one and the proportions of the grid. */
+function completeSize(width: number, height: number, grid: Size | undefined): Size {
+  if (!grid || (width && height)) return { width: width || STANDARD_SIZE.width, height: height || STANDARD_SIZE.height }
+  const scale =
+    width || height
+      ? Math.max(width / grid.width, height / grid.height)
+      : Math.min(STANDARD_SIZE.width / grid.width, STANDARD_SIZE.height / grid.height)
+  return { width: grid.width * scale, height: grid.height * scale }
 }
 
 /** In pixels. One that depends on the place around the drawing is none. */

@@ -63,7 +63,8 @@ export interface NewSessionState {
   providerOptionsByModel?: SessionSettings['providerOptionsByModel']
 }
 
-export type ShownPicture = { url: string } | { storageKey: string }
+/** The picture of a drawing knows the address of its source, which is what people save. */
+export type ShownPicture = { url: string; source?: string } | { storageKey: string }
 
 export interface PictureShow {
   picture: ShownPicture

@@ -7,12 +7,17 @@ export interface Maker<Request, Result> {
   make(request: Request): Promise<Result | undefined>
 }
 
+/** What came out this time, as on a busy machine. The next time it is made anew. */
+export class Passing<Result> {
+  constructor(readonly result: Result) {}
+}
+
 /** In characters. */
 const MOST_KEPT = 8_000_000
 
 export function keepResults<Request, Result extends string | object>(
   getKey: (request: Request) => string,
-  make: (request: Request) => Promise<Result | undefined>,
+  make: (request: Request) => Promise<Result | Passing<Result> | undefined>,
 ): Maker<Request, Result> {
   const results = new LRUCache<string, Result>({
     maxSize: MOST_KEPT,
@@ -23,6 +28,7 @@ export function keepResults<Request, Result extends string | object>(
     getKnown,
     async make(request) {
       const result = getKnown(request) ?? (await make(request))
+      if (result instanceof Passing) return result.result
       if (result !== undefined) results.set(getKey(request), result)
       return result
     },

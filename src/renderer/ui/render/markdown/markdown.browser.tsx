@@ -3,6 +3,7 @@ import { expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { platform } from '../../../platform/desktop/platform'
 import { uiStore } from '../../../platform/ui-state/ui-store'
+import { downloadPicture } from '../picture-viewer/download-picture'
 import { findAccessibilityFaults, showOnPage } from '../theme/test-page'
 import { BlockCodeCollapsedStateProvider } from './code/collapsed-state'
 import { showDrawing } from './diagrams/drawings'
@@ -225,7 +226,7 @@ test('a drawing that can not be shown in large says so', async () => {
 })
 
 test.each([
-  ['svg', '<svg viewBox="0 0 40 20"><rect width="40" height="20"/></svg>', [40, 20]],
+  ['svg', '<svg viewBox="0 0 40 20"><rect width="40" height="20"/></svg>', [300, 150]],
   ['xml', '<svg xmlns="http://www.w3.org/2000/svg" width="50" height="30"/>', [50, 30]],
   ['xml', '<note>no drawing</note>', undefined],
   ['svg', '<svg><g id="a"><use href="#a"/></g></svg>', undefined],
@@ -235,6 +236,23 @@ test.each([
   const image = () => document.querySelector<HTMLImageElement>('.svg-preview img')
   await expect.poll(() => find('.drawing-placeholder')).toBeNull()
   await expect.poll(() => image() && [image()?.naturalWidth, image()?.naturalHeight]).toEqual(size ?? null)
+})
+
+test('whoever saves a drawing gets its code, not the picture of it', async () => {
+  const saved = vi.spyOn(platform.exporter, 'exportImageFile').mockResolvedValue()
+  const drawing = '<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 9 9"/>'
+  const address = `data:image/svg+xml,${encodeURIComponent(drawing)}`
+  showOnPage(<Markdown>{`![Inline](${address})\n\n${fence}svg\n${drawing}\n${fence}`}</Markdown>)
+  for (const name of ['Inline', 'View Image']) {
+    await expect.element(page.getByRole('button', { name }).getByRole('img')).toHaveAttribute('src')
+    uiStore.setState({ pictureShow: null })
+    await page.getByRole('button', { name }).click()
+    await expect.poll(() => uiStore.getState().pictureShow).not.toBeNull()
+    await downloadPicture(uiStore.getState().pictureShow!.picture)
+    const [file, data = ''] = saved.mock.lastCall ?? []
+    expect(file).toMatch(/^svg_/)
+    expect((await (await fetch(data)).text()).trim()).toBe(drawing)
+  }
 })
 
 test('a picture in a text is shown in large, among the others', async () => {

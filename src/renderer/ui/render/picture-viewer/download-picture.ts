@@ -9,7 +9,9 @@ export async function downloadPicture(picture: ShownPicture): Promise<void> {
     if (!blob) throw new Error('The picture is gone')
     return platform.exporter.exportImageFile(picture.storageKey, blob)
   }
-  const name = `image_${crypto.randomUUID().slice(0, 8)}`
-  if (picture.url.startsWith('data:image/')) return platform.exporter.exportImageFile(name, picture.url)
-  return platform.exporter.exportByUrl(name, picture.url)
+  const { url, source } = picture
+  const name = `${source ? 'svg' : 'image'}_${crypto.randomUUID().slice(0, 8)}`
+  const address = source ?? url
+  if (address.startsWith('data:image/')) return platform.exporter.exportImageFile(name, address)
+  return platform.exporter.exportByUrl(name, address)
 }

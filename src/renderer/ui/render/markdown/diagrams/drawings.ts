@@ -1,9 +1,10 @@
+import { DrawingTimeLimitError } from '../../../../agent/image/draw-apart'
 import { calculateSvgRasterSize, drawSvg } from '../../../../agent/image/rasterise-svg'
 import { translate } from '../../../../locales/translate'
 import { getLogger } from '../../../../platform/logging/logger'
 import { toastActions } from '../../../../platform/ui-state/toasts'
 import { uiStore, type ViewerButton } from '../../../../platform/ui-state/ui-store'
-import { keepResults } from '../keep-results'
+import { keepResults, Passing } from '../keep-results'
 import { TaskWorker } from '../task-worker'
 import type { DiagramReply, DiagramRequest } from './diagram-worker'
 
@@ -13,23 +14,31 @@ const worker = new TaskWorker<DiagramRequest, DiagramReply>(
   () => new Worker(new URL('./diagram-worker.ts', import.meta.url), { type: 'module', name: 'diagrams' }),
 )
 
+export const DIAGRAM_TAKES_TOO_LONG = { error: 'The diagram takes too long to draw.' }
+
 /** What the source of a diagram draws. */
 export const diagrams = keepResults<DiagramRequest, DiagramReply>(
   ({ source, theme }) => `${theme} ${source}`,
-  async diagram => (await worker.ask(diagram)) ?? { error: 'The diagram takes too long to draw.' },
+  async diagram => (await worker.ask(diagram)) ?? new Passing(DIAGRAM_TAKES_TOO_LONG),
 )
 
 /** The picture of an SVG text, empty where it can't be drawn. */
-export const previews = keepResults<string, string>(
-  svg => svg,
-  svg => drawSvg(svg, calculateSvgRasterSize).catch(reportFailure),
-)
+export const previews = keepResults<string, string>(svg => svg, drawPreview)
 
 /** The same for a picture whose address holds its SVG text. */
 export const inlinePictures = keepResults<string, string>(
   address => address,
-  async address => previews.make(await (await fetch(address)).text()),
+  async address => drawPreview(await (await fetch(address)).text()),
 )
+
+async function drawPreview(svg: string): Promise<string | Passing<string>> {
+  try {
+    return await drawSvg(svg, calculateSvgRasterSize)
+  } catch (error) {
+    const nothing = reportFailure(error)
+    return error instanceof DrawingTimeLimitError ? new Passing(nothing) : nothing
+  }
+}
 
 function reportFailure(error: unknown): string {
   log.warn('The drawing can’t be shown:', error)
@@ -39,13 +48,19 @@ function reportFailure(error: unknown): string {
 /** In the viewer, in pixels. */
 const LONGEST_SIDE = 2400
 
+interface ShownDrawing {
+  /** The address of what people save in place of the picture. */
+  source?: string
+  extraButtons?: ViewerButton[]
+}
+
 /** Shows an SVG text in large, on the ground that it has on the page. */
-export async function showDrawing(svg: string, ...extraButtons: ViewerButton[]): Promise<void> {
+export async function showDrawing(svg: string, { source, extraButtons }: ShownDrawing = {}): Promise<void> {
   const fillViewer = (width: number, height: number) => {
     const scale = LONGEST_SIDE / Math.max(width, height)
     return { width: Math.ceil(width * scale), height: Math.ceil(height * scale) }
   }
   const url = await drawSvg(svg, fillViewer, getComputedStyle(document.body).backgroundColor).catch(reportFailure)
-  if (url) uiStore.getState().setPictureShow({ picture: { url }, extraButtons })
+  if (url) uiStore.getState().setPictureShow({ picture: { url, source }, extraButtons })
   else toastActions.add(translate('Preview not available'))
 }

@@ -7,7 +7,7 @@ import { toastActions } from '../../../../platform/ui-state/toasts'
 import { useIsOnPage } from '../use-is-on-page'
 import { useMade } from '../use-made'
 import { DrawingPlaceholder } from './drawing-placeholder'
-import { diagrams, showDrawing } from './drawings'
+import { DIAGRAM_TAKES_TOO_LONG, diagrams, showDrawing } from './drawings'
 import './diagrams.css'
 
 interface MessageMermaidProps {
@@ -24,10 +24,13 @@ MessageMermaid.displayName = 'MessageMermaid'
 
 function Diagram({ source }: { source: string }) {
   const theme = useComputedColorScheme()
-  const drawing = useMade(
+  const isOnPage = useIsOnPage()
+  const made = useMade(
     diagrams,
     useMemo(() => ({ source, theme }), [source, theme]),
   )
+  // A file gets nothing later.
+  const drawing = made ?? (isOnPage ? undefined : DIAGRAM_TAKES_TOO_LONG)
   if (!drawing) return <DrawingPlaceholder />
   if ('error' in drawing) return <MermaidRenderError source={source} reason={drawing.error} />
   return <DrawnDiagram {...drawing} source={source} />
@@ -40,7 +43,8 @@ function DrawnDiagram({ svg, width, source }: { svg: string; width?: number; sou
     await navigator.clipboard.writeText(source)
     toastActions.add(t('copied to clipboard'))
   }
-  const show = () => void showDrawing(svg, { icon: <IconCode aria-label={t('copy')} />, onClick: copySource })
+  const copyButton = { icon: <IconCode aria-label={t('copy')} />, onClick: copySource }
+  const show = () => void showDrawing(svg, { extraButtons: [copyButton] })
   const handleClick = (event: MouseEvent) => {
     const link = event.nativeEvent.composedPath().find(element => element instanceof SVGAElement)
     if (!link) return show()

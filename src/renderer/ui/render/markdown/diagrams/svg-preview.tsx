@@ -1,4 +1,5 @@
 import { type ComponentProps, memo } from 'react'
+import { toSvgAddress } from '../../../../agent/image/rasterise-svg'
 import { useTranslate } from '../../../../locales/translate'
 import { useIsOnPage } from '../use-is-on-page'
 import { useMade } from '../use-made'
@@ -21,13 +22,14 @@ function Preview({ svg }: { svg: string }) {
   const t = useTranslate()
   const address = useMade(previews, svg)
   const isOnPage = useIsOnPage()
-  if (address === undefined) return <DrawingPlaceholder />
+  if (address === undefined && isOnPage) return <DrawingPlaceholder />
   if (!address) return null
   // Drawn at twice its size, so that it is sharp on every screen.
   const picture = <img src={address} srcSet={`${address} 2x`} alt="svg preview" />
   if (!isOnPage) return picture
+  const show = () => void showDrawing(svg, { source: toSvgAddress(svg) })
   return (
-    <button type="button" className="svg-preview" aria-label={t('View Image')} onClick={() => void showDrawing(svg)}>
+    <button type="button" className="svg-preview" aria-label={t('View Image')} onClick={show}>
       {picture}
     </button>
   )
@@ -36,7 +38,8 @@ function Preview({ svg }: { svg: string }) {
 /** For a picture whose address holds a drawing. */
 export function InlineDrawing({ src = '', ...others }: ComponentProps<'img'>) {
   const address = useMade(inlinePictures, src)
-  return <img alt="" {...others} src={address} srcSet={address && `${address} 2x`} />
+  const source = useIsOnPage() ? src : undefined
+  return <img alt="" {...others} src={address} srcSet={address && `${address} 2x`} data-source={source} />
 }
 
 const NAMESPACE = 'xmlns="http://www.w3.org/2000/svg"'

@@ -16,8 +16,9 @@ export function PictureFrame({ alt, children }: { alt: string; children: ReactNo
 function showPicture(event: MouseEvent<HTMLElement>) {
   event.preventDefault() // It may stand in a link.
   event.stopPropagation()
-  const images = [...(event.currentTarget.closest('.markdown')?.querySelectorAll('.picture-button img') ?? [])]
-  const gallery = images.map(image => ({ url: (image as HTMLImageElement).src }))
+  const text = event.currentTarget.closest('.markdown')
+  const images = [...(text?.querySelectorAll<HTMLImageElement>('.picture-button img') ?? [])]
+  const gallery = images.map(({ src: url, dataset: { source } }) => ({ url, source }))
   const picture = gallery[images.findIndex(image => event.currentTarget.contains(image))]
   if (picture?.url) uiStore.getState().setPictureShow({ picture, gallery })
 }
