@@ -18,6 +18,7 @@ test.each(['https://a.example/x.js', 'data:text/css,', '//cdn.example/x.js', '#t
 
 const files: Record<string, string> = {
   '/site/js/a.js': 'const a = "<img src=\'pic.png\'></script>$&"',
+  '/site/js/page.js': 'const page = "<!-- <script>"',
   '/site/style.css': 'a{}</style>',
   '/site/css/deep.css': '@font-face{src:url("../f.woff2?#x")}b{background:URL(../pic.png)}i{background:url(pic.png)}',
   '/site/f.woff2': 'FONT',
@@ -42,6 +43,17 @@ test.each([
     "<script defer src='js/a.js'></script>",
     `<script defer src="data:text/javascript;base64,${btoa(files['/site/js/a.js'] ?? '')}"></script>`,
   ],
+  [
+    'a script that holds the beginning of a page, which would swallow the rest of this one',
+    '<script src="js/page.js"></script>',
+    `<script src="data:text/javascript;base64,${btoa(files['/site/js/page.js'] ?? '')}"></script>`,
+  ],
+  [
+    'what stands behind a script that is only spoken of',
+    '<!-- A <script> --><title>The <script></title><textarea><style></textarea><!--><img src="pic.png">',
+    `<!-- A <script> --><title>The <script></title><textarea><style></textarea><!--><img src="${png}">`,
+  ],
+  ['a comment', '<!-- <img src="pic.png"> --!>', undefined],
   ['a style sheet', '<LINK rel="stylesheet" href="./style.css">', '<style>\na{}<\\/style>\n</style>'],
   [
     'the pictures and fonts of a style sheet, which lie beside that',
@@ -65,7 +77,7 @@ test.each([
   expect(await inline(`<p>$1</p>${html}<p>`)).toBe(`<p>$1</p>${expected}<p>`)
 })
 
-test.each(['<script src="a.js">', '<script src="', '<img src=\'"', '<link ', '<style>url('])(
+test.each(['<script src="a.js">', '<!--', '<!-- -->', '<script src="', '<img src=\'"', '<link ', '<style>url('])(
   'a page of a million times %j is read in a moment',
   async beginning => {
     const html = beginning.repeat(1_000_000 / beginning.length)

@@ -5,16 +5,22 @@ import { getMimeType, isLocalAssetRef, resolveAssetPath } from './asset-paths'
 export type ReadAsset = (path: string) => Promise<{ success: boolean; base64?: string }>
 
 /** Looks at each character once, as a page can hold a million beginnings without an end. */
-const ELEMENT = /<(script|style|link|img)\b([^<>]*)>/gi
-/** Of elements that hold a text, in which nothing else begins. */
-const ENDS: Readonly<Record<string, RegExp | undefined>> = { script: /<\/script\s*>/gi, style: /<\/style\s*>/gi }
+const ELEMENT = /<(?:(script|style|link|img|title|textarea)\b([^<>]*)>|!(?=--))/gi
+/** Of what holds a text, in which nothing else begins. */
+const ENDS: Readonly<Record<string, RegExp | undefined>> = {
+  script: /<\/script\s*>/gi,
+  style: /<\/style\s*>/gi,
+  title: /<\/title\s*>/gi,
+  textarea: /<\/textarea\s*>/gi,
+  comment: /--!?>/g,
+}
 
 export async function inlineSandboxHtmlAssets(html: string, pagePath: string, readAsset: ReadAsset): Promise<string> {
   const pieces: (string | Promise<string>)[] = []
   let end = 0
   ELEMENT.lastIndex = 0
   for (let match = ELEMENT.exec(html); match; match = ELEMENT.exec(html)) {
-    const [element, name = '', attributes = ''] = match
+    const [element, name = 'comment', attributes = ''] = match
     const kind = name.toLowerCase()
     let next = match.index + element.length
     const ending = ENDS[kind]
@@ -61,12 +67,12 @@ async function inlineScript(attributes: string, read: Read): Promise<string | un
   const source = findAttribute(attributes, 'src')
   const file = await read(source, /^text\/javascript$/)
   if (!file || !source) return undefined
-  // As text it would run before the page is there.
-  if (findAttribute(attributes, 'defer') || findAttribute(attributes, 'async'))
+  const text = decodeBase64Text(file.base64)
+  // As text it would run before the page is there, or take the rest of the page for its own.
+  if (findAttribute(attributes, 'defer') || findAttribute(attributes, 'async') || text.includes('<!--'))
     return `<script${replaceSource(attributes, source, file)}></script>`
   const others = attributes.replace(source.text, '').trim()
-  const text = decodeBase64Text(file.base64).replace(/<\/(?=script)/gi, '<\\/')
-  return `<script${others && ` ${others}`}>\n${text}\n</script>`
+  return `<script${others && ` ${others}`}>\n${text.replace(/<\/(?=script)/gi, '<\\/')}\n</script>`
 }
 
 async function inlineStyleSheet(attributes: string, read: Read, readAsset: ReadAsset): Promise<string | undefined> {
