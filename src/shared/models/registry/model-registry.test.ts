@@ -1,6 +1,7 @@
 import { afterEach, expect, test } from 'vitest'
 import { z } from 'zod'
 import { ModelProviderEnum } from '../../providers/provider-records'
+import { getAllProviders } from '../../providers/registry'
 import {
   enrichModelFromRegistry,
   findModelInRegistry,
@@ -89,6 +90,9 @@ test('the catalogue that ships with the program is of the form that readers rely
     for (const [modelId, model] of Object.entries(models)) expect(Entry.parse(model).modelId).toBe(modelId)
   }
   expect(Object.keys(registry.deepseek!)).toHaveLength(5)
+  for (const { id, modelsDevProviderId } of getAllProviders()) {
+    if (modelsDevProviderId) expect(Object.keys(registry[id] ?? {}), id).not.toEqual([])
+  }
   await loadBuiltInRegistry()
   expect(getRegistry()).toBe(registry)
 })
