@@ -26,7 +26,7 @@ export function ProviderModels({ provider }: { provider: ProviderBaseInfo }) {
   const edit = async (listed: ProviderModelInfo) => {
     const record = records.find(({ modelId }) => modelId === listed.modelId)
     // What people have set, and where they have set nothing, what the list shows.
-    const model = { ...listed, ...(record && omitBy(record, value => value === undefined)) }
+    const model = { ...listed, ...omitUnset(record) }
     const edited = await openDialog('model-edit', { providerId: provider.id, model })
     if (edited) changeModels(list => list.map(other => (other.modelId === edited.modelId ? edited : other)))
   }
@@ -38,7 +38,7 @@ export function ProviderModels({ provider }: { provider: ProviderBaseInfo }) {
       fetchModels={() =>
         getModelSettingUtil(provider.id, provider.isCustom ? provider.type : undefined).getMergeOptionGroups({
           ...provider.defaultSettings,
-          ...providerSettings,
+          ...omitUnset(providerSettings),
         })
       }
       addModel={model => changeModels(list => [...list.filter(other => other.modelId !== model.modelId), model])}
@@ -49,3 +49,6 @@ export function ProviderModels({ provider }: { provider: ProviderBaseInfo }) {
     />
   )
 }
+
+/** What lies below shows through where people have set nothing, or have taken it back. */
+const omitUnset = <T extends object>(record: T | undefined) => omitBy(record ?? {}, value => value === undefined)

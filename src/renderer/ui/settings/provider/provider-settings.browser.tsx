@@ -86,6 +86,15 @@ test('a model of which only the catalogue knows the sizes is edited with these',
   await expect.element(dialog.getByRole('textbox', { name: 'Context Window' })).toHaveValue('200,000')
 })
 
+test('after a reset people can choose again among the models that the provider begins with', async () => {
+  vi.stubGlobal('fetch', () => Promise.reject(new Error('No network')))
+  onTestFinished(() => void vi.unstubAllGlobals())
+  await show('bedrock', { providers: { bedrock: { models: [{ modelId: 'mine' }] } } })
+  await click('Reset')
+  await click('Fetch')
+  await expect.element(dialog.getByText('Amazon Nova Pro (US)')).toBeVisible()
+})
+
 test('a check tells what a model can do, and its list remembers it', async () => {
   const models = [{ modelId: 'seer' }, { modelId: 'vectors', type: 'embedding' as const }]
   const asked: string[] = []
