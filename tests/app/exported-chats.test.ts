@@ -122,3 +122,19 @@ test('a picture that a text of others may have asked for is fetched once people 
   await expect.poll(() => asked).toContain('/told.gif?d=secret')
   expect(await loading.count()).toBe(1)
 })
+
+test('the next export begins with the last choice', async () => {
+  const { page } = program
+  const format = page.getByRole('dialog').getByRole('combobox', { name: 'Format' })
+  const open = async () => {
+    await page.getByTestId('session-header-menu-trigger').click()
+    await page.getByTestId('session-export').click()
+  }
+  await open()
+  await format.click()
+  await page.getByRole('option', { name: 'Markdown' }).click()
+  await page.keyboard.press('Escape')
+  await format.waitFor({ state: 'detached' })
+  await open()
+  expect(await format.inputValue()).toBe('Markdown')
+})

@@ -96,7 +96,7 @@ test.each([
   [' [1] ', '[\n  1\n]'],
   ['{no json}', '{no json}'],
   ['  ', '  '],
-  [null, 'null'],
+  [null, undefined],
   [undefined, undefined],
 ])('the data %j is exported as %j', (value, expected) => {
   expect(stringifyDataForExport(value)).toBe(expected)

@@ -19,7 +19,7 @@ export const getAttachmentNames = ({ files = [] }: Message): string[] => files.m
 
 /** Data in lines that people can read; nothing where there is none. */
 export function stringifyDataForExport(value: unknown): string | undefined {
-  if (value === undefined) return undefined
+  if (value == null) return undefined
   const data = typeof value === 'string' ? readJson(value) : value
   if (typeof data === 'string') return data
   try {

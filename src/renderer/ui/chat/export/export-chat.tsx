@@ -1,6 +1,6 @@
 import { useModal } from '@ebay/nice-modal-react'
 import { Alert, Button, Checkbox } from '@mantine/core'
-import { useAtomValue } from 'jotai'
+import { atom, useAtom, useAtomValue } from 'jotai'
 import { useState } from 'react'
 import { translate, useTranslate } from '../../../locales/translate'
 import { getLogger } from '../../../platform/logging/logger'
@@ -20,15 +20,18 @@ declare module '../../render/components/dialogs/dialogs' {
 
 const log = getLogger('export-chat')
 
+/** Chosen the last time. Whether all branches are wanted is asked anew. */
+const scopeAtom = atom<ExportChoice['scope']>('all_threads')
+const formatAtom = atom<ExportChoice['format']>('HTML')
+
 const ExportChat = createFreshDialog(() => {
   const t = useTranslate()
   const modal = useModal()
   const sessionId = useAtomValue(currentSessionIdAtom)
-  const [scope, setScope] = useState<ExportChoice['scope']>('all_threads')
-  const [format, setFormat] = useState<ExportChoice['format']>('HTML')
+  const [scope, setScope] = useAtom(scopeAtom)
+  const [format, setFormat] = useAtom(formatAtom)
   const [allBranches, setAllBranches] = useState(false)
   const close = () => {
-    setAllBranches(false)
     modal.resolve()
     void modal.hide()
   }

@@ -1,5 +1,6 @@
 import { useModal } from '@ebay/nice-modal-react'
 import { Button, Input } from '@mantine/core'
+import { atom, useAtom } from 'jotai'
 import { type ChangeEvent, useEffect, useState } from 'react'
 import { archiveSessionList } from '../../../../engine/actions/session-list'
 import { RichText } from '../../../../locales/rich-text'
@@ -21,11 +22,14 @@ declare module './dialogs' {
 
 const log = getLogger('clear-session-list')
 
+/** How many chats stay, as chosen the last time. */
+const keepAtom = atom(100)
+
 /** Archives every chat of the list but the first ones. */
 export const ClearSessionList = createFreshDialog(() => {
   const t = useTranslate()
   const modal = useModal()
-  const [keep, setKeep] = useState(100)
+  const [keep, setKeep] = useAtom(keepAtom)
   const [busy, setBusy] = useState(false)
   useEffect(() => {
     if (modal.visible) trackingEvent('clear_conversation_list_window', { event_category: 'screen_view' })

@@ -133,6 +133,7 @@ test('the chats below the kept ones are archived, a failure is told, and undoing
   uiStore.getState().toasts.at(-1)?.action?.onClick?.()
   await expect.poll(async () => (await sessions.listAllSessionsMeta()).length).toBe(2)
 
+  await expect.element(dialog).not.toBeInTheDocument()
   void openDialog('clear-session-list')
   await expect.element(field).toHaveValue('1')
 })
