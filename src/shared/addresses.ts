@@ -89,7 +89,10 @@ const ADDRESSES = {
   minimaxClientId: { variable: 'PARLANE_MINIMAX_CLIENT_ID', standard: '' },
   qwenClientId: { variable: 'PARLANE_QWEN_CLIENT_ID', standard: '' },
   /** What Claude's sign-in wants to find in each request beside the id: names of tried-out abilities, and a first sentence. */
-  claudeSignInAbilities: { variable: 'PARLANE_CLAUDE_SIGN_IN_ABILITIES', standard: '' },
+  claudeSignInAbilities: {
+    variable: 'PARLANE_CLAUDE_SIGN_IN_ABILITIES',
+    standard: 'claude-code-20250219,oauth-2025-04-20',
+  },
   claudeSignInSentence: { variable: 'PARLANE_CLAUDE_SIGN_IN_SENTENCE', standard: '' },
   claudeSignInSite: { variable: 'PARLANE_CLAUDE_SIGN_IN_SITE', standard: 'https://claude.ai' },
   claudeConsole: { variable: 'PARLANE_CLAUDE_CONSOLE', standard: 'https://console.anthropic.com' },

@@ -11,7 +11,7 @@ export const qwenPortal = {
   id: 'qwen-portal',
   name: 'Qwen Portal',
   type: 'openai',
-  description: 'People sign in to Qwen Portal, which has no keys. This version offers no sign-in yet.',
+  description: 'People sign in to Qwen Portal, which has no keys.',
   modelsDevProviderId: 'alibaba',
   curatedModelIds: models.map(({ modelId }) => modelId),
   urls: { website: 'https://chat.qwen.ai', docs: 'https://qwenlm.github.io/qwen-code-docs/' },

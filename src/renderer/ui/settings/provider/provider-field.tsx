@@ -12,6 +12,7 @@ interface ProviderFieldProps {
   standard?: string
   placeholder?: string
   isSecret?: boolean
+  disabled?: boolean
   testId?: string
 }
 

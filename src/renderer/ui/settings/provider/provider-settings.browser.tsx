@@ -189,8 +189,27 @@ test('people paste the code of a sign-in, use it in place of their key, and go b
   expect(exchange).toHaveBeenLastCalledWith('claude', 'new')
   expect(read('claude')).toMatchObject({ apiKey: 'key', activeAuthMode: 'oauth', oauth: { accessToken: 'a' } })
   expect(await findAccessibilityFaults()).toEqual([])
+  for (const name of ['API Key (Using OAuth)', 'API Host (Using OAuth)']) {
+    await expect.element(page.getByLabelText(name)).toBeDisabled()
+  }
   await page.getByRole('radiogroup').getByText('API Key').click()
+  await expect.element(page.getByLabelText('API Key', { exact: true }).last()).toBeEnabled()
   expect(read('claude')).toMatchObject({ activeAuthMode: 'apikey', oauth: { accessToken: 'a' } })
   await click('Logout')
   expect(read('claude')).toEqual({ apiKey: 'key', activeAuthMode: 'apikey', oauth: undefined })
+})
+
+test.each([
+  ['none, and says so', [], 'This version offers no sign-in yet.', 'Login with OAuth'],
+  [
+    'one',
+    [{ providerId: 'qwen-portal', name: 'Qwen Portal', flowType: 'device-code' as const }],
+    'Login with OAuth',
+    'This version offers no sign-in yet.',
+  ],
+])('a provider without keys offers a sign-in: %s', async (_, offered, shown, missing) => {
+  vi.spyOn(platform, 'getOAuthProviders').mockResolvedValue(offered)
+  await show('qwen-portal')
+  await expect.element(page.getByText(shown)).toBeVisible()
+  expect(page.getByText(missing).query()).toBeNull()
 })

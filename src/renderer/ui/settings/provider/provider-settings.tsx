@@ -21,6 +21,7 @@ import { ConnectionCheck } from './connection-check'
 import { AddressPreview, ProviderField } from './provider-field'
 import { ProviderModels } from './provider-models'
 import { OAUTH_ONLY_PROVIDERS, ProviderSignIn } from './provider-sign-in'
+import { useIsSignedIn } from './use-oauth'
 
 /** Where people set up one provider: its credential, its address and its models. */
 export function ProviderSettings({ providerId }: { providerId: string }) {
@@ -131,6 +132,8 @@ const WITHOUT_KEY = ['ollama', 'lm-studio', 'bedrock', ...OAUTH_ONLY_PROVIDERS]
 function Access({ provider }: { provider: ProviderBaseInfo }) {
   const t = useTranslate()
   const { id, defaultSettings } = provider
+  const isSignedIn = useIsSignedIn(id)
+  const nameUnlessSignedIn = (name: string) => (isSignedIn ? `${name} (${t('Using OAuth')})` : name)
   return (
     <>
       <ProviderSignIn providerId={id} />
@@ -140,7 +143,8 @@ function Access({ provider }: { provider: ProviderBaseInfo }) {
             provider={id}
             field="apiKey"
             isSecret
-            label={t('API Key')}
+            disabled={isSignedIn}
+            label={nameUnlessSignedIn(t('API Key'))}
             testId={TestId.settings.providerApiKey}
           />
           <ConnectionCheck provider={provider} />
@@ -153,7 +157,8 @@ function Access({ provider }: { provider: ProviderBaseInfo }) {
             field="apiHost"
             standard={isCustom(provider) ? undefined : defaultSettings?.apiHost}
             placeholder={defaultSettings?.apiHost}
-            label={t('API Host')}
+            disabled={isSignedIn}
+            label={nameUnlessSignedIn(t('API Host'))}
             testId={TestId.settings.providerApiHost}
           />
           {isCustom(provider) && (

@@ -11,10 +11,13 @@ import { type SignInStep, useOAuth, useOAuthProvider } from './use-oauth'
 /** They have no key. */
 export const OAUTH_ONLY_PROVIDERS: readonly string[] = ['qwen-portal']
 
-/** People sign in to some providers in place of entering a key. Nothing where this program can't. */
+/** People sign in to some providers in place of entering a key. Where this program can't, only one without keys says so. */
 export function ProviderSignIn({ providerId }: { providerId: string }) {
+  const t = useTranslate()
   const info = useOAuthProvider(providerId)
-  return info && <Authentication key={providerId} providerId={providerId} info={info} />
+  if (info) return <Authentication key={providerId} providerId={providerId} info={info} />
+  const isMissed = info === null && OAUTH_ONLY_PROVIDERS.includes(providerId)
+  return isMissed && <p className="text-tint-secondary">{t('This version offers no sign-in yet.')}</p>
 }
 
 function Authentication({ providerId, info }: { providerId: string; info: OAuthProviderInfo }) {

@@ -2,13 +2,17 @@ import { useQuery } from '@tanstack/react-query'
 import { useEffect, useRef, useState } from 'react'
 import type { OAuthAnswer, OAuthProviderInfo } from '../../../../shared/channels/oauth-channels'
 import { OAuthCredentialManager, REFRESH_EARLY_MS } from '../../../../shared/models/sign-in/credential-manager'
-import { toOAuthProviderId } from '../../../../shared/models/sign-in/provider-credentials'
+import {
+  hasActiveSignIn,
+  mergeSharedOAuthProviderSettings,
+  toOAuthProviderId,
+} from '../../../../shared/models/sign-in/provider-credentials'
 import type { OAuthCredentials } from '../../../../shared/providers/provider-records'
 import { RendererOAuthAdapter, signedOut } from '../../../models/dependencies/oauth-adapter'
 import { rendererApplication } from '../../../platform/application'
 import { platform } from '../../../platform/desktop/platform'
 import { getLogger } from '../../../platform/logging/logger'
-import { useProviderSettings } from '../../../platform/settings/current-settings'
+import { useProviderSettings, useSettingsStore } from '../../../platform/settings/current-settings'
 import { mergeProviderSettings } from '../../../platform/settings/provider-settings'
 
 const log = getLogger('oauth')
@@ -26,15 +30,24 @@ export type SignInStep =
   /** People type a code into the browser. */
   | { at: 'device'; userCode: string; verificationUri: string }
 
-/** The sign-in that a provider offers, if any. Two providers may share one. */
-export function useOAuthProvider(providerId: string): OAuthProviderInfo | undefined {
-  const { data = [] } = useQuery({
+/** The sign-in that a provider offers, null for none, and nothing until that is known. Two providers may share one. */
+export function useOAuthProvider(providerId: string): OAuthProviderInfo | null | undefined {
+  const { data } = useQuery({
     queryKey: ['oauth-providers'],
     queryFn: () => platform.getOAuthProviders(),
     staleTime: Number.POSITIVE_INFINITY,
   })
   const oauthId = toOAuthProviderId(providerId)
-  return data.find(provider => provider.providerId === oauthId)
+  return data && (data.find(provider => provider.providerId === oauthId) ?? null)
+}
+
+/** Whether a sign-in takes the place of the provider's key, and with it of the host that people have set. */
+export function useIsSignedIn(providerId: string): boolean {
+  const isOffered = !!useOAuthProvider(providerId)
+  const isUsed = useSettingsStore(({ providers }) =>
+    hasActiveSignIn(mergeSharedOAuthProviderSettings(providerId, providers)),
+  )
+  return isOffered && isUsed
 }
 
 /** `onFailure` gets the text of a failure, which may be empty. */
