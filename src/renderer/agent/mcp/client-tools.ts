@@ -2,7 +2,8 @@
 import type { CallToolResult, Client, Tool as ServerTool } from '@modelcontextprotocol/client'
 import { dynamicTool, type JSONSchema7, type JSONValue, jsonSchema, type ToolSet } from 'ai'
 import { asRecord, stringField } from '../../../shared/records'
-import { EMPTY_TOOL_OUTPUT_TEXT } from '../tools/output/model-output'
+import { truncateOutput } from '../tools/output/bounds'
+import { asJson, EMPTY_TOOL_OUTPUT_TEXT } from '../tools/output/model-output'
 
 /** People can stop a call; this only ends one that everybody has forgotten. */
 const LONGEST_CALL = 3_600_000
@@ -42,12 +43,24 @@ type ContentPart = Extract<ModelOutput, { type: 'content' }>['value'][number]
 
 export function toModelOutput({ output }: { output: unknown }): ModelOutput {
   const result = asRecord(output)
-  if (!Array.isArray(result?.content)) return { type: 'json', value: output as JSONValue }
-  if (result.content.length === 0 && result.structuredContent !== undefined) {
-    return { type: 'json', value: result.structuredContent as JSONValue }
-  }
+  if (!Array.isArray(result?.content)) return jsonOutput(output)
+  if (result.content.length === 0 && result.structuredContent !== undefined) return jsonOutput(result.structuredContent)
   const parts = result.content.map(toContentPart)
-  return { type: 'content', value: parts.length ? parts : [textPart('')] }
+  return { type: 'content', value: parts.length ? shorten(parts) : [textPart('')] }
+}
+
+/** Cut, it is no JSON any more. */
+function jsonOutput(value: unknown): ModelOutput {
+  const text = asJson(value)
+  const shortened = truncateOutput(text)
+  return shortened === text ? { type: 'json', value: value as JSONValue } : { type: 'text', value: shortened }
+}
+
+/** All texts together are as long as those of any other tool: many short ones fill a conversation as well. */
+function shorten(parts: ContentPart[]): ContentPart[] {
+  const text = parts.flatMap(part => (part.type === 'text' ? part.text : [])).join('\n')
+  const shortened = truncateOutput(text)
+  return shortened === text ? parts : [textPart(shortened), ...parts.filter(({ type }) => type !== 'text')]
 }
 
 function toContentPart(item: unknown): ContentPart {

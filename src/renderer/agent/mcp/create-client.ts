@@ -114,11 +114,11 @@ async function connectProgram(
       const wasSilent = SdkError.isInstance(error) && error.code === SdkErrorCode.RequestTimeout
       if (!wasSilent) return connectProgram(server, name, 'legacy', signal)
     }
-    // Why it failed is mostly what the program itself has said, so that comes first.
+    // Why it failed is mostly what the program itself has said, so that comes first. Of one that has ended it is all.
+    const { errorText, hasEndedByItself } = transport
     const message = getErrorMessage(error)
-    throw new Error(message.includes(transport.errorText) ? message : `${transport.errorText}\n${message}`, {
-      cause: error,
-    })
+    if (errorText && hasEndedByItself) throw new Error(errorText, { cause: error })
+    throw new Error(message.includes(errorText) ? message : `${errorText}\n${message}`, { cause: error })
   }
 }
 

@@ -50,7 +50,7 @@ test.concurrent.each([
 test.concurrent.each(['auto', undefined] as const)("a server that can't start says why (%s)", async mode => {
   const server = createServer('echo "Set API_KEY first" >&2; exit 1', {}, mode)
   await server.start()
-  expect(server.status).toEqual({ state: 'idle', error: expect.stringMatching(/^Set API_KEY first\n/) })
+  expect(server.status).toEqual({ state: 'idle', error: 'Set API_KEY first' })
 
   server.config = { ...server.config, transport: { type: 'stdio', command: 'no-such-server', args: [] } }
   await server.start()

@@ -12,6 +12,8 @@ export class IPCStdioTransport implements Transport {
   readonly pid = undefined
   /** What the server wrote to its error output, known when it has ended. */
   errorText = ''
+  /** Nobody has asked it to. */
+  hasEndedByItself = false
 
   private hasEnded = false
   private closing: Promise<void> | undefined
@@ -29,6 +31,7 @@ export class IPCStdioTransport implements Transport {
       platform.onMcpTransportEvent(id, 'onerror', message => this.onerror?.(new Error(message))),
       platform.onMcpTransportEvent(id, 'onclose', errorText => {
         this.errorText = errorText.trim()
+        if (!this.closing) this.hasEndedByItself = true
         if (this.errorText) this.onerror?.(new Error(this.errorText))
         this.end()
       }),
@@ -39,8 +42,13 @@ export class IPCStdioTransport implements Transport {
     return platform.startMcpTransport(this.id)
   }
 
-  send(message: JSONRPCMessage): Promise<void> {
-    return platform.sendToMcpTransport(this.id, message)
+  async send(message: JSONRPCMessage): Promise<void> {
+    try {
+      await platform.sendToMcpTransport(this.id, message)
+    } catch (error) {
+      if (!this.closing) this.hasEndedByItself = true // which is seen here first
+      throw error
+    }
   }
 
   /** Done when the program has ended. */
