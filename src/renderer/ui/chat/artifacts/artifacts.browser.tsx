@@ -4,6 +4,7 @@ import { platform } from '../../../platform/desktop/platform'
 import { openDialog } from '../../render/components/dialogs/dialogs'
 import { Markdown } from '../../render/markdown/markdown'
 import { findAccessibilityFaults, showOnPage } from '../../render/theme/test-page'
+import { Artifact } from './artifact'
 import './artifact-preview'
 import './register-artifact-preview'
 
@@ -34,6 +35,17 @@ test('code of a page is shown at work, and reaches nothing of the program', asyn
   await expect.poll(() => told.length).toBe(6)
   await userEvent.keyboard('{Escape}')
   await expect.element(page.getByRole('dialog')).not.toBeInTheDocument()
+})
+
+test('a link to a place in the page leads there', async () => {
+  const told = new Promise(resolve => addEventListener('message', ({ data }) => data?.place && resolve(data)))
+  const script = `addEventListener('hashchange', () =>
+    parent.parent.postMessage({ place: location.hash, mode: document.compatMode }, '*'))
+    document.links[0].click()`
+  showOnPage(
+    <Artifact htmlCode={`<!-- Mine -->\n<!DOCTYPE html><a href="#about">About</a><script>${script}</script>`} />,
+  )
+  expect(await told).toEqual({ place: '#about', mode: 'CSS1Compat' })
 })
 
 test('a page with an address of its own can be opened outside', async () => {
