@@ -69,3 +69,9 @@ test('no text can act or end something on an exported page', async () => {
     expect(page.querySelector('.markdown')?.textContent).toContain('</script>')
   }
 })
+
+test('the root sign of a formula is drawn on an exported page', async () => {
+  const threads = [{ name: 'One', messages: [say('a', '$\\sqrt{\\pi}$')] }]
+  const page = await open(await formatChatAsHtml('Chat', threads))
+  expect(page.querySelector('.sqrt svg')?.getBoundingClientRect().height).toBeGreaterThan(10)
+})
