@@ -14,7 +14,7 @@ const BOOK = makeBook(440_000)
 
 export default async function soak(rounds: number): Promise<void> {
   for (const level of ['debug', 'info', 'warn', 'error'] as const) console[level] = () => {} // each end is logged
-  const chunks = await cutIntoChunks(BOOK)
+  const chunks = (await cutIntoChunks(BOOK)).map(({ text }) => text)
   let files = 0
   let repeated = 0
   for (let done = 0; done < rounds; files++) {

@@ -2,6 +2,7 @@
 import { randomUUID } from 'node:crypto'
 import type { KnowledgeBaseChunk, KnowledgeBaseChunkReference } from '../../shared/knowledge-base/requests'
 import { LibSQLVector, tableOfVectors, toFloats, VectorDimensionError } from '../retrieval/vectors/libsql-vector'
+import type { Chunk } from './chunking'
 import { CHUNK_INDEX, FILE_ID, indexOfChunks, type KnowledgeBaseDatabase } from './database'
 import { assertKnowledgeBaseId, type KnowledgeBaseStore, tableOf } from './knowledge-base-store'
 
@@ -39,7 +40,7 @@ export class ChunkStore {
    * Keeps the chunks of earlier attempts that the file still has, and deletes all others. The file may have changed since,
    * and a picture is never read twice in the same words. Gives the number of those that stay.
    */
-  async keepUnchanged({ id, kb_id }: ChunkedFile, chunks: readonly string[]): Promise<number> {
+  async keepUnchanged({ id, kb_id }: ChunkedFile, chunks: readonly Chunk[]): Promise<number> {
     if (!(await this.bases.hasChunks(kb_id))) return 0
     const kept = await this.countUnchanged(kb_id, id, chunks)
     await this.file.database.batch([
@@ -50,13 +51,13 @@ export class ChunkStore {
   }
 
   /** Chunks and progress are written at once or not at all, and only while somebody wants them. */
-  async add(file: ChunkedFile, start: number, chunks: readonly string[], vectors: readonly number[][]): Promise<void> {
+  async add(file: ChunkedFile, start: number, chunks: readonly Chunk[], vectors: readonly number[][]): Promise<void> {
     const { id, kb_id, filename, mime_type: mimeType } = file
     await this.bases.turns.take(async () => {
       await this.prepareTable(kb_id, vectors)
       const results = await this.file.database.batch([
-        ...chunks.map((text, place) => {
-          const metadata: ChunkMetadata = { text, fileId: id, filename, mimeType, chunkIndex: start + place }
+        ...chunks.map((chunk, place) => {
+          const metadata: ChunkMetadata = { ...chunk, fileId: id, filename, mimeType, chunkIndex: start + place }
           return {
             sql: `INSERT INTO ${tableOf(kb_id)} (vector_id, embedding, metadata)
                   SELECT ?, ?, ? WHERE EXISTS (SELECT 1 FROM kb_file WHERE id = ?)`,
@@ -84,12 +85,12 @@ export class ChunkStore {
       [JSON.stringify(wanted.map(({ fileId, chunkIndex }) => [fileId, chunkIndex]))],
     )
     return rows.map(({ metadata }) => {
-      const { fileId, filename, chunkIndex, text } = parseMetadata(metadata)
-      return { fileId, filename, chunkIndex, text }
+      const { fileId, filename, chunkIndex, sectionPath, text } = parseMetadata(metadata)
+      return { fileId, filename, chunkIndex, sectionPath, text }
     })
   }
 
-  private async countUnchanged(knowledgeBaseId: number, fileId: number, chunks: readonly string[]): Promise<number> {
+  private async countUnchanged(knowledgeBaseId: number, fileId: number, chunks: readonly Chunk[]): Promise<number> {
     for (let start = 0; start < chunks.length; start += ROWS_AT_ONCE) {
       const { rows } = await this.file.database.execute(
         `SELECT metadata FROM ${tableOf(knowledgeBaseId)} WHERE ${FILE_ID} = ? ORDER BY ${CHUNK_INDEX} LIMIT ? OFFSET ?`,
@@ -98,9 +99,10 @@ export class ChunkStore {
       for (const [place, chunk] of chunks.slice(start, start + ROWS_AT_ONCE).entries()) {
         const row = rows[place]
         if (!row) return start + place
-        const { text, chunkIndex } = parseMetadata(row.metadata)
+        const { text, sectionPath, chunkIndex } = parseMetadata(row.metadata)
+        const isSame = text === chunk.text && sectionPath === chunk.sectionPath
         // Earlier versions have left chunks that are there twice: then neither stays.
-        if (text !== chunk || chunkIndex !== start + place) return Math.min(start + place, chunkIndex)
+        if (!isSame || chunkIndex !== start + place) return Math.min(start + place, chunkIndex)
       }
     }
     return chunks.length

@@ -1,7 +1,13 @@
+import { type Page, splitIntoPages } from '../files/parsing/page-markers'
 import { CarrowDocument } from '../retrieval/documents/carrow-document'
 
+/** A piece of one page. */
+export type Chunk = Page
+
 /** The chunks of a text. The same text always gives the same ones, so that an interrupted file can go on. */
-export async function cutIntoChunks(text: string): Promise<string[]> {
-  const chunks = await CarrowDocument.fromText(text).chunk({ strategy: 'recursive', maxSize: 1200, overlap: 150 })
-  return chunks.map(chunk => chunk.text)
+export async function cutIntoChunks(text: string): Promise<Chunk[]> {
+  const pages = splitIntoPages(text).map(({ text, sectionPath }) => ({ text, metadata: { sectionPath } }))
+  const document = new CarrowDocument(pages, 'text')
+  const chunks = await document.chunk({ strategy: 'recursive', maxSize: 1200, overlap: 150 })
+  return chunks.map(({ text, metadata }) => ({ text, ...(metadata as Pick<Chunk, 'sectionPath'>) }))
 }

@@ -77,9 +77,9 @@ test('a question finds the place in a PDF', async () => {
   expect(await search()).toBeUndefined() // Nothing is there yet, which is no failure.
   const id = await add('tower.pdf', makePdf(['Of harbours.', SENTENCE]), 'application/pdf')
   const empty = await add('empty.txt', ' ')
-  await until(id, { status: 'done', chunk_count: 1, total_chunks: 1, parser_type: 'local' })
+  await until(id, { status: 'done', chunk_count: 2, total_chunks: 2, parser_type: 'local' })
   await until(empty, { status: 'failed', error: 'No content extracted from file' })
-  expect(await search()).toMatchObject({ fileId: id, filename: 'tower.pdf', text: expect.stringContaining(SENTENCE) })
+  expect(await search()).toMatchObject({ fileId: id, filename: 'tower.pdf', sectionPath: 'Page 2', text: SENTENCE })
 })
 
 test('a file that was cut off goes on where it stopped, and each chunk is there once', async () => {

@@ -3,6 +3,7 @@ import { setTimeout as wait } from 'node:timers/promises'
 import type { EmbeddingModelV3 } from '@ai-sdk/provider'
 import { getLogger } from '../logging/logger'
 import type { ChunkStore } from './chunk-store'
+import type { Chunk } from './chunking'
 import type { KnowledgeBaseStore, PendingFile } from './knowledge-base-store'
 import { type ParserParts, parseFileWithRouter } from './parsers/parser-router'
 
@@ -15,7 +16,7 @@ export interface WorkerParts {
   bases: KnowledgeBaseStore
   chunks: ChunkStore
   parsers: ParserParts
-  cutIntoChunks(text: string, signal: AbortSignal): Promise<string[]>
+  cutIntoChunks(text: string, signal: AbortSignal): Promise<Chunk[]>
   getEmbeddingModel(knowledgeBaseId: number): Promise<EmbeddingModelV3>
   embed(model: EmbeddingModelV3, texts: readonly string[], signal: AbortSignal): Promise<number[][]>
 }
@@ -25,7 +26,7 @@ export async function readFileChunks(
   file: PendingFile,
   { bases, parsers, cutIntoChunks }: WorkerParts,
   signal: AbortSignal,
-): Promise<string[]> {
+): Promise<Chunk[]> {
   const { id, parser } = file
   const { content, parserUsed } = await parseFileWithRouter(file, parsers, signal)
   // The database reads a text only up to its first NUL character.
@@ -40,7 +41,7 @@ export async function readFileChunks(
 /** Ends when all is stored, or when people have paused or deleted the file. */
 export async function storeFileChunks(
   file: PendingFile,
-  chunks: readonly string[],
+  chunks: readonly Chunk[],
   { bases, chunks: store, getEmbeddingModel, embed }: WorkerParts,
   signal: AbortSignal,
 ): Promise<void> {
@@ -56,7 +57,7 @@ export async function storeFileChunks(
     const batch = chunks.slice(start, start + BATCH_SIZE)
     const vectors = await embed(
       model,
-      batch.map(text => `filename: ${filename}\nchunk:\n${text}`),
+      batch.map(({ text }) => `filename: ${filename}\nchunk:\n${text}`),
       signal,
     )
     if (vectors.length !== batch.length) {

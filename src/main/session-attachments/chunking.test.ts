@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { formatPdfPageMarker } from '../files/parsing/page-markers'
 import { buildAttachmentChunks, buildEmbeddedText, splitIntoStructuralSegments } from './chunking'
 
 test.each<[string, string[], [text: string, section?: string][]]>([
@@ -41,6 +42,18 @@ test.each(['long.txt', 'long.MD'])('every chunk of %s lies in its block, and non
   expect(Math.max(...parents.map(({ charCount }) => charCount))).toBeLessThanOrEqual(2410)
   const isStructured = name.endsWith('MD')
   expect(children.at(-1)?.sectionPath).toBe(isStructured ? 'Second' : undefined)
+})
+
+test('a chunk of a book knows its page, and is never the heading of one', async () => {
+  const pages = [words(300), '', words(20, 'short'), words(900, 'long')].map((text, index) => {
+    return `${formatPdfPageMarker(index + 101)}\n\n${text}`
+  })
+  const { parents, children } = await buildAttachmentChunks(pages.join('\n\n'), 'book.pdf')
+  expect(children.filter(({ rawText }) => rawText.includes('===='))).toEqual([])
+  for (const { text, sectionPath } of [...parents, ...children.map(child => ({ ...child, text: child.rawText }))]) {
+    const page = text.includes('short') ? 103 : text.includes('long') ? 104 : 101
+    expect(sectionPath).toBe(`Page ${page}`)
+  }
 })
 
 test('a chunk is embedded under the names of its file and section', () => {

@@ -1,5 +1,6 @@
 // A long text becomes blocks that a model reads, and these become small chunks that are searched.
 import { flatMapAsync } from 'es-toolkit'
+import { splitIntoPages } from '../files/parsing/page-markers'
 import { CarrowDocument } from '../retrieval/documents/carrow-document'
 import type { Document } from '../retrieval/documents/document'
 
@@ -13,7 +14,7 @@ const STRUCTURED_CHUNKING_EXTENSIONS = new Set('md mdx json jsonl ts tsx js jsx 
 
 export interface ParentInput {
   parentOrder: number
-  /** The heading above it. */
+  /** The heading above it, or its page. */
   sectionPath?: string
   text: string
   tokenEstimate: number
@@ -121,8 +122,11 @@ async function splitOversizedSegment({ text, sectionPath }: Segment): Promise<Se
 }
 
 async function buildPlainParentBlocks(text: string): Promise<ParentInput[]> {
-  const blocks = await cut(CarrowDocument.fromText(text), PARENT_TARGET_CHARS, PLAIN_PARENT_OVERLAP_CHARS)
-  return blocks.map(({ text }, index) => toParent(text, index))
+  const pages = splitIntoPages(text).map(({ text, sectionPath }) => ({ text, metadata: { sectionPath } }))
+  const blocks = await cut(new CarrowDocument(pages, 'text'), PARENT_TARGET_CHARS, PLAIN_PARENT_OVERLAP_CHARS)
+  return blocks.map(({ text, metadata }, index) =>
+    toParent(text, index, (metadata as Pick<Segment, 'sectionPath'>).sectionPath),
+  )
 }
 
 async function buildChildChunks(parents: readonly ParentInput[]): Promise<ChildInput[]> {

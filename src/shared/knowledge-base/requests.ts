@@ -97,6 +97,8 @@ export type KnowledgeBaseChunkReference = z.input<typeof ChunkReferenceSchema>
 
 export interface KnowledgeBaseChunk extends KnowledgeBaseChunkReference {
   filename: string
+  /** Where in the file it stands: "Page 102". */
+  sectionPath?: string
   text: string
 }
 

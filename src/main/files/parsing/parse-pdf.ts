@@ -8,6 +8,7 @@ import {
   LOCAL_PARSER_PDF_PASSWORD_PROTECTED_ERROR,
 } from '../../../shared/files/local-parser'
 import { log } from './log'
+import { formatPdfPageMarker } from './page-markers'
 
 /** The text of all pages, each below its marker; "" when no page has any. */
 export async function parsePdf(path: string): Promise<string> {
@@ -43,10 +44,6 @@ export async function parsePdf(path: string): Promise<string> {
   } finally {
     await loading.destroy()
   }
-}
-
-export function formatPdfPageMarker(page: number): string {
-  return `==== Page ${page} ====`
 }
 
 /** Node keeps both modules, so only the first call takes time. */

@@ -23,6 +23,7 @@ const log = getLogger('search-before-reply')
 
 export interface KnowledgeBaseHit {
   filename: string
+  sectionPath?: string
   text: string
 }
 
@@ -125,8 +126,8 @@ const WEB: Source<SearchResultItem> = {
 
 const KNOWLEDGE_BASE: Source<KnowledgeBaseHit> = {
   instructions: answerWithKnowledgeBaseResults,
-  describe: ({ filename, text }, number) =>
-    `[document ${number} begin]\nFile: ${filename}\nContent: ${text}\n[document ${number} end]`,
+  describe: ({ filename, sectionPath, text }, number) =>
+    `[document ${number} begin]\nFile: ${filename}\n${sectionPath ? `Section: ${sectionPath}\n` : ''}Content: ${text}\n[document ${number} end]`,
 }
 
 function answerFrom<Result>(

@@ -84,13 +84,14 @@ function FirstChunks({ file }: { file: KnowledgeBaseFile }) {
   )
 }
 
-function ChunkCard({ chunk: { chunkIndex, text } }: { chunk: KnowledgeBaseChunk }) {
+function ChunkCard({ chunk: { chunkIndex, sectionPath, text } }: { chunk: KnowledgeBaseChunk }) {
   const t = useTranslate()
   return (
     <li className="rounded-md border border-line p-3">
       <p className="flex justify-between gap-3 pb-1 text-xs text-tint-tertiary">
         <span>
           {t('Chunk')} {chunkIndex}
+          {sectionPath && ` · ${sectionPath}`}
         </span>
         <span>
           {text.length} {t('characters')}
