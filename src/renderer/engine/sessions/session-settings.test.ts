@@ -15,6 +15,7 @@ function useSettings(settings: Partial<Settings>) {
 }
 
 test("a chat's own settings count, where they say something that can be used", () => {
+  useSettings({ topP: 1 })
   const settings = { maxContextMessageCount: undefined, temperature: 'hot' as never, topP: 0.5 }
   expect(mergeDefaultSessionSettings({ settings })).toEqual({ maxContextMessageCount: 2 ** 53 - 1, topP: 0.5 })
   expect(mergeDefaultSessionSettings({ type: 'picture', settings: { imageGenerateNum: 3 } })).toEqual({
@@ -22,6 +23,16 @@ test("a chat's own settings count, where they say something that can be used", (
   })
   expect(getSessionTokenModel({ settings: lastUsed })).toEqual(lastUsed)
   expect(getSessionTokenModel({ settings: { provider: 'openai' } })).toBeUndefined()
+})
+
+test.each([
+  [undefined, undefined, undefined],
+  [undefined, false, false],
+  [true, false, true],
+  [false, true, false],
+])('a chat that says %j of streaming, in a program that says %j, goes by %j', (ofChat, ofProgram, expected) => {
+  useSettings({ stream: ofProgram })
+  expect(mergeDefaultSessionSettings({ settings: { stream: ofChat } }).stream).toBe(expected)
 })
 
 test('a new chat begins with the default prompt and model, or with the model used last', async () => {

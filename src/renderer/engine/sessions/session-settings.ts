@@ -9,16 +9,18 @@ import {
 import { rendererApplication } from '../../platform/application'
 
 export function mergeDefaultSessionSettings({ type, settings }: Pick<Session, 'type' | 'settings'>): SessionSettings {
-  const defaults = type === 'picture' ? {} : chatSessionSettings()
+  const defaults = type === 'picture' ? {} : { ...chatSessionSettings(), stream: getSettings().stream }
   const own = omitBy(settings ?? {}, value => value === undefined)
   return SessionSettingsSchema.parse({ ...defaults, ...own })
 }
+
+const getSettings = () => rendererApplication.settings.getSettings()
 
 /** Those of the program when there is no such session. */
 export async function getSessionSettings(sessionId: string): Promise<SessionSettings> {
   const session = await rendererApplication.sessionQueryBridge.getSession(sessionId)
   if (session) return mergeDefaultSessionSettings(session)
-  return SessionSettingsSchema.parse(rendererApplication.settings.getSettings())
+  return SessionSettingsSchema.parse(getSettings())
 }
 
 /** The model that decides how the session's tokens are counted. */
