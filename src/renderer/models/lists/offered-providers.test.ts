@@ -5,6 +5,7 @@ import { createDefaultSettings } from '../../../shared/settings/default-settings
 import type { Settings } from '../../../shared/settings/settings'
 import {
   getOfferedProviders,
+  getProvidersWithKey,
   groupFavoriteModels,
   listOtherProviders,
   resolveFavoriteModels,
@@ -67,6 +68,12 @@ test.each([
 test('a provider that is not offered is listed as long as people have something stored for it', () => {
   const providers = { openai: { apiKey: 'k' }, gemini: { apiKey: '' }, claude: {} }
   expect(listOtherProviders({ providers }).map(({ id }) => id)).toEqual(['openai'])
+})
+
+test('knowledge bases ask those who have a key, also beside a sign-in', () => {
+  const signedIn = { activeAuthMode: 'oauth' as const, oauth: { accessToken: 'a' } }
+  const providers = { openai: { ...signedIn, apiKey: 'k' }, claude: signedIn, gemini: { apiKey: 'k' } }
+  expect(getProvidersWithKey({ providers }).map(({ id }) => id)).toEqual(['openai', 'gemini'])
 })
 
 test('favourites keep their order, and those without a model are not shown', () => {

@@ -1,4 +1,5 @@
 // The providers whose models people can choose, and the models they marked as favourites.
+import { mapValues } from 'es-toolkit'
 import { hasActiveSignIn } from '../../../shared/models/sign-in/provider-credentials'
 import { ORVENNA_PROVIDER_ID } from '../../../shared/providers/orvenna'
 import type { ProviderBaseInfo, ProviderModelInfo, ProviderSettings } from '../../../shared/providers/provider-records'
@@ -32,6 +33,12 @@ export function getUsableProviders({ customProviders = [], providers = {} }: Pro
   return [...customProviders, ...ready]
     .map(provider => ({ ...provider, models: getProviderModels(provider, providers[provider.id]) }))
     .filter(({ models }) => models.length > 0)
+}
+
+/** Whom knowledge bases and long files can ask: they work in the main process, which renews no sign-in. */
+export function getProvidersWithKey({ customProviders, providers }: ProvidersOfSettings): OfferedProvider[] {
+  const keysAlone = mapValues(providers ?? {}, settings => ({ ...settings, activeAuthMode: undefined }))
+  return getUsableProviders({ customProviders, providers: keysAlone })
 }
 
 /** Those whose pages the settings name beside Orvenna's own: a key that people have stored stays within their reach. */

@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { createTestApplication } from '../../../application/test-application'
 import type { HostedModelList } from '../../../models/lists/hosted-models'
+import { getUsableProviders } from '../../../models/lists/offered-providers'
 import { rendererApplication, setRendererApplication } from '../../../platform/application'
 import { settingsNavigation } from '../../../platform/ui-state/settings-navigation'
 import { findAccessibilityFaults, showOnPage } from '../../render/theme/test-page'
@@ -109,7 +110,12 @@ test('where no provider has such models, the list leads to those that could', as
   const onSelect = vi.fn()
   const go = vi.spyOn(settingsNavigation, 'navigateToSettings').mockImplementation(() => {})
   showOnPage(
-    <ModelPicker fromAllProviders showAuto modelFilter={({ type }) => type === 'rerank'} onSelect={onSelect}>
+    <ModelPicker
+      getProviders={getUsableProviders}
+      showAuto
+      modelFilter={({ type }) => type === 'rerank'}
+      onSelect={onSelect}
+    >
       <button type="button">Choose</button>
     </ModelPicker>,
   )

@@ -14,7 +14,7 @@ import {
 import { useTranslate } from '../../../locales/translate'
 import { useHostedModelList } from '../../../models/hosted/use-parlane-ai-models'
 import type { ModelFilter } from '../../../models/lists/model-search'
-import { getOfferedProviders, getUsableProviders } from '../../../models/lists/offered-providers'
+import type { getOfferedProviders } from '../../../models/lists/offered-providers'
 import { useProviders } from '../../../models/lists/use-providers'
 import { BottomSheet } from '../../render/components/bottom-sheet'
 import { type ModelTab, SearchBox } from '../../render/components/search-box'
@@ -43,8 +43,8 @@ interface ModelPickerProps extends SelectedModel, Pick<PopoverProps, 'position' 
   modelDisabledCheck?: ModelDisabledCheck
   /** Of the search, on a wide window. */
   searchPosition?: 'top' | 'bottom'
-  /** Lists the models of every provider that would answer, offered or not: for kinds that few of them have. */
-  fromAllProviders?: boolean
+  /** Whose models are listed. Without it, of those that are offered for chats. */
+  getProviders?: typeof getOfferedProviders
 }
 
 /** Chooses a model: in a list beside the trigger, on a small screen in a sheet. */
@@ -116,7 +116,7 @@ interface PickerPanelProps
 /** Another one for each opening, so that it begins with an empty search. */
 function PickerPanel(props: PickerPanelProps) {
   const { onSelect, close, tab, onTabChange, modelFilter, modelDisabledCheck, searchPosition = 'bottom' } = props
-  const { showAuto = false, autoText, selectedProviderId, selectedModelId, fromAllProviders = false } = props
+  const { showAuto = false, autoText, selectedProviderId, selectedModelId, getProviders } = props
   const t = useTranslate()
   const isSmall = useIsSmallScreen()
   const panel = useRef<HTMLDivElement>(null)
@@ -126,7 +126,6 @@ function PickerPanel(props: PickerPanelProps) {
   const [details, setDetails] = useState<ModelOption | null>(null)
   const hover = useHoverCard()
   const hostedModels = useHostedModelList()
-  const getProviders = fromAllProviders ? getUsableProviders : getOfferedProviders
   const sections = useModelSections({ tab, search, modelFilter, modelDisabledCheck, hostedModels, getProviders })
   const { favoriteModel, unfavoriteModel } = useProviders()
 
@@ -168,9 +167,7 @@ function PickerPanel(props: PickerPanelProps) {
           actions={actions}
           selectedProviderId={selectedProviderId}
           selectedModelId={selectedModelId}
-          setUp={
-            !search.trim() && <SetUpLinks modelFilter={fromAllProviders ? modelFilter : undefined} onLeave={close} />
-          }
+          setUp={!search.trim() && <SetUpLinks modelFilter={getProviders && modelFilter} onLeave={close} />}
           auto={showAuto ? { text: autoText ?? t('Auto'), onSelect: () => choose('', '') } : undefined}
         />
       </div>

@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest'
-import { page } from 'vitest/browser'
+import { page, userEvent } from 'vitest/browser'
 import { createTestApplication } from '../../../application/test-application'
 import { rendererApplication, setRendererApplication } from '../../../platform/application'
 import { showOnPage } from '../../render/theme/test-page'
@@ -27,4 +27,17 @@ test('each task gets its model, also one of a provider that offers no chats, and
   await page.getByText('Auto (Use Last Used)').click()
   expect(read().defaultChatModel).toBeUndefined()
   await expect.element(page.getByRole('button', { name: 'Default Chat Model: Auto (Use Last Used)' })).toBeVisible()
+})
+
+test('a sign-in without a key reads pictures, but searches no files: the main process can’t renew it', async () => {
+  vi.stubGlobal('fetch', async () => new Response('', { status: 503 }))
+  const providers = { openai: { activeAuthMode: 'oauth' as const, oauth: { accessToken: 'a' } } }
+  setRendererApplication(createTestApplication({ settings: { __version: 6, providers } }))
+  await rendererApplication.bootstrap()
+  showOnPage(<DefaultModelsPage />)
+  await page.getByRole('button', { name: 'Default Embedding Model' }).click()
+  await expect.element(page.getByText('No eligible models available')).toBeVisible()
+  await userEvent.keyboard('{Escape}')
+  await page.getByRole('button', { name: 'OCR Model' }).click()
+  await expect.element(page.getByRole('dialog').getByText('gpt-4o', { exact: true })).toBeVisible()
 })

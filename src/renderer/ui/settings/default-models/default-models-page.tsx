@@ -1,6 +1,7 @@
 import type { PlainTextKey } from '../../../locales/text-keys'
 import { useTranslate } from '../../../locales/translate'
 import type { ModelFilter } from '../../../models/lists/model-search'
+import { getProvidersWithKey } from '../../../models/lists/offered-providers'
 import { setSettings, useSettingsStore } from '../../../platform/settings/current-settings'
 import { TestId } from '../../test-ids'
 import { ModelField } from '../models/model-field'
@@ -20,6 +21,7 @@ interface Choice {
   auto?: PlainTextKey
   /** For kinds of model that few providers have; without it chat models are listed. */
   modelFilter?: ModelFilter
+  getProviders?: typeof getProvidersWithKey
   testId?: string
 }
 
@@ -54,12 +56,14 @@ const CHOICES: readonly Choice[] = [
     label: 'Default Embedding Model',
     hint: 'When selected, Parlane will use this model instead of the automatic ParlaneAI embedding model.',
     modelFilter: isOfType('embedding'),
+    getProviders: getProvidersWithKey,
   },
   {
     setting: 'defaultRerankModel',
     label: 'Default Reranking Model',
     hint: 'When selected, Parlane will use this model instead of the automatic ParlaneAI reranking model.',
     modelFilter: isOfType('rerank'),
+    getProviders: getProvidersWithKey,
   },
 ]
 
@@ -76,7 +80,7 @@ export function DefaultModelsPage() {
   )
 }
 
-function DefaultModel({ setting, label, hint, auto, modelFilter, testId }: Choice) {
+function DefaultModel({ setting, label, hint, auto, modelFilter, getProviders, testId }: Choice) {
   const t = useTranslate()
   const chosen = useSettingsStore(settings => settings[setting])
   const hasHostedService = useSettingsStore(({ serviceKey }) => !!serviceKey)
@@ -88,6 +92,7 @@ function DefaultModel({ setting, label, hint, auto, modelFilter, testId }: Choic
       onChoose={model => setSettings({ [setting]: model })}
       autoText={t(auto ?? (hasHostedService ? 'Auto (Use ParlaneAI)' : 'None'))}
       modelFilter={modelFilter}
+      getProviders={getProviders}
       testId={testId}
     />
   )

@@ -2,7 +2,7 @@ import { IconAlertTriangle } from '@tabler/icons-react'
 import type { ReactNode } from 'react'
 import { parseKnowledgeBaseModelString } from '../../../../shared/knowledge-base/model-strings'
 import { useTranslate } from '../../../locales/translate'
-import { getUsableProviders } from '../../../models/lists/offered-providers'
+import { getProvidersWithKey } from '../../../models/lists/offered-providers'
 import { useProviders } from '../../../models/lists/use-providers'
 import { AppTooltip } from '../../render/components/app-tooltip'
 import { useModelNames } from '../models/use-model-names'
@@ -11,7 +11,7 @@ import { goToAccount, useHostedModels } from './hosted-models'
 /** A model that a base was given, and a warning where its provider is no longer set up. */
 export function ModelPill({ model }: { model: string | null }) {
   const t = useTranslate()
-  const { providers } = useProviders(getUsableProviders)
+  const { providers } = useProviders(getProvidersWithKey)
   const parsed = model ? parseKnowledgeBaseModelString(model) : null
   const names = useModelNames(parsed ? { provider: parsed.providerId, model: parsed.modelId } : undefined)
   if (!model) return <span className="text-tint-tertiary">{t('None')}</span>

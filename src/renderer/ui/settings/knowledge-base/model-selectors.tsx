@@ -1,5 +1,6 @@
 import type { ModelSelection } from '../../../../shared/settings/settings'
 import { useTranslate } from '../../../locales/translate'
+import { getProvidersWithKey } from '../../../models/lists/offered-providers'
 import { ModelField } from '../models/model-field'
 import { hasVision, isOfType } from '../models/model-kinds'
 
@@ -34,6 +35,7 @@ export function KnowledgeBaseModelSelectors(props: KnowledgeBaseModelSelectorsPr
         required
         disabled={isEmbeddingDisabled}
         modelFilter={isEmbedding}
+        getProviders={getProvidersWithKey}
       />
       <ModelField
         label={t('Rerank Model (optional)')}
@@ -42,6 +44,7 @@ export function KnowledgeBaseModelSelectors(props: KnowledgeBaseModelSelectorsPr
         onChoose={rerank => onChange({ rerank })}
         autoText={t('None')}
         modelFilter={isRerank}
+        getProviders={getProvidersWithKey}
       />
       <ModelField
         label={t('Vision Model (optional)')}
@@ -50,6 +53,7 @@ export function KnowledgeBaseModelSelectors(props: KnowledgeBaseModelSelectorsPr
         onChoose={vision => onChange({ vision })}
         autoText={t('None')}
         modelFilter={hasVision}
+        getProviders={getProvidersWithKey}
       />
     </>
   )

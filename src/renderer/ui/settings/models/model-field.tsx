@@ -3,6 +3,7 @@ import { IconSelector } from '@tabler/icons-react'
 import type { ComponentProps } from 'react'
 import type { ModelSelection } from '../../../../shared/settings/settings'
 import type { ModelFilter } from '../../../models/lists/model-search'
+import { getUsableProviders } from '../../../models/lists/offered-providers'
 import { ModelPicker } from '../../chat/model-picker/model-picker'
 import { useModelNames } from './use-model-names'
 
@@ -16,14 +17,17 @@ interface ModelFieldProps {
   /** A choice can't be taken back. */
   required?: boolean
   disabled?: boolean
-  /** For kinds of model that few providers have: those of all that are set up. Without it chat models are listed. */
+  /** For kinds of model that few providers have. Without it chat models are listed. */
   modelFilter?: ModelFilter
+  /** Of these kinds, those of all that are set up, unless it names others. */
+  getProviders?: typeof getUsableProviders
   testId?: string
 }
 
 /** A setting whose value is a model. */
 export function ModelField(props: ModelFieldProps) {
   const { label, hint, choice, onChoose, autoText, required = false, disabled, modelFilter, testId } = props
+  const { getProviders = modelFilter && getUsableProviders } = props
   const content = (
     <ModelSelectContent label={label} choice={choice} autoText={autoText} disabled={disabled} data-testid={testId} />
   )
@@ -45,7 +49,7 @@ export function ModelField(props: ModelFieldProps) {
           position="bottom-start"
           searchPosition="top"
           modelFilter={modelFilter}
-          fromAllProviders={modelFilter !== undefined}
+          getProviders={getProviders}
           selectedProviderId={choice?.provider}
           selectedModelId={choice?.model}
           onSelect={(provider, model) => onChoose(provider ? { provider, model } : undefined)}
