@@ -17,8 +17,8 @@ const [major = 0, minor = 0] = process.versions.node.split('.').map(Number)
 if (major < 20 || (major === 20 && minor < 19))
   fail(`Parlane needs Node.js 20.19 or newer; this is ${process.version}.`)
 
+installPrograms(command) // first: without a browser nobody waits for the packages in vain
 installPackages()
-installPrograms(command)
 const { commands } = await import('./commands.mjs')
 await commands[command](rest)
 
