@@ -4,9 +4,29 @@ import { rendererApplication, setRendererApplication } from '../../platform/appl
 import { platform } from '../../platform/desktop/platform'
 import { storage } from '../../platform/storage'
 import { getUserProfile, type UserProfile } from './account'
-import { signIn, signOut } from './sign-in'
+import { signIn, signOut, userProfileQuery } from './sign-in'
 
 vi.mock('./account', { spy: true })
+
+const getKey = () => rendererApplication.settings.getSettings().serviceKey
+
+test('a key that people typed stays until the account brings one, and so does one that they type then', async () => {
+  setRendererApplication(createTestApplication())
+  await rendererApplication.bootstrap()
+  vi.spyOn(platform, 'encryptSecret').mockResolvedValue('encrypted')
+  const readProfile = async (service_key?: string) => {
+    vi.mocked(getUserProfile).mockResolvedValue({ email: 'ann@example.com', service_key })
+    await rendererApplication.queryClient.fetchQuery(userProfileQuery)
+    return getKey()
+  }
+  rendererApplication.settings.updateSettings({ serviceKey: 'typed' })
+  vi.mocked(getUserProfile).mockResolvedValue({ email: 'ann@example.com' })
+  await signIn({ accessToken: 'a', refreshToken: 'r' })
+  expect(await readProfile()).toBe('typed')
+  expect(await readProfile('of the account')).toBe('of the account')
+  rendererApplication.settings.updateSettings({ serviceKey: 'another' })
+  expect(await readProfile('of the account')).toBe('another')
+})
 
 test('a profile that arrives while somebody signs out does not bring the key back', async () => {
   setRendererApplication(createTestApplication())
@@ -22,5 +42,5 @@ test('a profile that arrives while somebody signs out does not bring the key bac
   arrive({ email: 'ann@example.com', service_key: 'key' })
   removed()
   await leaving
-  expect(rendererApplication.settings.getSettings().serviceKey).toBeUndefined()
+  expect(getKey()).toBeUndefined()
 })

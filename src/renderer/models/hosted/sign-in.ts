@@ -10,15 +10,23 @@ const logger = getLogger('account')
 
 const DAY = 24 * 3_600_000
 
-/** Who is signed in. Where there is no key yet, it brings the one that hosted models, search and parsing ask for. */
+/** The key from before the sign-in. It may belong to somebody else, but until the account brings one it is all there is. */
+let earlierKey: string | undefined
+
+/**
+ * Who is signed in. Brings the key that hosted models, search and parsing ask for, unless people have entered one since they
+ * signed in.
+ */
 export const userProfileQuery = queryOptions({
   queryKey: ['userProfile'],
   async queryFn({ signal }) {
     const profile = await getUserProfile(signal)
     signal.throwIfAborted() // for somebody who has signed out by now
     const { settings } = rendererApplication
-    if (profile.service_key && !settings.getSettings().serviceKey) {
+    const { serviceKey } = settings.getSettings()
+    if (profile.service_key && (!serviceKey || serviceKey === earlierKey)) {
       settings.updateSettings({ serviceKey: profile.service_key })
+      earlierKey = undefined
     }
     return profile
   },
@@ -30,8 +38,7 @@ export const userProfileQuery = queryOptions({
 /** Fails when the tokens can't be stored; the key follows on its own, whatever page is open. */
 export async function signIn(tokens: AuthTokens): Promise<void> {
   await authInfoStore.getState().setTokens(tokens)
-  // An earlier key may belong to somebody else.
-  rendererApplication.settings.updateSettings({ serviceKey: undefined })
+  earlierKey = rendererApplication.settings.getSettings().serviceKey
   void fetchServiceKey()
 }
 
