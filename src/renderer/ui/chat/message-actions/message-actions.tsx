@@ -26,7 +26,7 @@ export function MessageActions({ sessionId, msg, sessionLocks, sessionMode, alwa
   const t = useTranslate()
   const isSmall = useIsSmallScreen()
   const [isMenuOpen, setMenuOpen] = useState(false)
-  const { bar, menu } = useMessageActions(sessionId, msg, sessionMode)
+  const { bar, menu } = useMessageActions(sessionId, msg, sessionMode, isMenuOpen)
   const isLocked = isGenerationLocked(sessionLocks)
 
   // Fingers reach a list more easily than a row of icons.

@@ -14,6 +14,7 @@ import { generateMore } from '../../../engine/messages/regenerate'
 import { useTranslate } from '../../../locales/translate'
 import type { ActionMenuItem } from '../../render/components/action-menu/action-menu-items'
 import { TestId } from '../../test-ids'
+import { isDeletionQuestioned } from '../prompt-cache/confirm-cache-break'
 import { editMessage } from './edit-message'
 import { copyMessage, deleteMessage, quoteMessage, retryReply } from './message-operations'
 import { runAction } from './run-action'
@@ -29,7 +30,7 @@ export interface MessageAction {
 }
 
 /** What stands in a message's bar, and what its menu adds. */
-export function useMessageActions(sessionId: string, msg: Message, sessionMode: SessionMode) {
+export function useMessageActions(sessionId: string, msg: Message, sessionMode: SessionMode, isMenuOpen: boolean) {
   const t = useTranslate()
   return useMemo(() => {
     const { message: ids } = TestId
@@ -77,7 +78,8 @@ export function useMessageActions(sessionId: string, msg: Message, sessionMode: 
         text: t('delete'),
         icon: IconTrash,
         color: 'parlane-error',
-        doubleCheck: true,
+        // One question is enough. Which it is takes a look at the whole chat.
+        doubleCheck: !(isMenuOpen && isDeletionQuestioned(sessionId, msg.id)),
         onClick: () => deleteMessage(sessionId, msg),
         testId: ids.actionDelete,
         confirmTestId: ids.actionDeleteConfirm,
@@ -85,5 +87,5 @@ export function useMessageActions(sessionId: string, msg: Message, sessionMode: 
       },
     ]
     return { bar, menu }
-  }, [sessionId, msg, sessionMode, t])
+  }, [sessionId, msg, sessionMode, isMenuOpen, t])
 }

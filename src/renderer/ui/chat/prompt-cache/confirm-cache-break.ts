@@ -52,16 +52,20 @@ export async function confirmModelSwitchIfNeeded(sessionId: string): Promise<boo
 
 /** True when the message may be deleted. */
 export async function confirmDeletionIfNeeded(sessionId: string, messageId: string): Promise<boolean> {
+  return !isDeletionQuestioned(sessionId, messageId) || confirmPromptCacheBreakingAction('delete-historical-message')
+}
+
+/** Whether people will be asked once they delete the message. */
+export function isDeletionQuestioned(sessionId: string, messageId: string): boolean {
+  if (isDismissed('delete-historical-message')) return false
   const session = rendererApplication.sessionQueryBridge.getCachedSession(sessionId)
-  const isAsked =
-    session &&
-    shouldConfirmPromptCacheBreakForDelete(getMode(session), session.messages, messageId, getSelection(session))
-  return !isAsked || confirmPromptCacheBreakingAction('delete-historical-message')
+  if (!session) return false
+  return shouldConfirmPromptCacheBreakForDelete(getMode(session), session.messages, messageId, getSelection(session))
 }
 
 /** Asks, unless people have said that they want to see this question no more. True when they go ahead. */
 export async function confirmPromptCacheBreakingAction(kind: keyof typeof questions): Promise<boolean> {
-  if (uiStore.getState().promptCacheBreakConfirmDismissed[kind]) return true
+  if (isDismissed(kind)) return true
   const { title, message, confirmText, danger }: Question = questions[kind]
   const answer = await openDialog('confirm', {
     title: translate(title),
@@ -77,6 +81,8 @@ export async function confirmPromptCacheBreakingAction(kind: keyof typeof questi
   }
   return answer !== false
 }
+
+const isDismissed = (kind: keyof typeof questions) => uiStore.getState().promptCacheBreakConfirmDismissed[kind] === true
 
 const getMode = (session: Session) => resolveSessionMode(getSessionAgentModeEntry(session.id, session).value)
 

@@ -53,6 +53,20 @@ test('what was opened and not changed is saved as it was', () => {
   }
 })
 
+test('a key of several lines stays whole while other variables come, change and go, in whatever order', () => {
+  const KEY = '-----BEGIN\nOLD=abc=\n-----END'
+  const config = configure({ type: 'stdio', command: 'a', args: [], env: { OLD: '1', KEY, EMPTY: '', LAST: '3' } })
+  const values = getFormValuesFromConfig(config)
+  const save = (change: (lines: string) => string) => {
+    const env = change(values.transport.env ?? '')
+    const { transport } = getConfigFromFormValues({ ...values, transport: { ...values.transport, env } }, config)
+    return 'env' in transport && transport.env
+  }
+  expect(save(lines => lines.replace('OLD=1\n', 'OLD=2\n'))).toEqual({ OLD: '2', KEY, EMPTY: '', LAST: '3' })
+  expect(save(lines => `NEW=4\n${lines.replace('OLD=1\n', '')}`)).toEqual({ NEW: '4', KEY, EMPTY: '', LAST: '3' })
+  expect(save(lines => lines.replace(`KEY=${KEY}\n`, ''))).toEqual({ OLD: '1', EMPTY: '', LAST: '3' })
+})
+
 const added = { id: expect.any(String), enabled: false, protocolMode: 'auto' }
 const stdio = { type: 'stdio', command: 'npx', args: ['a'] }
 
