@@ -25,7 +25,7 @@ function answerWith(...answers: Answer[]) {
   return { model, asked }
 }
 
-const good: Answer = texts => texts.map((_, index) => ({ index, embedding: [index] }))
+const good: Answer = texts => texts.map((_, index) => ({ index, embedding: [index + 1] }))
 const fail =
   (statusCode: number, cause?: unknown): Answer =>
   () => {
@@ -34,7 +34,7 @@ const fail =
 
 test('vectors belong to their texts, in whatever order they come', async () => {
   const { model } = answerWith(texts => (good(texts) as []).reverse())
-  expect(await embedManyWithRetry(model, ['a', 'b', 'c'])).toEqual([[0], [1], [2]])
+  expect(await embedManyWithRetry(model, ['a', 'b', 'c'])).toEqual([[1], [2], [3]])
 })
 
 test.each([
@@ -45,13 +45,22 @@ test.each([
   const { model, asked } = answerWith(failure, good)
   const done = embedManyWithRetry(model, ['a'])
   if (requests === 1) await expect(done).rejects.toThrow('400')
-  else expect(await done).toEqual([[0]])
+  else expect(await done).toEqual([[1]])
   expect(asked).toHaveLength(requests)
 })
 
+test.each([[[0, 0]], [[1, Number.NaN]], [[Number.POSITIVE_INFINITY]], [[1e30]], [[1e-30]]])(
+  'a vector %j, to which nothing is near, is a failure',
+  async embedding => {
+    const { model, asked } = answerWith(() => [{ embedding: [1, 1] }, { embedding }])
+    await expect(embedManyWithRetry(model, ['a', 'b'])).rejects.toThrow('without a direction')
+    expect(asked).toHaveLength(1)
+  },
+)
+
 test('a question survives a lost connection, but nobody waits for a service that is out of order', async () => {
   const lost: Answer = () => Promise.reject(new NetworkError('lost', ''))
-  expect(await embedQuestion(answerWith(lost, good).model, 'a')).toEqual([0])
+  expect(await embedQuestion(answerWith(lost, good).model, 'a')).toEqual([1])
   const broken = answerWith(lost)
   await expect(embedQuestion(broken.model, 'a')).rejects.toThrow('lost')
   expect(broken.asked).toHaveLength(2)

@@ -82,6 +82,7 @@ async function embedAtOnce(
 ): Promise<number[][]> {
   const { embedMany } = await import('ai')
   const { embeddings, responses = [] } = await embedMany({ model, values: [...texts], maxRetries: 0, abortSignal })
+  if (!embeddings.every(isComparable)) throw new Error('The embedding model gave a vector without a direction')
   // They come in the order of the answer, which some services don't keep.
   let start = 0
   const places = responses.flatMap(response => {
@@ -95,6 +96,12 @@ async function embedAtOnce(
     embeddings.map((vector, index) => ({ vector, place: places[index] ?? 0 })),
     ['place'],
   ).map(({ vector }) => vector)
+}
+
+/** Databases take the length of a vector in 32 bits. Without one that is more than zero no search would find its text. */
+function isComparable(vector: readonly number[]): boolean {
+  const length = Math.fround(vector.reduce((sum, value) => sum + value * value, 0))
+  return length > 0 && length < Number.POSITIVE_INFINITY
 }
 
 function readEntries(body: unknown): ({ index?: unknown } | null)[] {
