@@ -1,9 +1,11 @@
 // A command that only reads runs without a question. Whether it does is not in its text alone: settings that lie in its
 // folder may start programs, and a model may have written them in its sandbox.
 import { existsSync } from 'node:fs'
-import { dirname, join } from 'node:path'
+import { stat } from 'node:fs/promises'
+import { dirname, isAbsolute, join } from 'node:path'
 import { splitReadingLine } from '../../shared/commands/command-approval'
 import { filesThatDecide, repositoryStartsPrograms, UNASKED_ENVIRONMENT } from '../../shared/commands/unasked-run'
+import { getLoginShellPath } from '../commands/interpreters/login-path'
 import { runProgram } from '../commands/run-program'
 import { type ReadingRun, readsSecrets } from './reads-secrets'
 
@@ -18,8 +20,24 @@ export async function mayRunUnasked(
   if (!commands) return false
   const folders = withParents(folder)
   if (filesThatDecide(commands).some(name => folders.some(parent => existsSync(join(parent, name))))) return false
+  const programs = [...new Set(commands.map(text => text.split(' ')[0] ?? ''))]
+  if (!(await Promise.all(programs.map(isOfSystem))).every(Boolean)) return false
   if (await readsSecrets({ commands, folder, ...chat })) return false
   return !commands.some(text => text.startsWith('git ')) || isHarmlessRepository(folder)
+}
+
+/**
+ * Version managers put small programs of their own into the home of the user, each with the name of a true one, which
+ * start whatever a file of the folder names. On other systems all that people install belongs to them.
+ */
+async function isOfSystem(program: string): Promise<boolean> {
+  if (process.platform !== 'linux') return true
+  const path = (await getLoginShellPath()) ?? process.env.PATH ?? ''
+  for (const place of path.split(':').filter(isAbsolute)) {
+    const file = await stat(join(place, program)).catch(() => null) // there is none, or nobody may look
+    if (file?.isFile()) return file.uid === 0
+  }
+  return true // a part of the shell
 }
 
 function withParents(folder: string): string[] {

@@ -54,7 +54,8 @@ export async function buildToolsForSession(situation: ToolSituation): Promise<Se
   return {
     tools,
     instructions: instructions.filter(Boolean).join(''),
-    areToldByOthers: hasServersOfOthers || work.areToldByOthers,
+    // The names of documents are texts of others, too.
+    areToldByOthers: hasServersOfOthers || work.areToldByOthers || documents !== undefined,
     prepareStepMessages: work.prepareStepMessages,
   }
 }

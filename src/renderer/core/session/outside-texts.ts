@@ -58,12 +58,13 @@ export function isOwnAddress(session: Session, address: string): boolean {
   const all = getReachableSessionMessages(session)
   const firstOutside = hasFolderInstructions(session) ? 0 : all.findIndex(isOutside)
   if (firstOutside < 0) return true
-  return all.some(
-    ({ role, contentParts, files = [], links = [] }, index) =>
+  // People may quote what the model has told them since.
+  const first = all.findIndex(
+    ({ contentParts, files = [], links = [] }) =>
       [...files, ...links].some(({ url }) => url !== undefined && namesAddress(url, address)) ||
-      ((role !== 'assistant' || index < firstOutside) &&
-        contentParts.some(part => 'text' in part && namesAddress(part.text, address))),
+      contentParts.some(part => 'text' in part && namesAddress(part.text, address)),
   )
+  return first >= 0 && (first < firstOutside || all[first]?.role !== 'assistant')
 }
 
 /** The same for a page, which may also have been found by a search, or read before: a model reads on where it was cut. */

@@ -115,6 +115,24 @@ test('a reply is stored before it begins and when it is done', async () => {
   expect(chat.runtime.get('chat')).toBeUndefined()
 })
 
+test('a step begins when the chat holds what the last one has brought, and whether others have had a say', async () => {
+  const chat = createChat(async function* ({ prepareStep }) {
+    expect(chat.shown.at(-1)?.isToldByOthers).toBe(true)
+    let hasBegun = false
+    const next = Promise.resolve(prepareStep?.({ stepNumber: 1, messages: [] } as any)).then(() => {
+      hasBegun = true
+    })
+    yield text('Read')
+    expect(hasBegun).toBe(false)
+    yield { type: 'finish-step' }
+    await next
+    yield finish
+  })
+  chat.prepared.isToldByOthers = true
+  await chat.run()
+  expect(chat.last).toMatchObject({ contentParts: [{ text: 'Read' }], isToldByOthers: true })
+})
+
 test('a reply that goes on after a pause counts what it took before', async () => {
   const chat = createChat(async function* () {
     yield* [text('Done'), finish]
