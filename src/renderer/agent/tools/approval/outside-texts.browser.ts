@@ -73,7 +73,8 @@ test.each([
   expect(await call(name, input)).toMatchObject(result)
   await begin(words, page)
   expect(await call(name, input)).toMatchObject(question)
-  expect(await call(name, input, { approved: true, approvalPreview: 'SKILL.md' })).toMatchObject(result)
+  const approvalPreview = 'preview' in question ? question.preview : ''
+  expect(await call(name, input, { approved: true, approvalPreview })).toMatchObject(result)
   expect(await call(name, input, {}, true)).toMatchObject(result)
 })
 
@@ -100,7 +101,8 @@ test('people read the whole of what a model wants to remember or forget, once it
   const asked = await call('save_memory', { content })
   expect(asked).toEqual({ type: 'app_action_approval', action: 'memory.save', title: 'Save Memory', preview: content })
   expect(await listMemoriesForScope(GLOBAL_SCOPE)).toEqual([])
-  await call('save_memory', { content }, { approved: true })
+  expect(await call('save_memory', { content }, { approved: true, approvalPreview: 'Likes tea' })).toEqual(asked)
+  await call('save_memory', { content }, { approved: true, approvalPreview: content })
   const [memory] = await listMemoriesForScope(GLOBAL_SCOPE)
   expect(memory).toMatchObject({ content })
   expect(memory?.isUnread).toBeUndefined()
@@ -136,7 +138,7 @@ test('a page is asked for unasked only where its owner learns nothing by that', 
   const pause = await Promise.resolve(read(strange)).catch(getToolCallPause)
   expect(pause).toMatchObject({ pauseReason: { action: 'page.read', preview: strange } })
   const missingKey = { detail: { name: 'search_sign_in_required' } }
-  await expect(read(strange, { approved: true })).rejects.toMatchObject(missingKey)
+  await expect(read(strange, { approved: true, approvalPreview: strange })).rejects.toMatchObject(missingKey)
   await expect(read('http://www.wiki.example/home/#top')).rejects.toMatchObject(missingKey)
   await begin(words)
   await expect(read('https://docs.example/')).rejects.toMatchObject(missingKey)

@@ -7,8 +7,13 @@ import { holdsOutsideText } from '../../../core/session/outside-texts'
 import { flushStreamingCache } from '../../../engine/messages/streaming-persistence'
 import { rendererApplication } from '../../../platform/application'
 import { getLogger } from '../../../platform/logging/logger'
+import type { ToolCallContext } from '../tool-group'
 import type { CommandExplanation } from './assess-command'
-import { FileMutationApprovalPausedError, UserExecApprovalPausedError } from './pause-errors'
+import {
+  AppActionApprovalPausedError,
+  FileMutationApprovalPausedError,
+  UserExecApprovalPausedError,
+} from './pause-errors'
 
 /** The explanation is stored with the paused call. */
 const MAX_PERSISTED_EXPLANATION_LENGTH = 4000
@@ -74,6 +79,18 @@ export async function mayFollowOthers(sessionId: string, besides?: string): Prom
   flushStreamingCache(sessionId) // with what the last step has brought
   const session = await rendererApplication.sessionQueryBridge.getSession(sessionId)
   return session !== null && holdsOutsideText(session, besides)
+}
+
+interface AppAction {
+  action: string
+  title: string
+  preview: string
+}
+
+/** Passes once people have read the preview, whole and just as it is now. */
+export function requestActionApproval(context: ToolCallContext, action: AppAction): void {
+  const { toolCallId, approved, approvalPreview } = context
+  if (!approved || approvalPreview !== action.preview) throw new AppActionApprovalPausedError({ toolCallId, ...action })
 }
 
 /** Nobody but the user lets a file outside the sandbox be written. */

@@ -2,7 +2,7 @@
 import { getErrorMessage } from '../../../../shared/errors/error-status'
 import { translate } from '../../../locales/translate'
 import { AppActionApprovalPausedError } from '../approval/pause-errors'
-import { mayFollowOthers } from '../approval/request-approval'
+import { mayFollowOthers, requestActionApproval } from '../approval/request-approval'
 import type { ToolCallContext, ToolGroup } from '../tool-group'
 import { toolInput } from '../tool-input'
 import { commandHelp, executeCatalogCommand, findCommand, PARLANE_CLI_API_VERSION, replaceAlias } from './catalog'
@@ -73,13 +73,13 @@ export function buildParlaneCliToolSet({ sessionId, hasFullAccess }: CliSituatio
           },
           [],
         ),
-        execute: (input: ParlaneCliInput, { toolCallId, approved }: ToolCallContext) =>
+        execute: (input: ParlaneCliInput, context: ToolCallContext) =>
           executeParlaneCli(input, {
             // Who looks for an earlier chat reads several: what they hold counts for all else, not for this.
             async allowChats(command) {
-              if (approved || hasFullAccess || !(await mayFollowOthers(sessionId, 'parlane_cli'))) return
+              if (hasFullAccess || !(await mayFollowOthers(sessionId, 'parlane_cli'))) return
               const title = translate('Read other chats')
-              throw new AppActionApprovalPausedError({ toolCallId, action: 'chats.read', title, preview: command })
+              requestActionApproval(context, { action: 'chats.read', title, preview: command })
             },
           }),
       },

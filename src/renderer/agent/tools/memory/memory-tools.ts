@@ -7,8 +7,7 @@ import {
   listMemoriesForScope,
   type MemoryScope,
 } from '../../memory/memories'
-import { AppActionApprovalPausedError } from '../approval/pause-errors'
-import { mayFollowOthers } from '../approval/request-approval'
+import { mayFollowOthers, requestActionApproval } from '../approval/request-approval'
 import { formatMemoryOutput, toTextModelOutput } from '../output/model-output'
 import type { ToolCallContext, ToolGroup } from '../tool-group'
 import { toolInput } from '../tool-input'
@@ -44,11 +43,15 @@ export function buildAgentMemoryTools({
           },
           ['content'],
         ),
-        async execute({ content }: { content: string }, { toolCallId, approved }: ToolCallContext) {
+        async execute({ content }: { content: string }, context: ToolCallContext) {
+          const followsOthers = await mayFollowOthers(sessionId)
+          if (followsOthers && !hasFullAccess) {
+            const title = translate('Save Memory')
+            requestActionApproval(context, { action: 'memory.save', title, preview: content })
+          }
           // Every later chat begins with it, and has to know whether others may speak there.
-          const followsOthers = !approved && (await mayFollowOthers(sessionId))
-          if (followsOthers && !hasFullAccess) ask(toolCallId, 'memory.save', content)
-          const addition = await addMemoryForScope(scope, content, followsOthers ? { isUnread: true } : {})
+          const isUnread = followsOthers && hasFullAccess
+          const addition = await addMemoryForScope(scope, content, isUnread ? { isUnread } : {})
           if (!addition.ok) return { error: addition.error }
           return {
             message: `Memory saved with id ${addition.entry.id}. It will be loaded in future agent sessions.`,
@@ -63,10 +66,11 @@ export function buildAgentMemoryTools({
           { id: { type: 'string', description: 'The id of the memory entry to delete' } },
           ['id'],
         ),
-        async execute({ id }: { id: string }, { toolCallId, approved }: ToolCallContext) {
-          if (!approved && !hasFullAccess && (await mayFollowOthers(sessionId))) {
-            const entry = (await listMemoriesForScope(scope)).find(entry => entry.id === id)
-            if (entry) ask(toolCallId, 'memory.delete', entry.content)
+        async execute({ id }: { id: string }, context: ToolCallContext) {
+          const entry = (await listMemoriesForScope(scope)).find(entry => entry.id === id)
+          if (entry && !hasFullAccess && (await mayFollowOthers(sessionId))) {
+            const title = translate('Delete Memory')
+            requestActionApproval(context, { action: 'memory.delete', title, preview: entry.content })
           }
           const wasThere = await deleteMemoryForScope(scope, id)
           return wasThere ? { message: `Memory ${id} deleted.` } : { error: `No memory found with id ${id}.` }
@@ -75,13 +79,6 @@ export function buildAgentMemoryTools({
       },
     },
   }
-}
-
-const TITLES = { 'memory.save': 'Save Memory', 'memory.delete': 'Delete Memory' } as const
-
-/** People read the whole text. */
-function ask(toolCallId: string, action: keyof typeof TITLES, preview: string): never {
-  throw new AppActionApprovalPausedError({ toolCallId, action, title: translate(TITLES[action]), preview })
 }
 
 function describeMemory(scope: MemoryScope, languageName: string | undefined): string {

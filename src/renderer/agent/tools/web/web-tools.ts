@@ -6,7 +6,7 @@ import { translate } from '../../../locales/translate'
 import type { WebPage } from '../../search/search-services'
 import { getSearchProviders, getWebSearchSettings, webSearchExecutor } from '../../search/web-search'
 import { mayReadPage } from '../approval/given-addresses'
-import { AppActionApprovalPausedError } from '../approval/pause-errors'
+import { requestActionApproval } from '../approval/request-approval'
 import { formatArrayOutput, toTextModelOutput } from '../output/model-output'
 import type { ToolCallContext, ToolGroup } from '../tool-group'
 import { toolInput } from '../tool-input'
@@ -91,17 +91,14 @@ const buildParseLinkTool = ({ sessionId, isAgent }: ReadingChat) => ({
     ['url'],
   ),
   async execute({ url, maxLength = DEFAULT_PARSE_LINK_MAX_CHARS }: ParseLinkInput, context: ToolCallContext) {
-    const { toolCallId, approved, abortSignal } = context
-    if (!isAgent && !approved && !(await mayReadPage(sessionId, url))) {
-      const title = translate('Parse Link')
-      throw new AppActionApprovalPausedError({ toolCallId, action: 'page.read', title, preview: url })
-    }
+    if (!isAgent && !(await mayReadPage(sessionId, url)))
+      requestActionApproval(context, { action: 'page.read', title: translate('Parse Link'), preview: url })
     const reader = getSearchProviders().find(({ parseLink }) => parseLink)
     if (!reader?.parseLink) {
       const message = `parse_link is not supported by the configured search provider "${getWebSearchSettings().provider}"`
       throw ParlaneAIAPIError.fromCodeName(message, 'parse_link_not_supported')
     }
-    return cutPage(await reader.parseLink(url, abortSignal), maxLength)
+    return cutPage(await reader.parseLink(url, context.abortSignal), maxLength)
   },
   toModelOutput: toTextModelOutput(formatParseLinkOutput),
 })
