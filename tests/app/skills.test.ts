@@ -136,15 +136,18 @@ test('people’s own skills count before built-in ones, and a slip in one is not
     mkdirSync(join(home, path), { recursive: true })
     writeFileSync(join(home, path, 'SKILL.md'), text)
   }
-  const load = async () => (await ask<LoadedSkill | null>('skills:load', 'loftwell'))?.body.slice(0, 10)
+  const load = async () => {
+    const { body = '', isBuiltin } = (await ask<LoadedSkill | null>('skills:load', 'loftwell')) ?? {}
+    return { begins: body.slice(0, 10), isBuiltin }
+  }
   write('data/skills/loftwell', '---\nname: loftwell\ndescription: Mine\n---\nMy own way')
   write('data/skills/slip', '---\nname: [slip\n---\n')
   write('.claude/skills/Data_Viz', '---\nname: charts\ndescription: Draws\n---\n')
   expect(await listSkills()).toContain('data-viz')
-  expect(await load()).toBe('My own way')
+  expect(await load()).toEqual({ begins: 'My own way', isBuiltin: false })
   expect(await ask('skills:find-gone', ['loftwell', 'slip', 'data-viz', 'charts-2'])).toEqual(['charts-2'])
   rmSync(join(userData, 'skills', 'loftwell'), { recursive: true })
-  expect(await load()).toBe('# Deploy w')
+  expect(await load()).toEqual({ begins: '# Deploy w', isBuiltin: true })
 })
 
 test('the folder of skills opens, or the answer says that it did not', async () => {

@@ -78,7 +78,7 @@ async function assess({ command, assessor, signal }: CommandApprovalRequest): Pr
 export async function mayFollowOthers(sessionId: string, besides?: string): Promise<boolean> {
   flushStreamingCache(sessionId) // with what the last step has brought
   const session = await rendererApplication.sessionQueryBridge.getSession(sessionId)
-  return session !== null && holdsOutsideText(session, besides)
+  return session === null || holdsOutsideText(session, besides) // people may just have deleted it, and with good reason
 }
 
 interface AppAction {

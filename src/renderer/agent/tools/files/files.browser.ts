@@ -19,7 +19,7 @@ const on = {
 beforeEach(() => {
   setRendererApplication({
     settings: { getSettings: () => ({}) },
-    sessionQueryBridge: { getSession: async () => null },
+    sessionQueryBridge: { getSession: async () => ({ messages: [] }) },
   } as any)
   vi.spyOn(navigator, 'userAgent', 'get').mockReturnValue('Mozilla/5.0 (X11; Linux)')
   on.room.mockReset().mockResolvedValue({ success: true })

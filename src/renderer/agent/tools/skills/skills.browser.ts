@@ -20,7 +20,7 @@ beforeEach(() => {
     keep: async () => {},
   }
   settings = new SettingsService(storage, { isDesktopLike: true })
-  setRendererApplication({ settings, sessionQueryBridge: { getSession: async () => null } } as never)
+  setRendererApplication({ settings, sessionQueryBridge: { getSession: async () => ({ messages: [] }) } } as never)
   discover.mockReset().mockResolvedValue([])
   install.mockReset().mockResolvedValue({ success: true, skillName: 'pdf' })
 })
