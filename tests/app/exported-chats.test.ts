@@ -81,7 +81,7 @@ test('people export a chat with all that it shows, and are told where it lies', 
   await reader.getByText('Sea', { exact: true }).waitFor()
   expect(await reader.evaluate(() => document.fonts.check('1em KaTeX_Math'))).toBe(true)
   expect(await reader.locator('.line span[style]').count()).toBeGreaterThan(0)
-  expect(await reader.getByAltText('svg preview').evaluate((image: HTMLImageElement) => image.naturalWidth)).toBe(40)
+  expect(await reader.getByAltText('svg preview').evaluate((image: HTMLImageElement) => image.naturalWidth)).toBe(300)
   await reader.getByRole('button', { name: 'Previous reply' }).click()
   await reader.getByText('Another reply').waitFor()
   await reader.getByText('1 / 2').waitFor()

@@ -1,13 +1,28 @@
 import { expect, test } from 'vitest'
+import countedTexts from './counted-texts.json'
+import en from './en.json'
 import { translationInstance } from './i18n'
+import ownTexts from './own-texts.json'
 
 test.each([
   ['de', 'Close', {}, 'close'],
   ['ar', '2. Run command: wsl --install', {}, '2. Run command: wsl --install'],
   ['en', '{{count}} file(s) failed to parse', { count: 1 }, '1 file(s) failed to parse'],
+  ['en', '+{{count}} more lines', { count: 1 }, '+1 more line'],
+  ['en', '+{{count}} more lines', { count: 21 }, '+21 more lines'],
   ['en', 'About {{name}}', { name: '<b> & "c"' }, 'About <b> & "c"'],
   ['zh-Hans', 'Unable to verify the code right now. Please try again.', {}, '当前无法验证验证码，请稍后重试。'],
 ])('in %s, "%s" is found whole', async (language, key, values, text) => {
   await translationInstance.changeLanguage(language)
   expect(translationInstance.t(key, values)).toBe(text)
 })
+
+test.each(Object.entries(countedTexts))(
+  'in %s, each form of a text belongs to a number and to a text',
+  (language, texts) => {
+    const { pluralCategories } = new Intl.PluralRules(language).resolvedOptions()
+    expect(Object.keys(texts).filter(key => !(key in en || key in ownTexts))).toEqual([])
+    const forms = Object.values(texts).flatMap(Object.keys)
+    expect(forms.filter(form => !pluralCategories.some(known => known === form))).toEqual([])
+  },
+)

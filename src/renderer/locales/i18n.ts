@@ -2,6 +2,7 @@ import { createInstance, type Resource } from 'i18next'
 import { initReactI18next } from 'react-i18next'
 import { authErrorOverrides } from '../../shared/errors/hosted-service-errors'
 import type { Language } from '../../shared/settings/languages'
+import countedTexts from './counted-texts.json'
 import en from './en.json'
 import ownTexts from './own-texts.json'
 
@@ -26,6 +27,21 @@ const catalogues: Record<Language, Texts> = {
   tr: {},
 }
 
+/** No text holds this character. It stands between a text and the name of its form. */
+const FORM = '\u0000'
+
+/**
+ * The forms that a text takes with certain numbers, where one text does not fit all. `Intl.PluralRules` names them: "one"
+ * in English, "one", "few" and "many" in Russian. All other numbers have the text of the catalogue.
+ */
+function listForms(language: string): Texts {
+  const counted: Partial<Record<string, Record<string, Texts>>> = countedTexts
+  const forms = Object.entries(counted[language] ?? {}).flatMap(([key, texts]) =>
+    Object.entries(texts).map(([form, text]) => [key + FORM + form, text]),
+  )
+  return Object.fromEntries(forms)
+}
+
 /** Its language comes from the settings: it looks for none itself and remembers none. */
 export const translationInstance = createInstance()
 
@@ -35,13 +51,16 @@ translationInstance.use(initReactI18next).init({
   fallbackLng: 'en',
   load: 'currentOnly',
   resources: Object.fromEntries(
-    Object.entries(catalogues).map(([language, translation]) => [language, { translation }]),
+    Object.entries(catalogues).map(([language, texts]) => [
+      language,
+      { translation: { ...texts, ...listForms(language) } },
+    ]),
   ) satisfies Resource,
   interpolation: { escapeValue: false },
   // Keys are whole English sentences: no character in one has a meaning.
   keySeparator: false,
   nsSeparator: false,
-  pluralSeparator: '\u0000',
+  pluralSeparator: FORM,
   contextSeparator: '\u0001',
   react: { useSuspense: false, transKeepBasicHtmlNodesFor: [] },
 })

@@ -5,6 +5,7 @@
  *   const t = useTranslate()
  *   t('Settings')
  *   t('{{count}} selected', { count })
+ * `counted-texts.json` has the forms that a text takes with "1" and, in other languages, with other numbers.
  *   t.any(error.message)
  * Code outside of components calls `translate` at the moment the text is needed. Texts with links or buttons inside:
  * `rich-text.tsx`.

@@ -88,7 +88,10 @@ function describeSkill(folder: string): string {
       `${SKILL_FILE} is too long to be read before it is allowed (${LONGEST_READABLE_TEXT} letters at most).`,
     )
   return [
-    [...lines.slice(0, MOST_SHOWN_FILES), ...(more > 0 ? [`… ${more} more files`] : [])].join('\n'),
+    [
+      ...lines.slice(0, MOST_SHOWN_FILES),
+      ...(more > 0 ? [`… ${more} more ${more === 1 ? 'file' : 'files'}`] : []),
+    ].join('\n'),
     text,
     `sha256 ${sum.digest('hex')}`,
   ].join('\n\n')

@@ -206,6 +206,7 @@ test('at the limit people can go on for good, in this chat or in all', async () 
   await page.getByTestId('tool-call-dont-ask-again-global').click()
   await expect.poll(readStates).toEqual(['a result'])
   expect(chat.application.settings.getSettings().pauseOnToolCallLimit).toBe(false)
-  const told = "Chats won't pause every 50 steps anymore. You can turn it back on in Settings."
+  const told =
+    "Chats won't pause every 50 steps anymore. You can turn it back on for a chat in its Conversation Settings."
   expect(uiStore.getState().toasts.map(({ content }) => content)).toContain(told)
 })

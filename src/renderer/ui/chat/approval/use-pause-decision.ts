@@ -81,7 +81,10 @@ export function usePauseDecision(sessionId: string, interactions: readonly Pendi
           await disableToolCallLimitPauseAndContinue(sessionId, messageId, toolCallId, scope)
           toastActions.add(
             scope === 'global'
-              ? t("Chats won't pause every {{count}} steps anymore. You can turn it back on in Settings.", { count })
+              ? t(
+                  "Chats won't pause every {{count}} steps anymore. You can turn it back on for a chat in its Conversation Settings.",
+                  { count },
+                )
               : t(
                   "This chat won't pause every {{count}} steps anymore. You can turn it back on in Conversation Settings.",
                   { count },

@@ -28,7 +28,7 @@ export function KnowledgeBaseModelSelectors(props: KnowledgeBaseModelSelectorsPr
     <>
       <ModelField
         label={t('Embedding Model')}
-        hint={t('Used to extract text feature vectors, add in Settings - Provider - Model List')}
+        hint={t('Finds texts by their meaning. Add one in Settings → Model Provider, on the page of a provider.')}
         choice={models.embedding}
         onChoose={embedding => onChange({ embedding })}
         autoText={t('Select Model')}
