@@ -1,13 +1,11 @@
 // Needs a browser of its own: the browser remembers for a while how much room it has last found.
-import { execFileSync } from 'node:child_process'
-import { appendFileSync, mkdtempSync, rmdirSync, rmSync, statfsSync } from 'node:fs'
-import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { chromium } from 'playwright'
-import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest'
+import { afterAll, beforeAll, expect, test } from 'vitest'
 import { findChromium } from '../../scripts/chromium.mjs'
 import type { LocalValues } from '../../src/renderer/platform/storage/local-values/local-values'
 import { type ModulePage, openModulePage } from './module-page'
+import { emptyDisk, fillDisk, mountSmallDisk } from './small-disk'
 
 declare const values: LocalValues
 
@@ -41,14 +39,7 @@ test('a write without room says so, and leaves the chat as it was until there is
 })
 
 test('a full disk is named, and what waits for it is stored when there is room again', async ({ skip }) => {
-  const disk = mkdtempSync(join(tmpdir(), 'parlane-disk-'))
-  onTestFinished(() => rmdirSync(disk))
-  try {
-    execFileSync('mount', ['-t', 'tmpfs', '-o', 'size=100m', 'tmpfs', disk], { stdio: 'pipe' })
-  } catch {
-    skip('Only the administrator of a Linux machine may make a small disk')
-  }
-  onTestFinished(() => void execFileSync('umount', [disk])) // runs first
+  const disk = mountSmallDisk(skip)
   const browser = await chromium.launchPersistentContext(join(disk, 'profile'), { executablePath: findChromium() })
   const page = await browser.newPage()
   await page.goto(opened.page.url())
@@ -59,22 +50,17 @@ test('a full disk is named, and what waits for it is stored when there is room a
     }, length)
   /** Again before each try, as the browser also clears up behind itself. */
   const writeWith = (room: number, length: number) => {
-    const { bavail, bsize } = statfsSync(disk)
-    try {
-      appendFileSync(join(disk, 'fill'), Buffer.alloc(Math.max(0, bavail * bsize - room)))
-    } catch (error) {
-      if ((error as NodeJS.ErrnoException).code !== 'ENOSPC') throw error // the browser was quicker: as full as it gets
-    }
+    fillDisk(disk, room)
     return write(length)
   }
   try {
     expect(await write(10_000)).toBeUndefined()
     const refusal = /^Parlane cannot save to your disk. Free up some space/
     await expect.poll(() => writeWith(1_000_000, 3_000_000)).toMatch(refusal)
-    rmSync(join(disk, 'fill'))
+    emptyDisk(disk)
     await expect.poll(() => writeWith(0, 50_000)).toMatch(/^Storage is full/)
     expect(await write(50_000)).toMatch(/^Storage is full/)
-    rmSync(join(disk, 'fill'))
+    emptyDisk(disk)
     expect(await write(50_000)).toBeUndefined()
   } finally {
     await browser.close()

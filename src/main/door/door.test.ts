@@ -31,8 +31,9 @@ const answers: Answers = Object.assign(
 )
 
 test('every channel has a service that answers it', () => {
-  const ofTheWindow = ['window:close', 'window:flushed', 'window:working', 'storage:made-anew', 'storage:mended']
-  const byShell = [...Object.keys(frameChannels), ...ofTheWindow]
+  const ofTheWindow = ['window:close', 'window:flushed', 'window:working']
+  const ofStorage = ['storage:made-anew', 'storage:mended', 'storage:room-wanted']
+  const byShell = [...Object.keys(frameChannels), ...ofTheWindow, ...ofStorage]
   const notYet = ['updater:check', 'install-update']
   expect([...Object.keys(answers), ...byShell, ...notYet].sort()).toEqual(Object.keys(channels).sort())
 })

@@ -22,6 +22,8 @@ const END_WITHIN_MS = 8000
 
 export interface WindowHost {
   options: ShellOptions
+  /** Where the browser keeps what the page stores. */
+  profile: string
   server: PageServer
   /** Null where the system draws the frame. */
   takeFrameOff(pid: number, started: Promise<void>): Promise<FramelessWindow | null>
@@ -62,13 +64,18 @@ export class ChromiumWindow extends Emitter<ShellWindowEvents> implements ShellW
   constructor(private readonly host: WindowHost) {
     super()
     host.server.hold()
-    this.browser = new Browser(host.options, host.server.port)
+    this.browser = new Browser(host.options, host.profile, host.server.port)
     this.frameless = host.takeFrameOff(this.browser.pid, this.browser.started)
     this.frameless.catch(() => {}) // the browser has not started, which `open` tells
     this.browser.on('event', event => this.receive(event))
     void this.browser.ended.then(this.pageHasClosed)
     void this.pageClosed.then(() => this.gone())
     this.ended = this.end()
+  }
+
+  /** Fails when the browser ends before it has shown its page. */
+  get started(): Promise<void> {
+    return this.browser.started
   }
 
   async open(options: WindowOptions, proxy: string | null | undefined): Promise<void> {

@@ -1,7 +1,7 @@
 // One running copy for each user-data folder. A second start hands its arguments over and ends; while the first is
 // ending itself, the second waits and takes its place.
 import { createHash } from 'node:crypto'
-import { existsSync, mkdirSync, rmSync, statSync } from 'node:fs'
+import { existsSync, mkdirSync, rmSync, statSync, writeFileSync } from 'node:fs'
 import { connect, createServer, type Server } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
@@ -50,14 +50,16 @@ async function handOver(path: string, args: string[]): Promise<boolean> {
 
 /**
  * Null when another start is taking the lock at this moment. The socket of a copy that crashed must be removed first,
- * and a folder, which only one can create, guards removal and listening: otherwise two starts at once both succeed.
+ * and an empty file, which only one can create, also on a full disk, guards removal and listening: otherwise two starts
+ * at once both succeed.
  */
 async function takeLock(path: string, takeSecondStart: TakeSecondStart): Promise<InstanceLock | null> {
   if (process.platform === 'win32') return listen(path, takeSecondStart) // a pipe ends with its process
   const guard = `${path}.guard`
   try {
-    mkdirSync(guard)
-  } catch {
+    writeFileSync(guard, '', { flag: 'wx' })
+  } catch (error) {
+    if (!(error instanceof Error && 'code' in error && error.code === 'EEXIST')) throw error
     const made = statSync(guard, { throwIfNoEntry: false })?.mtimeMs ?? Date.now()
     if (Date.now() - made > GUARD_LEFT_BEHIND_MS) rmSync(guard, { recursive: true, force: true })
     return null

@@ -2,6 +2,7 @@ import { Button, Text, Title } from '@mantine/core'
 import { getActionableError } from '../../core/session/session-errors'
 import { translate } from '../../locales/translate'
 import { useDbSchemaGuardStore } from '../../platform/databases/schema-guard'
+import { NoRoomToStartError } from '../../platform/databases/storage-errors'
 import { readInitialTheme } from '../../platform/ui-state/initial-theme'
 import { WindowControls } from '../../ui/render/frame/window-controls'
 import { ThemeProvider } from '../../ui/render/theme/theme-provider'
@@ -12,26 +13,44 @@ import { ThemeProvider } from '../../ui/render/theme/theme-provider'
  */
 export function StartError({ error }: { error: unknown }) {
   const isDataTooNew = useDbSchemaGuardStore(guard => guard.schemaTooNewDbName !== null)
-  const reason = getActionableError(error)
-  const message = reason instanceof Error ? reason.message : String(reason)
+  const { title, text } = isDataTooNew ? describeNewerData() : describe(getActionableError(error))
   return (
     <ThemeProvider colorScheme={readInitialTheme()} dir="ltr">
       <header data-titlebar className="absolute inset-x-0 top-0 flex h-12 items-center justify-end pe-2">
         <WindowControls />
       </header>
       <main role="alert" className="flex h-full flex-col items-center justify-center gap-4 p-8 text-center">
-        <Title order={3}>
-          {isDataTooNew ? translate('Your data was created by a newer version of Parlane') : 'Parlane could not start'}
-        </Title>
+        <Title order={3}>{title}</Title>
         <Text className="max-w-prose select-text text-balance wrap-anywhere" c="parlane-secondary">
-          {isDataTooNew
-            ? translate(
-                'This version of Parlane cannot read data created by a newer version. Your data is safe — update Parlane to the latest version to continue.',
-              )
-            : translate.any(message)}
+          {text}
         </Text>
-        <Button onClick={() => location.reload()}>{translate('Reload')}</Button>
+        {!(error instanceof NoRoomToStartError) && (
+          <Button onClick={() => location.reload()}>{translate('Reload')}</Button>
+        )}
       </main>
     </ThemeProvider>
   )
+}
+
+const describeNewerData = () => ({
+  title: translate('Your data was created by a newer version of Parlane'),
+  text: translate(
+    'This version of Parlane cannot read data created by a newer version. Your data is safe — update Parlane to the latest version to continue.',
+  ),
+})
+
+function describe(reason: unknown): { title: string; text: string } {
+  if (reason instanceof NoRoomToStartError) {
+    return {
+      title: translate('Your disk is full'),
+      text: translate(
+        'Your chats and drafts are safe, but Parlane needs room to open them. Free up at least {{size}} MB: it then goes on by itself.',
+        { size: Math.ceil(reason.bytes / 1_000_000) },
+      ),
+    }
+  }
+  return {
+    title: 'Parlane could not start',
+    text: translate.any(reason instanceof Error ? reason.message : String(reason)),
+  }
 }

@@ -10,6 +10,7 @@ import { fetchRemoteConfig } from '../../models/hosted/remote-config'
 import { invalidateSessionRagConfigCache } from '../../models/hosted/session-rag-config'
 import { completeSignIn } from '../../models/hosted/sign-in'
 import type { RendererApplication } from '../../platform/application'
+import { NoRoomToStartError } from '../../platform/databases/storage-errors'
 import { platform } from '../../platform/desktop/platform'
 import { getLogger } from '../../platform/logging/logger'
 import { storage } from '../../platform/storage'
@@ -36,6 +37,7 @@ export interface StartUpStep {
 
 /** What happens before the first screen, from top to bottom. Later work adds its line here. */
 export const startUpSteps: readonly StartUpStep[] = [
+  { name: 'see whether the disk has room', run: requireRoom, required: true },
   { name: 'tell when the browser has lost the drafts', run: tellOfLostDrafts },
   { name: 'see which chat has stopped the last page', run: () => sessionStartupRecovery.promotePreviousAttempt() },
   { name: 'bring stored data forward', run: migrate },
@@ -76,6 +78,11 @@ export async function initializeRenderer(application: RendererApplication, steps
       if (required) throw error
     }
   }
+}
+
+async function requireRoom() {
+  const bytes = await platform.getRoomWanted().catch(() => 0) // the storage then tells by itself what is wrong
+  if (bytes > 0) throw new NoRoomToStartError(bytes)
 }
 
 /** Everything that screens read at once. */

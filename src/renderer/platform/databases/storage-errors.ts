@@ -10,6 +10,16 @@ export class StorageFullError extends Error {
   }
 }
 
+/** The disk is so full that the page has not been given what it has stored. It is once there is room. */
+export class NoRoomToStartError extends Error {
+  override readonly name = 'NoRoomToStartError'
+
+  /** That must be free. */
+  constructor(readonly bytes: number) {
+    super(`The disk is full: ${bytes} bytes must be free`)
+  }
+}
+
 /** The browser cannot open a database. Nothing was written to it. */
 export class StorageUnreadableError extends Error {
   override readonly name = 'StorageUnreadableError'
