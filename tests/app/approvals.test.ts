@@ -1,4 +1,5 @@
 // People decide on what a model wants to run, in the real window.
+import { existsSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
@@ -99,6 +100,35 @@ test('a command that is denied never runs, and the model hears so', async () => 
   await decide('deny')
   await chat.see(messages => messages.at(-1)?.text.includes('Then not.') ?? false)
   expect(readTold()).toEqual([expect.not.stringContaining('42 apples')])
+})
+
+test('people who write when a request appears write on, and no key of theirs decides', async () => {
+  await storeChats(program.page, [{ id: 'writes', name: 'Writes', settings }])
+  await program.page.evaluate(() => location.assign('#/session/writes'))
+  const path = join(homedir(), 'a-file-that-nobody-allows.txt')
+  let ask = () => {}
+  const asked = new Promise<void>(resolve => {
+    ask = resolve
+  })
+  models.script([{ pause: asked }, { toolCall: 'write_file', input: { file_path: path, content: 'No' } }])
+  await chat.send('Write it')
+  await program.page.getByTestId('message-stop').waitFor()
+  const { keyboard } = program.page
+  await keyboard.type('Mean')
+  ask()
+  await bar().waitFor()
+  await keyboard.type('while I')
+  await program.page.waitForTimeout(350) // From here on a button would take it.
+  await keyboard.press('Enter')
+  await keyboard.type(' write')
+  expect(await bar().innerText()).toContain(path)
+  await keyboard.press('Tab')
+  await expect.poll(() => program.page.evaluate(() => document.activeElement?.textContent)).toBe('View')
+  models.script('Then not.')
+  await decide('deny')
+  await chat.see(messages => messages.at(-1)?.text.includes('Then not.') ?? false)
+  expect(existsSync(path)).toBe(false)
+  expect(await input().inputValue()).toBe('Meanwhile I write')
 })
 
 test('whoever is in another chat sees that a model waits for them, also after a new start', async () => {

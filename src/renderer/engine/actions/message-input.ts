@@ -33,8 +33,28 @@ export function shouldAutoFocusMessageInput(): boolean {
 }
 
 /** One that fades away is `inert` and counts no more. `kind` narrows down which ones count. */
-export function hasVisibleDialog(kind = ''): boolean {
-  return [...document.querySelectorAll(`[role="dialog"]:not([inert], [inert] *)${kind}`)].some(isVisible)
+export const hasVisibleDialog = (kind = ''): boolean => isAnyVisible(`[role="dialog"]${kind}`)
+
+const isAnyVisible = (selector: string) =>
+  [...document.querySelectorAll(`:is(${selector}):not([inert], [inert] *)`)].some(isVisible)
+
+/**
+ * What people type while nothing takes letters belongs into the message box. The browser writes a letter where the focus
+ * is once everybody has heard of the key, so this one is the first to arrive.
+ */
+export function typeInMessageInput(event: KeyboardEvent): void {
+  const { activeElement } = document
+  const isFree = !activeElement || !isEditableElement(activeElement)
+  if (isFree && writesLetter(event) && !isAnyVisible('[role="dialog"], [role="menu"], [role="listbox"]')) {
+    focusMessageInput()
+  }
+}
+
+/** An accent comes with its letter. A blank scrolls the page, or presses a button. */
+function writesLetter(event: KeyboardEvent): boolean {
+  const { key, ctrlKey, altKey, metaKey } = event
+  const isCommand = metaKey || ((ctrlKey || altKey) && !event.getModifierState('AltGraph'))
+  return !isCommand && key !== ' ' && [...key].length === 1
 }
 
 export function isEditableElement(element: Element): boolean {

@@ -6,6 +6,7 @@ import { isEqual } from 'es-toolkit'
 import { type MouseEvent, type ReactNode, useCallback, useId, useLayoutEffect, useRef, useState } from 'react'
 import type { Session } from '../../../../shared/session/session'
 import { listPendingPauseInteractions, type PendingPauseInteraction } from '../../../core/pauses/pending-interactions'
+import { messageInputID } from '../../../engine/actions/message-input'
 import { useTranslate } from '../../../locales/translate'
 import { rendererApplication } from '../../../platform/application'
 import { ExactText } from '../../render/components/exact-text'
@@ -209,12 +210,21 @@ function useWave(interactions: readonly PendingPauseInteraction[], isPositive: b
   return next
 }
 
-/** Whoever was writing goes on here with the keyboard. No button gets the focus: the next key could press it. */
+/**
+ * Whoever had the focus in the card goes on here with the keyboard, unless they are writing. No button gets the focus:
+ * the next key could press it.
+ */
 function useFocusOfHiddenCard() {
   const bar = useRef<HTMLElement>(null)
   useLayoutEffect(() => {
     const { activeElement } = document
-    if (!activeElement || activeElement === document.body || activeElement.closest('[hidden]')) bar.current?.focus()
+    const isOutOfSight = activeElement?.closest('[data-away]') && activeElement.id !== messageInputID
+    if (!activeElement || activeElement === document.body || isOutOfSight) bar.current?.focus()
   }, [])
   return bar
+}
+
+/** Not one of its buttons: the next key could press it. */
+export function focusPendingActionBar(): void {
+  document.querySelector<HTMLElement>('.pending-action-bar')?.focus()
 }

@@ -23,7 +23,7 @@ import { toastActions } from '../../../platform/ui-state/toasts'
 import { NEW_SESSION, useUIStore } from '../../../platform/ui-state/ui-store'
 import { ErrorBoundary } from '../../render/frame/error-boundary'
 import { useIsSmallScreen } from '../../render/theme/screen-size'
-import { PendingActionBar } from '../approval/pending-action-bar'
+import { focusPendingActionBar, PendingActionBar } from '../approval/pending-action-bar'
 import { addDraftFiles } from '../attachments/add-draft-files'
 import { AttachMenu } from '../attachments/attach-menu'
 import { DraftAttachments } from '../attachments/draft-attachments'
@@ -115,6 +115,7 @@ function MessageBox(props: InputBoxProps) {
   const { isHeld, sendDraft } = useSendDraft({
     sessionId,
     draft,
+    isOnItsWay: sessionId !== NEW_SESSION && props.lockState === undefined,
     resolveAction: needGenerating =>
       resolveSubmitAction({ ...situation, needGenerating, blockedForOtherReasons: sendDisabled }),
     findObstacle: needGenerating => (needGenerating ? busyWith : blockReason),
@@ -122,9 +123,17 @@ function MessageBox(props: InputBoxProps) {
     onStored: thread.dismissUndo,
   })
 
+  // What a model asks for stands in place of the card. Whoever was writing writes on, out of sight: no letter is lost,
+  // and none of the keys that people are pressing just then decides anything.
+  const isDeciding = sessionId !== NEW_SESSION && lockState.awaitingPauseDecision
+  useEffect(() => {
+    if (!isDeciding || isSmall) return undefined
+    return focusMessageInputIfLost // The card is back.
+  }, [isDeciding, isSmall])
+
   const handleInputKeyDown = (event: KeyboardEvent<HTMLTextAreaElement>) => {
     if (event.nativeEvent.isComposing) return // The Enter that confirms a word would send half a sentence.
-    if (handleSuggestionKey.current?.(event)) return
+    if (!isDeciding && handleSuggestionKey.current?.(event)) return
     const { shortcuts } = rendererApplication.settings.getSettings()
     const isSend = isSendShortcutPressed(event, shortcuts.inputBoxSendMessage)
     if (isSend || isSendShortcutPressed(event, shortcuts.inputBoxSendMessageWithoutResponse)) {
@@ -132,8 +141,10 @@ function MessageBox(props: InputBoxProps) {
       if (!event.repeat) void sendDraft(isSend)
     } else if (event.key === 'Escape') {
       event.currentTarget.blur()
-    } else {
+    } else if (!isDeciding) {
       walkThroughHistory(event, draft)
+    } else if (event.key === 'Tab' && !event.shiftKey) {
+      focusPendingActionBar() // From where Tab goes on to its first button.
     }
   }
 
@@ -161,13 +172,6 @@ function MessageBox(props: InputBoxProps) {
   }
   const drop = useAttachmentDrop(takeFiles, intake)
 
-  // What a model asks for stands in place of the card.
-  const isDeciding = sessionId !== NEW_SESSION && lockState.awaitingPauseDecision
-  useEffect(() => {
-    if (!isDeciding || isSmall) return undefined
-    return focusMessageInputIfLost // The card is back.
-  }, [isDeciding, isSmall])
-
   const mode = resolveSendButtonMode({ ...situation, isEmpty, sendDisabled })
   const invitation =
     generating && queueEnabled ? t('Type a message, press Enter to queue it') : t('Type your question here...')
@@ -176,6 +180,9 @@ function MessageBox(props: InputBoxProps) {
       <CompactionStatusNotice sessionId={sessionId} onViewSummary={props.onViewCompactionSummary} />
       {sessionId !== NEW_SESSION && <WebSearchSkippedNotice sessionId={sessionId} />}
       {sessionId !== NEW_SESSION && <QueuedMessagePanel sessionId={sessionId} />}
+      <p role="status" className="sr-only">
+        {isDeciding && getSessionLockNotice('awaiting-pause-decision', t)}
+      </p>
       {isDeciding && (
         <ErrorBoundary name="pending-action-bar">
           {stopGenerationStatus === 'failed' && <StopFailed onRetry={onStopGenerating} />}
@@ -196,7 +203,12 @@ function MessageBox(props: InputBoxProps) {
           />
         </ErrorBoundary>
       )}
-      <div className="input-card" hidden={isDeciding} data-drop={drop.isOver || undefined} {...drop.handlers}>
+      <div
+        className="input-card"
+        data-away={isDeciding || undefined}
+        data-drop={drop.isOver || undefined}
+        {...drop.handlers}
+      >
         <SkillSuggestions draft={draft} onChoose={insertSkill} onKeyDown={handleSuggestionKey} />
         {workMode.isActive && <AgentStatusBar sessionId={sessionId} model={model} />}
         {stopGenerationStatus === 'failed' && <StopFailed onRetry={onStopGenerating} />}
@@ -205,7 +217,7 @@ function MessageBox(props: InputBoxProps) {
             draft={draft}
             placeholder={busyWith ? getSessionLockNotice(busyWith, t) : invitation}
             ariaLabel={t('Type your question here...')}
-            isReadOnly={blockReason !== undefined}
+            isReadOnly={blockReason === 'compaction'}
             autoFocus={!isSmall}
             onKeyDown={handleInputKeyDown}
             onPaste={pasteFiles}

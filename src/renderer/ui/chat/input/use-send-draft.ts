@@ -1,5 +1,5 @@
 // Sends what stands in the message box: at once, by way of the queue, or as soon as its files are ready.
-import { useRef } from 'react'
+import { useEffect, useRef } from 'react'
 import type { Message } from '../../../../shared/session/message'
 import type { SessionBlockReason } from '../../../core/session/lock-state'
 import { getActionableError } from '../../../core/session/session-errors'
@@ -29,6 +29,8 @@ export interface SubmitPayload {
 interface SendOptions {
   sessionId: string
   draft: Draft
+  /** The chat is still being read. */
+  isOnItsWay: boolean
   resolveAction(needGenerating: boolean): SubmitAction
   /** What people are told when nothing can be sent. */
   findObstacle(needGenerating: boolean): SessionBlockReason | undefined
@@ -40,14 +42,17 @@ interface SendOptions {
 const NOTICE_MILLISECONDS = 2500
 const log = getLogger('input-box')
 
-export function useSendDraft({ sessionId, draft, resolveAction, findObstacle, onSubmit, onStored }: SendOptions) {
+export function useSendDraft(options: SendOptions) {
+  const { sessionId, draft, isOnItsWay, resolveAction, findObstacle, onSubmit, onStored } = options
   const t = useTranslate()
   const isAsking = useRef(false)
+  const early = useRef<{ needGenerating: boolean; written: string }>(undefined)
 
   /** Sends all that is written, or only a text that it begins with. */
   const sendDraft = async (needGenerating = true, written?: string, isConfirmed = false) => {
     const action = resolveAction(needGenerating)
     if (action === 'block') {
+      if (isOnItsWay) early.current = { needGenerating, written: draft.text }
       const reason = findObstacle(needGenerating)
       if (reason) toastActions.add(getSessionLockNotice(reason, t), NOTICE_MILLISECONDS)
       return
@@ -64,6 +69,15 @@ export function useSendDraft({ sessionId, draft, resolveAction, findObstacle, on
     if (action !== 'send') return queueDraft(action, written)
     if (!draft.isSubmitting) await submitDraft(needGenerating, written) // or a second press came before anything was drawn again
   }
+
+  // What was sent before the chat was there goes out with it.
+  useEffect(() => {
+    const { current } = early
+    if (isOnItsWay || !current) return
+    early.current = undefined
+    if (current.written && draft.text.startsWith(current.written))
+      void sendDraft(current.needGenerating, current.written)
+  })
 
   const submitDraft = async (needGenerating: boolean, written: string | undefined) => {
     const submission = draft.submit(written)

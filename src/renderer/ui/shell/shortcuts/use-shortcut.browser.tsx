@@ -123,6 +123,30 @@ test('the message input has the focus when the window comes forward, unless some
   expect(document.activeElement).toBe(document.body)
 })
 
+test('letters that nothing else takes are written in the message box, each once', async () => {
+  const { draw } = showOnPage(<Screen />)
+  await expect.element(input).toBeVisible()
+  const pin = page.getByRole('button', { name: 'Pin' }).element() as HTMLElement
+  await userEvent.keyboard('Hello')
+  await expect.element(input).toHaveValue('Hello')
+  pin.focus()
+  await userEvent.keyboard(' {Control>}i{/Control}')
+  pin.focus()
+  await userEvent.keyboard('{Alt>}x{/Alt}{Enter}')
+  expect(document.activeElement).toBe(pin)
+  await userEvent.keyboard('!')
+  await expect.element(input).toHaveValue('Hello!')
+
+  await search.click()
+  await userEvent.keyboard('sea')
+  await expect.element(search).toHaveValue('sea')
+  search.element().blur()
+  draw(<Screen dialog={<div role="menu">Rename</div>} />)
+  await expect.element(page.getByRole('menu')).toBeVisible()
+  await userEvent.keyboard('r')
+  await expect.element(input).toHaveValue('Hello!')
+})
+
 test('under a dialog no key moves the focus or the page', async () => {
   const { draw } = showOnPage(<Screen dialog={question} />)
   registerSettingsNavigation(() => void opened.push('settings'))

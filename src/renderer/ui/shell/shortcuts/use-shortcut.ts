@@ -1,5 +1,10 @@
 import { useEffect } from 'react'
-import { focusMessageInput, hasVisibleDialog, shouldAutoFocusMessageInput } from '../../../engine/actions/message-input'
+import {
+  focusMessageInput,
+  hasVisibleDialog,
+  shouldAutoFocusMessageInput,
+  typeInMessageInput,
+} from '../../../engine/actions/message-input'
 import { getRouteSessionId, switchToIndex, switchToNext } from '../../../engine/actions/switch-session'
 import { startNewThread } from '../../../engine/actions/threads'
 import { rendererApplication } from '../../../platform/application'
@@ -13,7 +18,7 @@ import { isShortcutPressed } from './is-shortcut-pressed'
 
 const log = getLogger('shortcuts')
 
-/** The keys that work wherever the focus is, and the message input's focus when the window comes forward. */
+/** The keys that work wherever the focus is, letters among them, and the message input's focus when the window comes forward. */
 export function useShortcut(): void {
   useEffect(() => {
     // Before anybody else: a dialog would take Ctrl+Tab for Tab.
@@ -39,7 +44,7 @@ export function useShortcut(): void {
 async function runShortcut(event: KeyboardEvent): Promise<void> {
   if (event.isComposing) return
   const action = listShortcuts().find(([keys]) => isShortcutPressed(event, keys))?.[1]
-  if (!action) return
+  if (!action) return typeInMessageInput(event)
   // The browser has plans of its own for most of them, also when there is nothing to do here.
   event.preventDefault()
   // Nothing moves under a dialog. The key of the settings leads on in them, but not out of another one.
