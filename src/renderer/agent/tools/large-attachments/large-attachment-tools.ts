@@ -1,6 +1,7 @@
 import { toRagModelString } from '../../../../shared/knowledge-base/model-strings'
 import type { SessionAttachment } from '../../../../shared/session-attachments/requests'
 import type { Settings } from '../../../../shared/settings/settings'
+import { showLatestStates } from '../../../engine/attachments/searched-files'
 import { getSessionRagConfig } from '../../../models/hosted/session-rag-config'
 import { HOSTED_PROVIDER_ID } from '../../../models/hosted/use-parlane-ai-models'
 import { platform } from '../../../platform/desktop/platform'
@@ -53,15 +54,20 @@ export async function getToolSet(
           ['query'],
         ),
         execute: ({ query, limit = DEFAULT_RESULTS }: SearchInput) =>
-          controller.query({
-            attachmentIds,
-            query,
-            plan: {
-              recallTopK: RECALLED_CHUNKS,
-              finalTopK: Math.min(Math.max(Math.floor(limit), 1), MAX_RESULTS),
-              rerank: { enabled: rerankModel !== undefined, model: rerankModel },
-            },
-          }),
+          controller
+            .query({
+              attachmentIds,
+              query,
+              plan: {
+                recallTopK: RECALLED_CHUNKS,
+                finalTopK: Math.min(Math.max(Math.floor(limit), 1), MAX_RESULTS),
+                rerank: { enabled: rerankModel !== undefined, model: rerankModel },
+              },
+            })
+            .catch(error => {
+              showLatestStates()
+              throw error
+            }),
         toModelOutput: toTextModelOutput(formatSearchResults),
       },
       read_session_attachment_parents: {
