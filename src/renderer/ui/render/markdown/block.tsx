@@ -51,16 +51,21 @@ const components: Components = {
 }
 
 function Code({ node, className, children }: ComponentProps<'code'> & ExtraProps) {
-  const { textId, ...options } = use(CodeOptionsContext)
+  const { textId, completeCode, ...options } = use(CodeOptionsContext)
   if (className?.includes('language-math'))
     return <Formula source={String(children ?? '')} display={!className.includes('math-inline')} />
-  const { 'data-code-index': index = -1, 'data-code-generating': generating } = node?.properties ?? {}
+  const {
+    'data-code-index': index = -1,
+    'data-code-generating': generating,
+    'data-code-open': isOpen,
+  } = node?.properties ?? {}
   return (
     <CodeRenderer
       {...options}
       className={className}
       uniqueId={textId && `${textId}-code-${index}`}
       generating={generating === true}
+      completeCode={isOpen ? completeCode : undefined}
     >
       {children}
     </CodeRenderer>

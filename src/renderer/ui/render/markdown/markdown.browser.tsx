@@ -43,6 +43,17 @@ test('a code block is copied whole', async () => {
   expect(onParentClick).not.toHaveBeenCalled()
 })
 
+test('of code that is too long to be shown as such, all is copied, also what has come since', async () => {
+  const writeText = vi.spyOn(navigator.clipboard, 'writeText').mockResolvedValue()
+  const text = code(20_000)
+  const { draw } = showOnPage(<Markdown generating>{text.slice(0, 300_000)}</Markdown>)
+  await expect.element(page.getByRole('button', { name: 'copy' })).toBeInTheDocument()
+  draw(<Markdown>{text}</Markdown>)
+  await expect.poll(() => find('.markdown')?.textContent?.includes('const a19999 =')).toBe(true)
+  await userEvent.click(page.getByRole('button', { name: 'copy' }))
+  await expect.poll(() => writeText.mock.lastCall?.[0].length).toBe(text.length - '```ts\n```'.length)
+})
+
 test('long code folds, each block for itself, and stays so when its row is drawn again', async () => {
   const text = <Markdown uniqueId="m">{[code(6, 'c++'), code(7), code(7)].join('\n\n')}</Markdown>
   const { draw } = showOnPage(withFolds(text, true))

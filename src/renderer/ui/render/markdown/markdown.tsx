@@ -1,4 +1,4 @@
-import { memo, useMemo, useRef } from 'react'
+import { memo, useCallback, useMemo, useRef } from 'react'
 import { CodeOptionsContext } from './code/code-options'
 import './markdown.css'
 import { findDefinitions, type SplitText, splitGrowingText } from './sections'
@@ -29,7 +29,7 @@ export interface MarkdownProps {
  */
 export const Markdown = memo((props: MarkdownProps) => {
   const { children, uniqueId, enableLaTeXRendering = true, generating = false, className = '' } = props
-  const sections = useSections(children)
+  const { sections, getWholeText } = useSections(children)
   // Links and footnotes can name what is defined in another section.
   const definitions = useMemo(
     () => (generating || sections.length < 2 ? '' : findDefinitions(children)),
@@ -61,7 +61,7 @@ export const Markdown = memo((props: MarkdownProps) => {
   return (
     <CodeOptionsContext value={codeOptions}>
       <div className={`markdown break-words [overflow-wrap:anywhere] ${className}`.trim()}>
-        {sections.map(({ text, isPlain }, index) => {
+        {sections.map(({ text, isPlain, openCode }, index) => {
           const next = sections[index + 1]
           return (
             <TextSection
@@ -75,6 +75,8 @@ export const Markdown = memo((props: MarkdownProps) => {
               uniqueId={uniqueId && (index ? `${uniqueId}/${index}` : uniqueId)}
               math={enableLaTeXRendering}
               generating={generating && !next}
+              openCode={openCode}
+              getWholeText={getWholeText}
             />
           )
         })}
@@ -89,8 +91,10 @@ const SECTIONS_DRAWN_AT_ONCE = 4
 
 function useSections(text: string) {
   const last = useRef<SplitText>(undefined)
-  return useMemo(() => {
+  const sections = useMemo(() => {
     last.current = splitGrowingText(text, last.current)
     return last.current.sections
   }, [text])
+  const getWholeText = useCallback(() => last.current?.text ?? '', [])
+  return { sections, getWholeText }
 }

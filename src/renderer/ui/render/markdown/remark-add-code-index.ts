@@ -7,7 +7,7 @@ export interface CodeIndexOptions {
   generating?: boolean
 }
 
-/** Numbers the code blocks of a text and marks the one that is still being written. */
+/** Numbers the code blocks of a text and marks the one without an end, which may still be being written. */
 export function remarkAddCodeIndex({ generating = false }: CodeIndexOptions = {}) {
   return (tree: Root, file: VFile) => {
     const source = String(file)
@@ -18,7 +18,7 @@ export function remarkAddCodeIndex({ generating = false }: CodeIndexOptions = {}
         hProperties: {
           ...node.data?.hProperties,
           'data-code-index': index++,
-          ...(generating && isUnclosedFencedCode(node, source) && { 'data-code-generating': true }),
+          ...(isUnclosedFencedCode(node, source) && { [generating ? 'data-code-generating' : 'data-code-open']: true }),
         },
       }
     })

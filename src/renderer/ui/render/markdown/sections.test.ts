@@ -1,7 +1,8 @@
+import { visit } from 'unist-util-visit'
 import { expect, test } from 'vitest'
 import { parseGrowingText } from './growing-markdown'
 import { processLaTeX } from './process-latex'
-import { findDefinitions, type SplitText, splitGrowingText } from './sections'
+import { completeCode, findDefinitions, type SplitText, splitGrowingText } from './sections'
 
 const fence = '```'
 const words = 'Some plain words for whoever reads this. '
@@ -74,6 +75,35 @@ test('a text that grows is cut as it would be at once, and what is finished stay
     split = grown
   }
   expect(split?.sections).toEqual(splitGrowingText(text).sections)
+})
+
+/** The last one, as the parser gives it. */
+function findCode(text: string): string {
+  let code = ''
+  const { blocks } = parseGrowingText(text, { math: false, generating: false })
+  visit({ type: 'root', children: blocks }, 'element', ({ tagName, children: [child] }) => {
+    if (tagName === 'code' && child?.type === 'text') code = child.value
+  })
+  return code
+}
+
+const lines = Array.from({ length: 20_000 }, (_, index) => `  "> item ${index}",\n`)
+const behind = (marks: string) => `${marks}${lines.join(marks)}${marks}`
+
+test.each([
+  ['of many lines', `${fence}html\n${behind('')}${fence}\n\nIt is over.`],
+  ['with an indent', `  ${fence}\n${behind('  ')}${fence}\n\nIt is over.`],
+  ['of one line', `${fence}\n${words.repeat(9000)}\n${fence}\n\nIt is over.`],
+  ['in a list', `1. One\n\n   ${fence}\n${behind('   ')}${fence}\n2. Two`],
+  ['in a quote', `> ${fence}\n${behind('> ')}${fence}\n\nIt is over.`],
+  ['without an end', `${fence}\n${behind('')}`],
+])('code %s can be had whole where only its beginning is shown', (_, text) => {
+  const [first] = splitGrowingText(text).sections
+  const beginning = findCode(first!.text)
+  expect(beginning.length).toBeLessThan(260_000)
+  const whole = findCode(text)
+  expect(whole.length).toBeGreaterThan(300_000)
+  expect(completeCode(beginning, text, first!.openCode!) === whole).toBe(true) // A difference would fill the screen.
 })
 
 test('another text is not taken for a longer one', () => {

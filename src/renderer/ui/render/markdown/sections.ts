@@ -7,6 +7,17 @@ export interface Section {
   text: string
   /** Not to be read as Markdown. */
   isPlain: boolean
+  /** The section ends within this code block. */
+  openCode?: OpenCode
+}
+
+export interface OpenCode {
+  /** Where it goes on in the text. */
+  end: number
+  fence: string
+  /** How far the fence stands from the start of its line. */
+  indent: number
+  isInside: boolean
 }
 
 export interface SplitText {
@@ -21,6 +32,7 @@ interface Place {
   isPlain: boolean
   /** The code block that goes on here. */
   fence?: string
+  openCode?: OpenCode
 }
 
 /** In characters of plain words that take as long to read: about 25 KB of an ordinary reply. */
@@ -47,11 +59,25 @@ export function splitGrowingText(text: string, previous?: SplitText): SplitText 
   const sections = isLonger ? previous.sections.slice(0, -1) : []
   let last: Place = isLonger ? previous.last : { start: 0, isPlain: false }
   for (let next = findNext(text, last); next; next = findNext(text, last)) {
-    if (next.start > last.start) sections.push({ text: text.slice(last.start, next.start), isPlain: last.isPlain })
+    const { isPlain, start } = last
+    if (next.start > start) sections.push({ text: text.slice(start, next.start), isPlain, openCode: next.openCode })
     last = next
   }
   sections.push({ text: text.slice(last.start), isPlain: last.isPlain })
   return { text, sections, last }
+}
+
+/** All of a code block of which a section shows the beginning. `text` is the whole text. */
+export function completeCode(beginning: string, text: string, { end, fence, indent, isInside }: OpenCode): string {
+  const isLineCut = text.charAt(end - 1) !== '\n'
+  const rest = text.slice(end).replace(/\n$/, '').split('\n')
+  const isOver = (line: string) => closesFence(line, fence) || (isInside && /^[^\s>]/.test(line))
+  const length = rest.findIndex((line, index) => (index > 0 || !isLineCut) && isOver(line))
+  const lines = length < 0 ? rest : rest.slice(0, length)
+  const marks = new RegExp(`^[ \\t>]{0,${indent}}`)
+  const code = lines.map((line, index) => (index > 0 || !isLineCut ? line.replace(marks, '') : line)).join('\n')
+  // The parser has put a line break behind the beginning.
+  return `${isLineCut ? beginning.slice(0, -1) : beginning}${code}\n`
 }
 
 /** The addresses and notes that links and footnotes name, ready to stand below another part of the text. */
@@ -71,6 +97,7 @@ function findNextAfterMarkdown(text: string, { start }: Place): Place | undefine
   let paragraph = 0
   let fence = ''
   let isFenceInside = false // a list or a quote
+  let fenceIndent = 0
   let listIndent = Number.POSITIVE_INFINITY
   let formula = Number.NEGATIVE_INFINITY
   for (let at = start, end = at; at < text.length; at = end + 1) {
@@ -80,7 +107,8 @@ function findNextAfterMarkdown(text: string, { start }: Place): Place | undefine
       weight += end - at + 1
       if (weight > HEAVIEST_BLOCK) {
         const start = findBreak(text, at, end - (weight - HEAVIEST_BLOCK))
-        return { start, isPlain: true, fence: isFenceInside ? undefined : fence }
+        const openCode = { end: start, fence, indent: fenceIndent, isInside: isFenceInside }
+        return { start, isPlain: true, fence: isFenceInside ? undefined : fence, openCode }
       }
       if (closesFence(text.slice(at, end), fence)) fence = ''
       continue
@@ -99,6 +127,7 @@ function findNextAfterMarkdown(text: string, { start }: Place): Place | undefine
     if (depth > DEEPEST_MARKS || (depth > 0 && marks.length > DEEPEST_INDENT)) return { start: at, isPlain: true }
     const content = at + marks.length
     fence = matchAt(FENCE, text, content)
+    fenceIndent = marks.length
     isFenceInside = depth > 0 || marks.length >= Math.min(listIndent, 4)
     weight += fence ? CODE_BLOCK : depth > 0 ? LIST_ITEM : LINE
     if (fence) continue

@@ -6,6 +6,7 @@ import { CodeOptionsContext } from './code/code-options'
 import { type ParsedText, parseGrowingText } from './growing-markdown'
 import type { MarkdownOptions } from './parse-markdown'
 import { type ProcessedText, processGrowingLaTeX } from './process-latex'
+import { completeCode, type OpenCode } from './sections'
 import { useStreamingTextSegments } from './streaming-segments'
 import { useIsOnPage } from './use-is-on-page'
 import { wrapStreamingSegments } from './wrap-streaming-segments'
@@ -18,6 +19,9 @@ interface TextSectionProps extends MarkdownOptions {
   /** The many sections of a very long text wait until people come near. */
   canWait: boolean
   uniqueId?: string
+  openCode?: OpenCode
+  /** All sections, as far as they have come. */
+  getWholeText(): string
 }
 
 /** A part of a text that is read and drawn for itself. Until people come near it may stand there as it was written. */
@@ -63,13 +67,22 @@ function useIsNear(element: RefObject<Element | null>, canWait: boolean): boolea
   return wasNear || !canWait || !isOnPage
 }
 
-function Blocks({ text, math, generating, uniqueId }: MarkdownOptions & { text: string; uniqueId?: string }) {
+type BlocksProps = MarkdownOptions & Pick<TextSectionProps, 'text' | 'uniqueId' | 'openCode' | 'getWholeText'>
+
+function Blocks({ text, math, generating, uniqueId, openCode, getWholeText }: BlocksProps) {
   const source = useSource(text, math)
   const blocks = useBlocks(source, { math, generating }, uniqueId)
   const segments = useStreamingTextSegments(source, generating, uniqueId)
   // Code blocks are counted within their section.
   const codeOptions = use(CodeOptionsContext)
-  const ownCodeOptions = useMemo(() => ({ ...codeOptions, textId: uniqueId }), [codeOptions, uniqueId])
+  const ownCodeOptions = useMemo(
+    () => ({
+      ...codeOptions,
+      textId: uniqueId,
+      completeCode: openCode && ((beginning: string) => completeCode(beginning, getWholeText(), openCode)),
+    }),
+    [codeOptions, uniqueId, openCode, getWholeText],
+  )
   return (
     <CodeOptionsContext value={ownCodeOptions}>
       {blocks

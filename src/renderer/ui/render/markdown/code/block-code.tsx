@@ -14,6 +14,8 @@ import { useBlockCodeCollapsedState } from './collapsed-state'
 export interface BlockCodeProps {
   code: string
   language: string
+  /** Where `code` is only the beginning that is shown: gives all of it, for whatever people do with it. */
+  completeCode?(beginning: string): string
   /** Names the block; one without a name cannot be folded. */
   uniqueId?: string
   /** The chat that the code of a web page is published from. */
@@ -51,6 +53,7 @@ interface Fold {
 
 function Block({
   code,
+  completeCode = code => code,
   language,
   hiddenCodeActions = false,
   hiddenCodeCopyButton = false,
@@ -81,7 +84,9 @@ function Block({
             {isRenderableCodeLanguage(language) && (
               <HeaderButton
                 label={t('Preview')}
-                onClick={() => void openDialog('artifact-preview', { htmlCode: code, uniqueId, sessionId })}
+                onClick={() =>
+                  void openDialog('artifact-preview', { htmlCode: completeCode(code), uniqueId, sessionId })
+                }
               >
                 <IconEye size={16} />
               </HeaderButton>
@@ -91,13 +96,13 @@ function Block({
                 label={t('Publish Webpage')}
                 onClick={() => {
                   onPreviewWebpage?.()
-                  void openDialog('loftwell-publish', { html: code, uniqueId, sessionId })
+                  void openDialog('loftwell-publish', { html: completeCode(code), uniqueId, sessionId })
                 }}
               >
                 <IconWorldUpload size={16} />
               </HeaderButton>
             )}
-            {!hiddenCodeCopyButton && <CopyButton code={code} onCopy={onCodeCopy} />}
+            {!hiddenCodeCopyButton && <CopyButton getCode={() => completeCode(code)} onCopy={onCodeCopy} />}
             {fold && (
               <HeaderButton label={t(fold.collapsed ? 'Expand' : 'Collapse')} onClick={fold.toggleCollapsed}>
                 <IconChevronRight size={16} className={fold.collapsed ? undefined : 'rotate-90'} />
@@ -116,9 +121,9 @@ function Block({
   )
 }
 
-function CopyButton({ code, onCopy }: { code: string; onCopy?(): void }) {
+function CopyButton({ getCode, onCopy }: { getCode(): string; onCopy?(): void }) {
   const t = useTranslate()
-  const { copied, copy } = useCopied(code)
+  const { copied, copy } = useCopied(getCode)
   return (
     <HeaderButton label={t('copy')} onClick={() => void copy().then(onCopy)}>
       {copied ? <IconCheck size={16} className="text-tint-success" /> : <IconCopy size={16} />}
