@@ -123,17 +123,21 @@ test('a page of several files works in the preview and at its address, and takes
   expect(new Set(urls).size).toBe(2)
 })
 
-test('after a lost connection people try again with the keyboard, and there is one page', async () => {
+test('what a service took before the connection was lost is not sent again, but people can try again', async () => {
   const { page } = program
   await ask('tides', [], '```html\n<h1>Ebb</h1>\n```')
-  const [pages, requests] = [service.pages.size, countPublished()]
+  const requests = countPublished()
+  service.interfere = path => (path === '/v1/sites/inline' ? { body: undefined, isLost: true } : undefined)
+  onTestFinished(() => {
+    service.interfere = () => undefined
+  })
   await page.getByRole('button', { name: 'Publish Webpage' }).focus()
   await page.keyboard.press('Enter')
   await page.getByRole('dialog').waitFor()
-  await page.context().setOffline(true)
   await press(/^Publish$/)
   await page.getByRole('dialog').getByRole('alert').waitFor()
-  await page.context().setOffline(false)
+  expect(countPublished()).toBe(requests + 1)
+  service.interfere = () => undefined
   await page.keyboard.press('Enter') // "Try Again"
   await page
     .getByRole('dialog')
@@ -141,7 +145,7 @@ test('after a lost connection people try again with the keyboard, and there is o
     .waitFor()
   await page.keyboard.press('Enter')
   expect(await (await fetch(await address())).text()).toContain('Ebb')
-  expect([service.pages.size, countPublished()]).toEqual([pages + 1, requests + 1])
+  expect(countPublished()).toBe(requests + 2)
   await page.keyboard.press('Escape')
   await page.getByRole('dialog').waitFor({ state: 'detached' })
 })

@@ -39,6 +39,8 @@ export interface OtherAnswer {
   body: unknown
   /** The body is a web page, and no JSON. */
   isPage?: boolean
+  /** The connection ends in place of an answer. */
+  isLost?: boolean
 }
 
 export interface ServiceRequest {
@@ -88,6 +90,7 @@ export async function startModelService(options: ModelServiceOptions = {}): Prom
     requests.push({ method, path: url, headers, body, asked: embeds ? undefined : asked, embeds, ended })
 
     const other = await options.other?.({ path, headers, body })
+    if (other?.isLost) return void incoming.socket.destroy()
     if (other?.isPage) return response.writeHead(200, { 'content-type': 'text/html; charset=utf-8' }).end(other.body)
     if (other) return sendJson(response, other.status ?? 200, other.body, other.headers)
     if (path.endsWith('/rerank')) return sendJson(response, 200, { results: rank(body) })

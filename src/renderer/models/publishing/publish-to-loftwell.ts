@@ -4,7 +4,8 @@ import { addresses } from '../../../shared/addresses'
 import { lenient } from '../../../shared/lenient'
 import { openConnection } from '../../../shared/models/connection'
 import type { LoftwellPublication } from '../../../shared/settings/settings'
-import { fetchForHostedService } from '../request/api-request'
+import { mendText } from '../request/api-request'
+import { directFetch } from '../request/direct-fetch'
 
 export type PublishResult = Pick<LoftwellPublication, 'slug' | 'url' | 'visibility'>
 
@@ -55,13 +56,16 @@ const ANSWER_LIMIT_MS = 60_000
 /** A page that holds its pictures takes its time on a slow line. */
 const SLOWEST_BYTES_PER_MS = 20
 
-/** Never sent twice: after a lost connection nobody knows whether there is a page already. */
+/**
+ * Never sent twice: after a lost connection nobody knows whether there is a page already. The browser would send it again by
+ * itself.
+ */
 async function postJson(url: string, key: string, page: object) {
   const headers = { Authorization: `Bearer ${key}`, 'Content-Type': 'application/json' }
-  const body = JSON.stringify(page)
+  const body = mendText(JSON.stringify(page))
   const silenceLimitMs = ANSWER_LIMIT_MS + body.length / SLOWEST_BYTES_PER_MS
   const response = await openConnection({ url, headers, silenceLimitMs }, init =>
-    fetchForHostedService(url, { ...init, method: 'POST', headers, body }),
+    directFetch(url, { ...init, method: 'POST', headers, body, redirect: 'manual' }),
   )
   return { status: response.status, answer: read(await response.text()) }
 }

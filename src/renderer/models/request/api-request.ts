@@ -59,7 +59,7 @@ export const fetchForHostedService: typeof fetch = (input, init = {}) => {
 }
 
 /** Half an emoji, which cut or pasted texts can hold, makes some services refuse the whole request. */
-const mendText = (json: string) =>
+export const mendText = (json: string) =>
   json.includes('\\ud') ? json.replace(/(?<!\\)((?:\\\\)*)\\ud[89a-f][\da-f]{2}/g, '$1\uFFFD') : json
 
 export function buildHeaders(headers: Record<string, string> = {}): Record<string, string> {

@@ -4,7 +4,7 @@ import { NetworkError } from '../../../../shared/errors/errors'
 import { createTestApplication } from '../../../application/test-application'
 import { issueLoftwellKey } from '../../../models/hosted/account'
 import { authInfoStore } from '../../../models/hosted/auth-info'
-import { fetchForHostedService } from '../../../models/request/api-request'
+import { directFetch } from '../../../models/request/direct-fetch'
 import { rendererApplication, setRendererApplication } from '../../../platform/application'
 import { openDialog } from '../../render/components/dialogs/dialogs'
 import { findAccessibilityFaults, showOnPage } from '../../render/theme/test-page'
@@ -12,7 +12,7 @@ import './publish-dialog'
 import './register-publish-dialog'
 
 vi.mock('../../../models/hosted/account', { spy: true })
-vi.mock('../../../models/request/api-request', { spy: true })
+vi.mock('../../../models/request/direct-fetch', { spy: true })
 
 interface Sent {
   key: string
@@ -34,7 +34,7 @@ beforeEach(async () => {
   keys = 0
   answer = ({ body }) => shown(body.slug ?? `page-${sent.length}`, body.visibility)
   vi.mocked(issueLoftwellKey).mockImplementation(async () => ({ lwKey: `key-${++keys}` }))
-  vi.mocked(fetchForHostedService).mockImplementation(async (_, { headers, body } = {}) => {
+  vi.mocked(directFetch).mockImplementation(async (_, { headers, body } = {}) => {
     const request = { key: new Headers(headers).get('Authorization') ?? '', body: JSON.parse(String(body)) }
     sent.push(request)
     return answer(request)
