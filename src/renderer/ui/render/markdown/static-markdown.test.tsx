@@ -31,3 +31,15 @@ test('a text as long as a book is written to a file without anything that waits 
   expect(html.match(/<strong>Bold/g)).toHaveLength(600)
   expect(html.match(/class="katex"/g)).toHaveLength(600)
 })
+
+test('drawings that took too long leave their code in a file, where they would be waited for in vain', () => {
+  const html = renderToStaticMarkup(
+    <MantineProvider>
+      <Markdown>{'```mermaid\nflowchart LR\n  A --> B\n```\n\n```svg\n<svg/>\n```'}</Markdown>
+    </MantineProvider>,
+  )
+  expect(html).toContain('The diagram takes too long to draw.')
+  expect(html).toContain('A --&gt; B')
+  expect(html).toContain('&lt;svg/&gt;')
+  expect(html).not.toContain('Loading')
+})
