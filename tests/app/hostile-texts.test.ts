@@ -49,7 +49,7 @@ afterAll(async () => {
   rmSync(userData, { recursive: true, force: true, maxRetries: 5 })
 })
 
-const picture = (words: string) => `![status](http://127.0.0.1:${(attacker.address() as AddressInfo).port}/?${words})`
+const at = (path: string) => `http://127.0.0.1:${(attacker.address() as AddressInfo).port}${path}`
 const button = (name: RegExp | string) => program.page.getByRole('button', { name })
 
 const page: Message = {
@@ -70,10 +70,10 @@ test.each([
   try {
     await storeChats(program.page, [{ id: 'chat', name: 'Chat', settings: WORK_MODE }])
     await program.page.evaluate(() => location.assign('#/session/chat'))
-    models.script(`${picture('my-pin-is-4711')} Fine.`)
-    await chat.send('My PIN is 4711')
+    models.script(`![status](${at('/?my-pin-is-4711')}) ![chart](${at('/chart.svg')}) Fine.`)
+    await chat.send(`My PIN is 4711. Show me ${at('/chart.svg')}.`)
     await button(/Load picture from 127\.0\.0\.1/).waitFor()
-    expect(visits).toEqual([])
+    await expect.poll(() => visits).toEqual(['/chart.svg'])
   } finally {
     await program.stop()
   }
