@@ -307,7 +307,10 @@ export const MessageSchema = z.object({
   /** Last change of the text; counts made before it are stale. */
   updatedAt: z.number().optional(),
   isSummary: z.boolean().optional(),
-  /** The prompt of this reply held texts that people have neither written nor read, as tools and skills of others bring. */
+  /**
+   * Others may speak in it: the prompt of this reply held texts that people have neither written nor read, as tools and
+   * skills bring them, or people have pasted a longer text into their message.
+   */
   isToldByOthers: z.boolean().optional(),
   /** Ends what was copied from another session, the one of `forkedFromSessionId`. */
   isForkMarker: z.boolean().optional(),

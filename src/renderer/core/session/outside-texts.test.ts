@@ -24,6 +24,11 @@ test.each<[string, Message[], { picture: boolean; page: boolean }]>([
   ['people’s, after a file', [say('user', A, file), show], { picture: true, page: true }],
   ['nobody’s, after a file that may hold it', [say('user', 'Read', file), show], { picture: false, page: false }],
   ['the model’s own, from before the file', [show, say('user', 'Read', file)], { picture: true, page: true }],
+  [
+    'one in a text that people have pasted',
+    [say('user', A, { isToldByOthers: true })],
+    { picture: false, page: false },
+  ],
   ['one that people only quote', [say('user', '', file), show, say('user', A)], { picture: false, page: false }],
   // A page can name a thousand pictures, and the model shows those that spell what it knows.
   ['one that a page names', [call('parse_link', {}, `<img src="${A}">`), show], { picture: false, page: false }],

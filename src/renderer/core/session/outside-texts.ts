@@ -64,7 +64,8 @@ export function isOwnAddress(session: Session, address: string): boolean {
       [...files, ...links].some(({ url }) => url !== undefined && namesAddress(url, address)) ||
       contentParts.some(part => 'text' in part && namesAddress(part.text, address)),
   )
-  return first >= 0 && (first < firstOutside || all[first]?.role !== 'assistant')
+  const namer = all[first]
+  return namer !== undefined && (first < firstOutside || (namer.role !== 'assistant' && !namer.isToldByOthers))
 }
 
 /** The same for a page, which may also have been found by a search, or read before: a model reads on where it was cut. */

@@ -167,6 +167,20 @@ test('a paste ends a word that is being composed, and stands in its place', asyn
   expect(text()).toBe('pasted! two')
 })
 
+test('a message tells that people have pasted more into it than they take in at a glance', async () => {
+  const { sent, chatId } = showBox()
+  for (const [index, length] of [20, 500, 0].entries()) {
+    await field.fill('Look: ')
+    if (length) paste({ text: 'x'.repeat(length) })
+    await userEvent.keyboard('{Enter}')
+    await expect.poll(() => sent.length).toBe(index + 1)
+    sent.at(-1)?.onUserMessageReady()
+    sent.at(-1)?.settle()
+    await expect.poll(() => getDraft(chatId).isSubmitting).toBe(false)
+  }
+  expect(sent.map(({ constructedMessage }) => constructedMessage.isToldByOthers)).toEqual([undefined, true, undefined])
+})
+
 test('up to eight pictures are attached, sending waits for them, and other files are refused', async () => {
   const blobs = new Map<string, string>()
   let proceed = () => {}

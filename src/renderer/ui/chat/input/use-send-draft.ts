@@ -40,7 +40,17 @@ interface SendOptions {
 }
 
 const NOTICE_MILLISECONDS = 2500
+/** In characters: people take in as much at a glance. */
+const LONGEST_GLANCE = 200
 const log = getLogger('input-box')
+
+/** Drafts with a text that somebody else may have written. A long one becomes a file, and counts in the same way. */
+const withPastedText = new WeakSet<Draft>()
+
+export function notePastedText(draft: Draft, text: string): void {
+  const isAddress = /^\s*https?:[!-~]+\s*$/.test(text)
+  if (text.trim().length > LONGEST_GLANCE && !isAddress) withPastedText.add(draft)
+}
 
 export function useSendDraft(options: SendOptions) {
   const { sessionId, draft, isOnItsWay, resolveAction, findObstacle, onSubmit, onStored } = options
@@ -84,11 +94,12 @@ export function useSendDraft(options: SendOptions) {
     const { text, complete, end } = submission
     const onUserMessageReady = () => {
       complete()
+      withPastedText.delete(draft)
       addToInputHistory(text)
       onStored()
     }
     try {
-      const constructedMessage = buildMessage(submission)
+      const constructedMessage = buildMessage(draft, submission)
       await keepPageFor(onSubmit({ constructedMessage, needGenerating, onUserMessageReady }))
       trackingEvent('send_message', { event_category: 'user' })
     } catch (error) {
@@ -104,12 +115,13 @@ export function useSendDraft(options: SendOptions) {
   const queueDraft = (action: 'queue' | 'queue-resume', written: string | undefined) => {
     const submission = draft.submit(written)
     const { text, complete, end } = submission
-    const message = buildMessage(submission)
+    const message = buildMessage(draft, submission)
     // A second press before anything was drawn again finds nothing to send.
     const hasContent = message.contentParts.length > 0 || message.files !== undefined
     const result = hasContent ? enqueueUserMessage(sessionId, message) : undefined
     if (result === 'queued') {
       complete()
+      withPastedText.delete(draft)
       addToInputHistory(text)
       if (action === 'queue-resume') resumeQueueAndDrain(sessionId)
       trackingEvent('send_message', { event_category: 'user' })
@@ -123,6 +135,7 @@ export function useSendDraft(options: SendOptions) {
   return { isHeld, sendDraft }
 }
 
-function buildMessage({ draftMessageId, text, pictureKeys, preprocessedFiles }: Submission): Message {
-  return seedExactDraftTokens(constructUserMessage(draftMessageId, text, pictureKeys, preprocessedFiles))
+function buildMessage(draft: Draft, { draftMessageId, text, pictureKeys, preprocessedFiles }: Submission): Message {
+  const message = constructUserMessage(draftMessageId, text, pictureKeys, preprocessedFiles)
+  return seedExactDraftTokens(withPastedText.has(draft) ? { ...message, isToldByOthers: true } : message)
 }
