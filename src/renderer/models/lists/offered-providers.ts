@@ -35,7 +35,7 @@ export function getUsableProviders({ customProviders = [], providers = {} }: Pro
     .filter(({ models }) => models.length > 0)
 }
 
-/** Whom knowledge bases and long files can ask: they work in the main process, which renews no sign-in. */
+/** Whom knowledge bases and long files can ask: their models live in the main process, and sign-ins in the page. */
 export function getProvidersWithKey({ customProviders, providers }: ProvidersOfSettings): OfferedProvider[] {
   const keysAlone = mapValues(providers ?? {}, settings => ({ ...settings, activeAuthMode: undefined }))
   return getUsableProviders({ customProviders, providers: keysAlone })

@@ -29,7 +29,7 @@ test('each task gets its model, also one of a provider that offers no chats, and
   await expect.element(page.getByRole('button', { name: 'Default Chat Model: Auto (Use Last Used)' })).toBeVisible()
 })
 
-test('a sign-in without a key reads pictures, but searches no files: the main process can’t renew it', async () => {
+test('a sign-in without a key reads pictures, but searches no files', async () => {
   vi.stubGlobal('fetch', async () => new Response('', { status: 503 }))
   const providers = { openai: { activeAuthMode: 'oauth' as const, oauth: { accessToken: 'a' } } }
   setRendererApplication(createTestApplication({ settings: { __version: 6, providers } }))
