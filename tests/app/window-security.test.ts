@@ -6,6 +6,7 @@ import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import { findChromium } from '../../scripts/chromium.mjs'
 import { type Program, startProgram } from './program'
 
 let program: Program
@@ -274,4 +275,21 @@ test('the page starts without asking for what its own policy refuses', async () 
   await page.reload()
   await page.locator('.splash-screen').waitFor({ state: 'detached' })
   expect(await page.evaluate(() => (globalThis as any).refused)).toEqual([])
+})
+
+test('a link under the pointer asks nobody for its host, whose name may tell what stands in the chat', async () => {
+  const asked = join(folder, 'asked.json')
+  const browser = join(folder, 'browser')
+  const record = `exec ${findChromium()} "$@" --log-net-log=${asked}`
+  writeFileSync(browser, `#!/bin/sh\n${record}\n`, { mode: 0o755 })
+  const recorded = await startProgram({ env: { PARLANE_BROWSER: browser } })
+  await recorded.page.setContent(
+    '<a href="https://secret-4711.evil.example/">tides</a> <img src="https://seen.example/">',
+  )
+  await recorded.page.getByText('tides').hover()
+  await new Promise(resolve => setTimeout(resolve, 1000)) // longer than the browser waits with it
+  await recorded.stop()
+  const text = readFileSync(asked, 'utf8')
+  expect(text).toContain('seen.example')
+  expect(text).not.toContain('secret-4711')
 })

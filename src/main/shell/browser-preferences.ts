@@ -11,6 +11,8 @@ const WANTED: Preferences = {
   credentials_enable_service: false,
   // Its own notice of a saved file is squeezed into a white box, as this window has no place for it.
   download_bubble: { partial_view_enabled: false },
+  // Under the pointer a link would have its host name looked up, in which a hostile text can tell what stands in the chat.
+  net: { network_prediction_options: 2 },
   profile: {
     password_manager_enabled: false,
     // People have asked for each of them.
