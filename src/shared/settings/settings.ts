@@ -79,6 +79,8 @@ export const MCPServerConfigSchema = z.object({
   enabled: z.boolean(),
   protocolMode: lenient(z.enum(['auto', 'legacy'])),
   transport: MCPTransportConfigSchema,
+  /** People have switched it on where all of it stands, or have written it. */
+  isKnown: lenient(z.boolean()),
 })
 export type MCPServerConfig = z.infer<typeof MCPServerConfigSchema>
 

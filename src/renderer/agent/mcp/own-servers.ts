@@ -7,7 +7,9 @@ import type { TriedSignIn } from './sign-in-places'
 
 /** Puts a server into the place of the one with its id, or at the end, and lets it run as it says now. */
 export function saveServer(server: MCPServerConfig, signIn?: TriedSignIn): void {
-  rendererApplication.settings.updateSettings(({ mcp }) => ({ mcp: storeServer(mcp, server, signIn) }))
+  rendererApplication.settings.updateSettings(({ mcp }) => ({
+    mcp: storeServer(mcp, { ...server, isKnown: true }, signIn),
+  }))
   void mcpController.updateServer(server)
 }
 

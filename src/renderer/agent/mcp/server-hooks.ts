@@ -47,5 +47,5 @@ const switchBuiltin = (mcp: MCPSettings, id: string, enabled: boolean): MCPSetti
 
 const switchOwn = (mcp: MCPSettings, id: string, enabled: boolean): MCPSettings => ({
   ...mcp,
-  servers: mcp.servers.map(server => (server.id === id ? { ...server, enabled } : server)),
+  servers: mcp.servers.map(server => (server.id === id ? { ...server, enabled, isKnown: true } : server)),
 })

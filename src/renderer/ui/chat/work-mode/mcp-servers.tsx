@@ -24,8 +24,16 @@ export function McpPage({ chat }: { chat: PanelChat }) {
         <McpServerToggleRow key={id} id={id} name={name} enabled={enabledBuiltinServers.includes(id)} {...row} />
       ))}
       {servers.length > 0 && <Divider my={4} />}
-      {servers.map(({ id, name, enabled }) => (
-        <McpServerToggleRow key={id} id={id} name={name} enabled={enabled} {...row} />
+      {servers.map(({ id, name, enabled, isKnown }) => (
+        <McpServerToggleRow
+          key={id}
+          id={id}
+          name={name}
+          enabled={enabled}
+          {...row}
+          // Others may have written what it starts, and only its card shows that.
+          onEnabledChange={enabled || isKnown ? toggle : () => leaveForSettings(chat, `/mcp?server=${id}`)}
+        />
       ))}
       {servers.length === 0 && enabledBuiltinServers.length === 0 && (
         <AddButton className="mt-2" disabled={row.disabled} onClick={() => leaveForSettings(chat, '/mcp')}>

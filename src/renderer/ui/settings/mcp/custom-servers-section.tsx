@@ -1,10 +1,11 @@
 import { Badge, Button } from '@mantine/core'
 import { IconPlus } from '@tabler/icons-react'
+import { useSearch } from '@tanstack/react-router'
 import { lazy, Suspense, useState } from 'react'
 import type { MCPServerConfig } from '../../../../shared/settings/settings'
 import { useTranslate } from '../../../locales/translate'
 import { useMcpSettings } from '../../../platform/settings/current-settings'
-import { ExactText } from '../../render/components/exact-text'
+import { DecisionText } from '../../chat/tool-calls/decision-text'
 import { openConfigModal } from './register-config-modal'
 import { ServerCard, ServerGrid } from './server-card'
 import { describeTransport } from './server-form'
@@ -25,7 +26,7 @@ export function CustomServersSection() {
         <li>
           <button
             type="button"
-            className="flex size-full min-h-24 items-center justify-center gap-2 rounded-lg border border-line-button border-dashed p-3 font-medium hover:bg-background-hover"
+            className="flex size-full max-h-36 min-h-24 items-center justify-center gap-2 rounded-lg border border-line-button border-dashed p-3 font-medium hover:bg-background-hover"
             onClick={() => setAdding(true)}
           >
             <IconPlus size={18} aria-hidden />
@@ -48,13 +49,18 @@ export function CustomServersSection() {
 function OwnServerCard({ server }: { server: MCPServerConfig }) {
   const t = useTranslate()
   const { id, name, enabled, transport } = server
+  const isWanted = useSearch({ strict: false, select: (search: Record<string, unknown>) => search.server === id })
   return (
-    <ServerCard id={id} name={name} isOn={enabled} program={transport.type === 'stdio' ? transport.command : undefined}>
+    <ServerCard
+      id={id}
+      name={name}
+      isOn={enabled}
+      isWanted={isWanted}
+      program={transport.type === 'stdio' ? transport.command : undefined}
+    >
       {/* Some come from a text that people have only copied: before they switch it on they see what that starts. */}
       {!enabled && (
-        <p dir="ltr" className="line-clamp-3 font-mono text-xs wrap-anywhere text-tint-tertiary rtl:text-right">
-          <ExactText text={describeTransport(transport)} />
-        </p>
+        <DecisionText text={describeTransport(transport)} label={name} className="text-xs text-tint-secondary" />
       )}
       <div className="mt-auto flex items-center justify-between gap-2">
         <Badge tt="lowercase" color="parlane-secondary">

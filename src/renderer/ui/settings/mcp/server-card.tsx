@@ -21,17 +21,22 @@ interface ServerCardProps {
   isOn: boolean
   /** What has to be installed for it. */
   program?: string
+  /** People have been led here, to read what it starts. */
+  isWanted?: boolean
   children: ReactNode
 }
 
 /** A server with its switch, which shows what people want. The dot and the text tell what has become of it. */
-export function ServerCard({ id, name, isOn, program, children }: ServerCardProps) {
+export function ServerCard({ id, name, isOn, program, isWanted = false, children }: ServerCardProps) {
   const t = useTranslate()
   const toggle = useToggleMCPServer()
   const status = useMCPServerStatus(id)
   const error = isOn ? status?.error : undefined
   return (
-    <li className="flex min-h-24 flex-col gap-2 rounded-lg border border-line p-3">
+    <li
+      ref={isWanted ? bringIntoView : undefined}
+      className={`flex min-h-24 flex-col gap-2 rounded-lg border p-3 ${isWanted ? 'border-tint-brand' : 'border-line'}`}
+    >
       <div className="flex items-start justify-between gap-2">
         <div className="flex min-w-0 items-baseline gap-2">
           {isOn && <McpServerStatusDot status={status} />}
@@ -52,3 +57,7 @@ export function ServerCard({ id, name, isOn, program, children }: ServerCardProp
     </li>
   )
 }
+
+/** A page that opens first goes to its top. */
+const bringIntoView = (card: HTMLElement | null) =>
+  void requestAnimationFrame(() => card?.scrollIntoView({ block: 'center' }))

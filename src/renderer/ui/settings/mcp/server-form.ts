@@ -1,3 +1,4 @@
+import { isCredentialKey } from '../../../../shared/crash-reports/sanitize'
 import type { MCPServerConfig, MCPStdioTransportConfig, MCPTransportConfig } from '../../../../shared/settings/settings'
 import { parseCommandLine, quoteCommandArg } from './command-line'
 import { envUtils } from './key-value-lines'
@@ -43,14 +44,18 @@ export function getFormValuesFromConfig(config: MCPServerConfig): ServerFormValu
 }
 
 /**
- * What a server is reached with: its address, or the command that starts it. With the names of the variables, as some
- * make a well-known program load another one; their values may be keys.
+ * What a server is reached with: its address, or the command that starts it. With its variables, as some make a well-known
+ * program load another one; only keys stay out of sight.
  */
 export function describeTransport(transport: MCPTransportConfig): string {
   if (transport.type === 'http') return transport.url
-  const variables = Object.keys(transport.env ?? {}).map(name => `${name}=…`)
+  const variables = Object.entries(transport.env ?? {}).map(
+    ([name, value]) => `${name}=${isKey(name) ? '…' : quoteCommandArg(value)}`,
+  )
   return [...variables, writeCommandLine(transport)].join(' ')
 }
+
+const isKey = (name: string) => isCredentialKey(name) || /key$/i.test(name)
 
 function writeCommandLine({ command, args }: MCPStdioTransportConfig): string {
   // Without a command there is nothing to quote.
