@@ -82,9 +82,9 @@ test('a file is written, read, changed and found in the room, worked on and hand
     ['run_command', { command: 'sort -r tides.csv > sorted.csv' }],
     ['create_download', { file_path: 'sorted.csv', display_name: 'Tides' }],
   )
-  expect(written).toBe('Status: success\nAction: write_file\nPath: tides.csv')
+  expect(written).toMatch(/^Status: success\nAction: write_file\nPath: \/.+\/mine\/tides\.csv$/)
   expect(read).toBe('low,12')
-  expect(edited).toBe('Status: success\nAction: edit_file\nPath: tides.csv\nEdits applied: 1')
+  expect(edited).toMatch(/^Status: success\nAction: edit_file\nPath: \/.+\/mine\/tides\.csv\nEdits applied: 1$/)
   expect(found).toBe('tides.csv:2:low,13')
   expect(readFileSync('/tmp/parlane-agent-test/a', 'utf8')).toBe('low \u2028')
   rmSync('/tmp/parlane-agent-test', { recursive: true })

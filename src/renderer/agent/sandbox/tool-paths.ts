@@ -90,6 +90,13 @@ export async function isInsideChatRoom({ provider, sessionId }: ToolPathContext,
   return root ? isInsideRoot(root, path) : false
 }
 
+/** Says where a relative path has led: a model may have meant a folder that people chose for the chat. */
+export async function nameWholePath({ provider, sessionId }: ToolPathContext, path: string): Promise<string> {
+  if (isAbsolutePath(path)) return path
+  const root = sessionId && (await provider?.resolveWorkingDirectory(sessionId).catch(() => undefined))
+  return root ? `${root.replaceAll('\\', '/')}/${path.replace(/^(\.\/)+/, '')}` : path
+}
+
 export const isInsideUserWorkingDir = ({ userWorkingDirectories = [] }: ToolPathContext, path: string) =>
   isInsideWorkingDirectories(userWorkingDirectories, path)
 

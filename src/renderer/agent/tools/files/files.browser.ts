@@ -75,7 +75,9 @@ test.each([
     preview: '',
     stats: { mode: 'write', addedLines: 2, removedLines: 0 },
   }
-  expect(result).toEqual(way === 'a question' ? asked : { success: true, file_path: path })
+  // A model may have meant a chosen folder with a relative path, so it learns where the file is.
+  const file_path = path === 'notes.md' ? '/rooms/chat/notes.md' : path
+  expect(result).toEqual(way === 'a question' ? asked : { success: true, file_path })
   const used = Object.entries(on).filter(([, channel]) => channel.mock.calls.length > 0)
   expect(used.map(([name]) => name)).toEqual(way === 'a question' ? [] : [way])
 })

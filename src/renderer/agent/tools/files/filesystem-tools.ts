@@ -10,6 +10,7 @@ import type { SandboxProvider } from '../../sandbox/sandbox-provider'
 import {
   findWritablePlace,
   isAbsolutePath,
+  nameWholePath,
   resolveToolPath,
   shouldUseSandbox,
   type ToolPathContext,
@@ -76,7 +77,7 @@ export function buildFilesystemTools(options: FilesystemToolsOptions): ToolGroup
     ? ' Writing a sandbox file does not deliver it to the user; create_download does.'
     : ''
   return {
-    description: describeFilesystem(options.provider !== undefined),
+    description: describeFilesystem(options),
     tools: {
       list_files: {
         description:
@@ -184,7 +185,7 @@ class ModelFiles {
       inTemporaryFolder: provider => writeTemporaryFile(provider, filePath, content),
       onHost: sessionId => platform.fsWrite({ filePath, content, sessionId }),
     })
-    return written.success ? { success: true, file_path: filePath } : toError(written)
+    return written.success ? { success: true, file_path: await this.nameWholePath(filePath) } : toError(written)
   }
 
   async edit(input: EditFileInput, context: ToolCallContext) {
@@ -204,8 +205,11 @@ class ModelFiles {
       inTemporaryFolder: provider => editTemporaryFile(provider, filePath, edits),
       onHost: sessionId => platform.fsEdit({ filePath, edits, sessionId }),
     })
-    return edited.success ? { success: true, file_path: filePath, edits: edits.length } : toError(edited)
+    if (!edited.success) return toError(edited)
+    return { success: true, file_path: await this.nameWholePath(filePath), edits: edits.length }
   }
+
+  private readonly nameWholePath = (path: string) => nameWholePath(this.options, path)
 
   private async read<Fields>(
     path: string,
@@ -254,17 +258,21 @@ const toContent = (reply: Reply<{ content: string }>) => (reply.success ? { cont
 
 const toError = ({ error, errorCode }: SandboxFileFailure) => ({ error, ...(errorCode && { errorCode }) })
 
-const describeFilesystem = (hasSandbox: boolean) => `
+const PREFER_ROOM = 'Prefer them.'
+const PREFER_PROJECT =
+  'They do not lead into the directories that the user selected: name what belongs there, such as source files of a project, by its whole path.'
+
+const describeFilesystem = ({ provider, userWorkingDirectories = [] }: ToolPathContext) => `
 ## Filesystem
 - Use write_file, edit_file, list_files and search_files as the primary way to create and modify files, in preference to writing files through code execution.
-- Relative paths resolve in the session sandbox working directory and can be written or edited without confirmation. Prefer them.
+- Relative paths resolve in the session sandbox working directory and can be written or edited without confirmation. ${userWorkingDirectories.length ? PREFER_PROJECT : PREFER_ROOM}
 - Phantom home paths such as "/home/user" or "/root" do not exist.
 - Absolute paths reach the user's real file system. Read, list or search them only when the user provided or clearly requested them.
 - Writing or editing an absolute user path needs approval unless it is inside a bound working directory or Full Access is enabled.
 - Do not attempt destructive operations. There is no file deletion.
 - Keep tool results small: write large outputs to a file, and return its path with a short summary.
 ${
-  hasSandbox
+  provider
     ? '- Writing a sandbox file does not give the user access to it; create_download does. Never present sandbox paths ("sandbox:", "/mnt/data/" or raw paths) as download links.\n'
     : ''
 }`
