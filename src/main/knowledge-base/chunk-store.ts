@@ -1,6 +1,8 @@
 // The chunks of files with their vectors: one table for each knowledge base.
 import { randomUUID } from 'node:crypto'
+import { sortBy } from 'es-toolkit'
 import type { KnowledgeBaseChunk, KnowledgeBaseChunkReference } from '../../shared/knowledge-base/requests'
+import type { Statement } from '../database/messages'
 import { LibSQLVector, tableOfVectors, toFloats, VectorDimensionError } from '../retrieval/vectors/libsql-vector'
 import type { Chunk } from './chunking'
 import { CHUNK_INDEX, FILE_ID, indexOfChunks, type KnowledgeBaseDatabase } from './database'
@@ -9,6 +11,11 @@ import { assertKnowledgeBaseId, type KnowledgeBaseStore, tableOf } from './knowl
 /** What stands with each vector. */
 interface ChunkMetadata extends KnowledgeBaseChunk {
   mimeType: string
+}
+
+/** With its place in the file. */
+interface PlacedChunk extends Chunk {
+  chunkIndex: number
 }
 
 /** Whose chunks are stored. */
@@ -37,34 +44,54 @@ export class ChunkStore {
   }
 
   /**
-   * Keeps the chunks of earlier attempts that the file still has, and deletes all others. The file may have changed since,
-   * and a picture is never read twice in the same words. Gives the number of those that stay.
+   * Keeps the chunks of earlier attempts that the file still has, also where they stand at another place now, and deletes
+   * all others: the file may have changed since, and a picture is never read twice in the same words. Gives those that are
+   * missing.
    */
-  async keepUnchanged({ id, kb_id }: ChunkedFile, chunks: readonly Chunk[]): Promise<number> {
-    if (!(await this.bases.hasChunks(kb_id))) return 0
-    const kept = await this.countUnchanged(kb_id, id, chunks)
+  async keepUnchanged({ id, kb_id }: ChunkedFile, chunks: readonly Chunk[]): Promise<PlacedChunk[]> {
+    const placed = chunks.map((chunk, chunkIndex) => ({ ...chunk, chunkIndex }))
+    if (!(await this.bases.hasChunks(kb_id))) return placed
+    const wanted = new Map(chunks.map(({ text }) => [text, [] as PlacedChunk[]]))
+    for (const chunk of placed) wanted.get(chunk.text)?.push(chunk)
+    const changes: Statement[] = []
+    for await (const { vectorId, text, sectionPath, chunkIndex } of this.readAll(kb_id, id)) {
+      const chunk = wanted.get(text)?.shift()
+      if (!chunk) changes.push({ sql: `DELETE FROM ${tableOf(kb_id)} WHERE vector_id = ?`, args: [vectorId] })
+      else if (chunk.chunkIndex !== chunkIndex || chunk.sectionPath !== sectionPath) {
+        const place = JSON.stringify({ chunkIndex: chunk.chunkIndex, sectionPath: chunk.sectionPath ?? null })
+        const sql = `UPDATE ${tableOf(kb_id)} SET metadata = json_patch(metadata, ?) WHERE vector_id = ?`
+        changes.push({ sql, args: [place, vectorId] })
+      }
+    }
+    const missing = sortBy([...wanted.values()].flat(), ['chunkIndex'])
+    const kept = chunks.length - missing.length
     await this.file.database.batch([
-      { sql: `DELETE FROM ${tableOf(kb_id)} WHERE ${FILE_ID} = ? AND ${CHUNK_INDEX} >= ?`, args: [id, kept] },
+      ...changes,
       { sql: 'UPDATE kb_file SET chunk_count = ? WHERE id = ?', args: [kept, id] },
     ])
-    return kept
+    return missing
   }
 
   /** Chunks and progress are written at once or not at all, and only while somebody wants them. */
-  async add(file: ChunkedFile, start: number, chunks: readonly Chunk[], vectors: readonly number[][]): Promise<void> {
+  async add(
+    file: ChunkedFile,
+    chunks: readonly PlacedChunk[],
+    vectors: readonly number[][],
+    storedByThen: number,
+  ): Promise<void> {
     const { id, kb_id, filename, mime_type: mimeType } = file
     await this.bases.turns.take(async () => {
       await this.prepareTable(kb_id, vectors)
       const results = await this.file.database.batch([
-        ...chunks.map((chunk, place) => {
-          const metadata: ChunkMetadata = { ...chunk, fileId: id, filename, mimeType, chunkIndex: start + place }
+        ...chunks.map((chunk, index) => {
+          const metadata: ChunkMetadata = { ...chunk, fileId: id, filename, mimeType }
           return {
             sql: `INSERT INTO ${tableOf(kb_id)} (vector_id, embedding, metadata)
                   SELECT ?, ?, ? WHERE EXISTS (SELECT 1 FROM kb_file WHERE id = ?)`,
-            args: [randomUUID(), toFloats(vectors[place] ?? []), JSON.stringify(metadata), id],
+            args: [randomUUID(), toFloats(vectors[index] ?? []), JSON.stringify(metadata), id],
           }
         }),
-        { sql: 'UPDATE kb_file SET chunk_count = ? WHERE id = ?', args: [start + chunks.length, id] },
+        { sql: 'UPDATE kb_file SET chunk_count = ? WHERE id = ?', args: [storedByThen, id] },
       ])
       if (!results.at(-1)?.changes) throw new FileGoneError()
     })
@@ -90,22 +117,20 @@ export class ChunkStore {
     })
   }
 
-  private async countUnchanged(knowledgeBaseId: number, fileId: number, chunks: readonly Chunk[]): Promise<number> {
-    for (let start = 0; start < chunks.length; start += ROWS_AT_ONCE) {
+  /** What is stored of a file, in its order. */
+  private async *readAll(
+    knowledgeBaseId: number,
+    fileId: number,
+  ): AsyncGenerator<ChunkMetadata & { vectorId: string }> {
+    for (let start = 0, isMore = true; isMore; start += ROWS_AT_ONCE) {
       const { rows } = await this.file.database.execute(
-        `SELECT metadata FROM ${tableOf(knowledgeBaseId)} WHERE ${FILE_ID} = ? ORDER BY ${CHUNK_INDEX} LIMIT ? OFFSET ?`,
-        [fileId, Math.min(ROWS_AT_ONCE, chunks.length - start), start],
+        `SELECT vector_id, metadata FROM ${tableOf(knowledgeBaseId)} WHERE ${FILE_ID} = ?
+         ORDER BY ${CHUNK_INDEX} LIMIT ? OFFSET ?`,
+        [fileId, ROWS_AT_ONCE, start],
       )
-      for (const [place, chunk] of chunks.slice(start, start + ROWS_AT_ONCE).entries()) {
-        const row = rows[place]
-        if (!row) return start + place
-        const { text, sectionPath, chunkIndex } = parseMetadata(row.metadata)
-        const isSame = text === chunk.text && sectionPath === chunk.sectionPath
-        // Earlier versions have left chunks that are there twice: then neither stays.
-        if (!isSame || chunkIndex !== start + place) return Math.min(start + place, chunkIndex)
-      }
+      yield* rows.map(({ vector_id, metadata }) => ({ ...parseMetadata(metadata), vectorId: String(vector_id) }))
+      isMore = rows.length === ROWS_AT_ONCE
     }
-    return chunks.length
   }
 
   /** There is no index over the vectors, which would refuse those of another length. */

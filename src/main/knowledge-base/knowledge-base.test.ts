@@ -103,6 +103,21 @@ test('a file that was cut off goes on where it stopped, and each chunk is there 
   expect(await program.search()).toMatchObject({ text: expect.stringContaining(SENTENCE) })
 })
 
+test('chunks that stand at another place now are not paid for again', async () => {
+  const { ask, createBase, add, until, readChunks } = start()
+  await createBase()
+  const pages = Array.from({ length: 80 }, (_, index) => `Harbour ${index} lies in the fog.`)
+  models.script({ status: 402 }, ({ embeds }) => embeds !== undefined && countEmbedded() > 50)
+  const id = await add('book.pdf', makePdf(pages), 'application/pdf')
+  await until(id, { status: 'failed', chunk_count: 50 })
+  const before = countEmbedded()
+  write('book.pdf', makePdf(['A new page.', ...pages]))
+  await ask('kb:file:retry', id, false)
+  await until(id, { status: 'done', chunk_count: 81 })
+  expect(countEmbedded() - before).toBe(31)
+  expect(await readChunks(id)).toEqual(['A new page.', ...pages])
+})
+
 test('a file that was changed while it waited leaves nothing of its old text', async () => {
   const before = start()
   await before.createBase()

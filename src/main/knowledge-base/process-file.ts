@@ -46,15 +46,16 @@ export async function storeFileChunks(
   signal: AbortSignal,
 ): Promise<void> {
   const { id, kb_id, filename } = file
-  const kept = await store.keepUnchanged(file, chunks)
-  const model = kept < chunks.length ? await getEmbeddingModel(kb_id) : undefined
-  for (let start = kept; model && start < chunks.length; start += BATCH_SIZE) {
-    if (start > kept) await wait(PAUSE_BETWEEN_BATCHES, undefined, { signal })
+  const missing = await store.keepUnchanged(file, chunks)
+  const kept = chunks.length - missing.length
+  const model = missing.length ? await getEmbeddingModel(kb_id) : undefined
+  for (let start = 0; model && start < missing.length; start += BATCH_SIZE) {
+    if (start > 0) await wait(PAUSE_BETWEEN_BATCHES, undefined, { signal })
     if (!(await bases.isStillWanted(id))) {
       log.info(`[FILE] File processing ended by user: ${filename} (id=${id})`)
       return
     }
-    const batch = chunks.slice(start, start + BATCH_SIZE)
+    const batch = missing.slice(start, start + BATCH_SIZE)
     const vectors = await embed(
       model,
       batch.map(({ text }) => `filename: ${filename}\nchunk:\n${text}`),
@@ -63,7 +64,7 @@ export async function storeFileChunks(
     if (vectors.length !== batch.length) {
       throw new Error(`Embedding batch failed: expected ${batch.length}, got ${vectors.length}`)
     }
-    await store.add(file, start, batch, vectors)
+    await store.add(file, batch, vectors, kept + start + batch.length)
   }
   await bases.markDone(id)
   log.info(`[FILE] File processed successfully: ${filename} (id=${id}), total chunks: ${chunks.length}`)
