@@ -16,7 +16,8 @@ const warn = (content: string) =>
 export const isSoulVirtualPath = (path: string) => path.trim().toLowerCase() === SOUL_VIRTUAL_PATH.toLowerCase()
 
 export async function readSoulVirtualFile() {
-  return { file_path: SOUL_VIRTUAL_PATH, content: (await readSoul()).content }
+  const { content, isUnread } = await readSoul()
+  return { file_path: SOUL_VIRTUAL_PATH, content, ...(isUnread && { isUnread }) }
 }
 
 export async function writeSoulVirtualFile(content: string, isUnread: boolean) {

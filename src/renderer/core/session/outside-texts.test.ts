@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import type { Message, MessageContentPart } from '../../../shared/session/message'
 import type { Session } from '../../../shared/session/session'
+import { SOUL_VIRTUAL_PATH } from '../../../shared/settings/session-settings'
 import { holdsOutsideText, isKnownPage, isOwnAddress } from './outside-texts'
 
 const A = 'https://a.example/p.png?q=%C3%A9&x=1'
@@ -80,6 +81,7 @@ const snapshot = (more: object) => ({
     },
   },
 })
+const soul = { file_path: SOUL_VIRTUAL_PATH }
 const memory = { id: 'm', content: 'Likes tea', createdAt: 1 }
 
 test.each<[string, Partial<Session>, boolean]>([
@@ -93,6 +95,8 @@ test.each<[string, Partial<Session>, boolean]>([
   ['a memory that people know', snapshot({ memories: [memory] }), false],
   ['a memory that nobody has read', snapshot({ memories: [memory, { ...memory, isUnread: true }] }), true],
   ['a soul that nobody has read', snapshot({ soulIsUnread: true }), true],
+  ['the soul of people, read like a file', chat(call('read_file', soul, { content: '' })), false],
+  ['one that nobody has read', chat(call('read_file', soul, { content: '', isUnread: true })), true],
   [
     'a file in the branch that people are not looking at',
     {

@@ -16,7 +16,7 @@ export function holdsOutsideText(session: Session, besides?: string): boolean {
   const isOther = (part: MessageContentPart) =>
     isOutsidePart(part) && !(part.type === 'tool-call' && part.toolName === besides)
   return (
-    hasFolderInstructions(session) ||
+    hasPromptOfOthers(session) ||
     getReachableSessionMessages(session).some(
       message => isOutsideMessage(message) || message.contentParts.some(isOther),
     )
@@ -27,7 +27,7 @@ export function holdsOutsideText(session: Session, besides?: string): boolean {
 export const isToldByOthers = ({ workspaceInstructions, memories, soulIsUnread }: SessionPromptContextSnapshot) =>
   workspaceInstructions.includes('<AGENTS_MD') || soulIsUnread === true || memories.some(({ isUnread }) => isUnread)
 
-const hasFolderInstructions = ({ settings }: Pick<Session, 'settings'>) =>
+const hasPromptOfOthers = ({ settings }: Pick<Session, 'settings'>) =>
   settings?.sessionPromptContextSnapshot !== undefined && isToldByOthers(settings.sessionPromptContextSnapshot)
 
 /** Pictures can hold texts, too, and some models search the web without telling us what they have read. */
@@ -46,9 +46,11 @@ function tellsOnlyOfItself({ toolName, result }: MessageToolCallPart): boolean {
   return typeof tells === 'function' ? tells(result) : tells === true
 }
 
-/** People have written it, or allowed it. */
-const readsSoul = ({ toolName, args }: MessageToolCallPart) =>
-  toolName === 'read_file' && Object.values(args ?? {}).includes(SOUL_VIRTUAL_PATH)
+/** People have written it, or allowed it, unless it says otherwise. */
+const readsSoul = ({ toolName, args, result }: MessageToolCallPart) =>
+  toolName === 'read_file' &&
+  Object.values(args ?? {}).includes(SOUL_VIRTUAL_PATH) &&
+  asRecord(result)?.isUnread !== true
 
 /**
  * Whether people have named the address, or the model had before it read a text of others: then whoever asks there tells
@@ -56,7 +58,7 @@ const readsSoul = ({ toolName, args }: MessageToolCallPart) =>
  */
 export function isOwnAddress(session: Session, address: string): boolean {
   const all = getReachableSessionMessages(session)
-  const firstOutside = hasFolderInstructions(session) ? 0 : all.findIndex(isOutside)
+  const firstOutside = hasPromptOfOthers(session) ? 0 : all.findIndex(isOutside)
   if (firstOutside < 0) return true
   // People may quote what the model has told them since.
   const first = all.findIndex(
