@@ -16,6 +16,7 @@ import { getLogger } from '../../platform/logging/logger'
 import { storage } from '../../platform/storage'
 import { getPreConstructedMessages } from '../../platform/ui-state/drafts'
 import { hasInitialTheme, readInitialTheme, writeInitialTheme } from '../../platform/ui-state/initial-theme'
+import { recallLatestEntries } from '../../platform/ui-state/kept-twice'
 import { initOnboardingStore } from '../../platform/ui-state/onboarding'
 import { initRecentDirectoriesStore } from '../../platform/ui-state/recent-directories'
 import { loadRemoteConfig, updateRemoteConfig } from '../../platform/ui-state/remote-config'
@@ -39,6 +40,7 @@ export interface StartUpStep {
 export const startUpSteps: readonly StartUpStep[] = [
   { name: 'see whether the disk has room', run: requireRoom, required: true },
   { name: 'tell when the browser has lost the drafts', run: tellOfLostDrafts },
+  { name: 'recall what people wrote last', run: recallLatestEntries },
   { name: 'see which chat has stopped the last page', run: () => sessionStartupRecovery.promotePreviousAttempt() },
   { name: 'bring stored data forward', run: migrate },
   { name: 'read the stores', run: bootstrapRenderer, required: true },

@@ -1,6 +1,7 @@
 import { getDefaultStore } from 'jotai'
 import { describe, expect, test, vi } from 'vitest'
 import { platform } from '../desktop/platform'
+import { storage } from '../storage'
 import { getCompactionUIState, setCompactionUIState } from './compaction-state'
 import type { PreprocessedFile } from './draft-files'
 import {
@@ -11,6 +12,7 @@ import {
   inputBoxPreConstructedMessageFamily,
   moveDraft,
 } from './drafts'
+import { recallLatestEntries } from './kept-twice'
 
 const read = (chatId: string) => getDefaultStore().get(inputBoxPreConstructedMessageFamily(chatId))
 
@@ -41,6 +43,28 @@ test('a draft goes with its chat', () => {
   expect(getDraft('b').text).toBe('')
   expect(getCompactionUIState('b').status).toBe('idle')
   expect(getPreConstructedMessages().flatMap(({ pictureKeys }) => pictureKeys)).toContain('picture:c')
+})
+
+test('what the browser had not brought to disk is there again, and nothing older takes its place', async () => {
+  getDraft('sent').setText('A question')
+  getDraft('written').setText('Half')
+  for (const id of ['sent', 'written']) getDraft(id).save()
+  const onDisk = { ...localStorage }
+  getDraft('sent').submit().complete()
+  getDraft('written').setText('Half a question')
+  getDraft('written').fillPicture(getDraft('written').reservePicture(), 'picture:1')
+  getDraft('written').save()
+  await storage.flush()
+
+  localStorage.clear()
+  Object.assign(localStorage, onDisk)
+  await recallLatestEntries()
+  expect(new Draft('sent').text).toBe('')
+  expect(new Draft('written').record).toMatchObject({ text: 'Half a question', pictureKeys: ['picture:1'] })
+
+  localStorage.setItem('draft-written', 'Half a question more') // as a page whose last change reached only this place
+  await recallLatestEntries()
+  expect(new Draft('written').text).toBe('Half a question more')
 })
 
 describe('files', () => {

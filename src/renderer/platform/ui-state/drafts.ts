@@ -3,6 +3,7 @@
  * and loses only what has been sent: whoever changes one does it here.
  */
 import { type Atom, atom, getDefaultStore } from 'jotai'
+import { storage } from '../storage'
 import { beforeClosing } from '../storage/closing'
 import { getFileUniqKey } from '../storage/storage-keys'
 import { dropCompactionUIState } from './compaction-state'
@@ -15,6 +16,7 @@ import {
   markFileProcessing,
   type PreprocessedFile,
 } from './draft-files'
+import { keepTwice } from './kept-twice'
 import { attempt } from './local-storage'
 import { defaultPreConstructedMessageState, type PreConstructedMessage } from './pre-constructed-message'
 import { deleteIndexes, moveIndexes } from './searched-draft-files'
@@ -22,8 +24,8 @@ import { listChatsWithAttachments, readAttachments, storeAttachments } from './s
 import { NEW_SESSION } from './ui-store'
 import { withoutSubmitted } from './without-submitted'
 
-/** The text is kept after this time without a change, in milliseconds. */
-const QUIET_TIME = 300
+/** A change of the text is kept after this time, in milliseconds. */
+const KEPT_AFTER = 300
 
 /** All that one draft holds. */
 interface DraftContent extends DraftAttachments {
@@ -172,8 +174,7 @@ export class Draft {
 
   setText(text: string): void {
     if (text === this.text) return
-    clearTimeout(this.writing)
-    this.writing = setTimeout(() => this.save(), QUIET_TIME)
+    this.writing ??= setTimeout(() => this.save(), KEPT_AFTER)
     this.change({ text })
   }
 
@@ -193,7 +194,7 @@ export class Draft {
     this.setText(applyAll(changes, text))
   }
 
-  /** Keeps a text that still waits for its quiet time: the box goes away, or the window closes. */
+  /** Keeps a text that still waits: the box goes away, or the window closes. */
   save(): void {
     if (this.writing !== undefined) this.store()
   }
@@ -277,12 +278,13 @@ export class Draft {
       preprocessedFiles,
       complete: () => {
         this.changeText(current => withoutSubmitted(current, text))
-        this.store() // At once: what was sent must not come back with the next start.
+        this.store()
         this.change({
           draftMessageId: undefined,
           pictures: this.pictures.filter(picture => !pictures.includes(picture)),
           files: this.files.filter(file => !files.includes(file)),
         })
+        void storage.flush() // At once: what was sent must not come back with the next start.
       },
       end: () => {
         if (this.submission !== submission) return // Others have been sent since.
@@ -308,37 +310,29 @@ export class Draft {
     this.content = EMPTY
     this.notify()
     this.store()
-    this.storeAttachments()
+    storeAttachments(this.chatId, this.content)
   }
 
   moveTo(chatId: string): void {
-    attempt('remove a draft', () => {
-      localStorage.removeItem(textKey(this.chatId))
-      storeAttachments(this.chatId, EMPTY)
-    })
+    keepTwice(textKey(this.chatId), null)
+    storeAttachments(this.chatId, EMPTY)
     this.chatId = chatId
     moveIndexes(this.files, chatId)
     this.store()
-    this.storeAttachments()
+    storeAttachments(this.chatId, this.content)
     this.notify()
   }
 
   private change(content: Partial<DraftContent>): void {
     this.content = { ...this.content, ...content }
-    if (content.pictures || content.files) this.storeAttachments()
+    if (content.pictures || content.files) storeAttachments(this.chatId, this.content)
     this.notify()
-  }
-
-  private storeAttachments(): void {
-    attempt('keep the attachments of a draft', () => storeAttachments(this.chatId, this.content))
   }
 
   private store(): void {
     clearTimeout(this.writing)
     this.writing = undefined
-    const key = textKey(this.chatId)
-    const text = applyAll(this.waiting, this.text)
-    attempt('keep a draft', () => (text ? localStorage.setItem(key, text) : localStorage.removeItem(key)))
+    keepTwice(textKey(this.chatId), applyAll(this.waiting, this.text) || null)
   }
 
   private notify(): void {

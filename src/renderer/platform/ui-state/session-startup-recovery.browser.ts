@@ -1,6 +1,8 @@
 import { getDefaultStore } from 'jotai'
 import { beforeEach, expect, test } from 'vitest'
+import { storage } from '../storage'
 import { currentSessionIdAtom } from './current-session'
+import { recallLatestEntries } from './kept-twice'
 import { SessionStartupRecoveryCoordinator } from './session-startup-recovery'
 
 beforeEach(() => localStorage.clear())
@@ -47,6 +49,18 @@ test('whoever leaves in good order, deletes or archives a chat hears no more of 
   expect(getDefaultStore().get(currentSessionIdAtom)).toBeNull()
   const next = startPage()
   expect(['left', 'deleted', 'archived'].filter(id => next.isRecoveryRequired(id))).toEqual([])
+})
+
+test('a chat that was there stays sound, though the browser had not brought that to disk', async () => {
+  const page = startPage()
+  page.begin('fine')
+  const onDisk = { ...localStorage }
+  page.settle('fine')
+  await storage.flush()
+  localStorage.clear()
+  Object.assign(localStorage, onDisk)
+  await recallLatestEntries()
+  expect(startPage().getLoadTarget('fine')).toBe('fine')
 })
 
 test('the page for a new chat and damaged records keep nobody from a chat', () => {

@@ -4,6 +4,7 @@ import { getDefaultStore } from 'jotai'
 import { z } from 'zod'
 import { beforeClosing } from '../storage/closing'
 import { currentSessionIdAtom } from './current-session'
+import { keepTwice } from './kept-twice'
 import { keepLocally, readLocally } from './local-storage'
 import { NEW_SESSION } from './ui-store'
 
@@ -48,7 +49,8 @@ export class SessionStartupRecoveryCoordinator {
   /** Nobody waits for the chat any more. */
   abandon(sessionId: string): void {
     if (this.activeAttemptSessionId === sessionId) this.activeAttemptSessionId = null
-    if (readInflightSessionId() === sessionId) keepLocally(INFLIGHT_KEY, undefined)
+    // Twice: a mark that comes back with an older state of the local storage would shut people out of a sound chat.
+    if (readInflightSessionId() === sessionId) keepTwice(INFLIGHT_KEY, null)
   }
 
   /** The page goes in good order. */

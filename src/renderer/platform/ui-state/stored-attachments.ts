@@ -5,6 +5,7 @@ import { type MessageFile, MessageFileSchema } from '../../../shared/session/mes
 import { getKnownFilePath, rememberFileNativePath } from '../storage/file-paths'
 import { recallPickedFile } from '../storage/storage-keys'
 import type { DraftAttachments, DraftFile, PreprocessedFile } from './draft-files'
+import { keepTwice } from './kept-twice'
 
 const PREFIX = 'draft-attachments-'
 
@@ -21,8 +22,8 @@ export function storeAttachments(chatId: string, { pictures, files }: DraftAttac
     pictures: pictures.flatMap(({ id, storageKey }) => (storageKey ? { id, storageKey } : [])),
     files: files.flatMap(({ prepared }) => (prepared && !prepared.error ? describePreparedFile(prepared) : [])),
   }
-  if (stored.pictures.length + stored.files.length === 0) localStorage.removeItem(PREFIX + chatId)
-  else localStorage.setItem(PREFIX + chatId, JSON.stringify(stored))
+  const isEmpty = stored.pictures.length + stored.files.length === 0
+  keepTwice(PREFIX + chatId, isEmpty ? null : JSON.stringify(stored))
 }
 
 export function readAttachments(chatId: string): DraftAttachments | undefined {
