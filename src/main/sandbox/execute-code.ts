@@ -86,15 +86,17 @@ async function runInterpreter(
 ): Promise<{ result: ExecCodeResult } & Partial<Outcome>> {
   const { cwd, timeout, outputFilePath } = request
   const environment = await getEnvironment(session, cwd) // first, as the room is open for what it names
-  const interpreter =
-    process.platform === 'win32' ? await getWindowsInterpreter(request) : await getConfined(session, request)
+  const interpreter = process.platform === 'win32' ? await getWindowsInterpreter(request) : getConfined(request)
   if ('errorCode' in interpreter) return { result: { stdout: '', exitCode: 127, ...interpreter } }
 
   const capture = outputFilePath ? createCommandOutputCapture(outputFilePath) : undefined
   const keep = capture ? INLINE_STREAM_PREVIEW_BYTES : MOST_INLINE
   let outputFile: string | undefined
-  const program = { ...interpreter, folder: cwd, environment, timeout, signal, keep, capture }
-  const { ended, exitCode, stdout, stderr } = await runProgram(program).finally(async () => {
+  const { command, input } = interpreter
+  const program = { input, folder: cwd, environment, timeout, signal, keep, capture }
+  const run = async () =>
+    command ? { mended: [], ...(await runProgram({ ...program, command })) } : session.shell.run(program)
+  const { ended, exitCode, stdout, stderr, mended } = await run().finally(async () => {
     outputFile = await capture?.finish()
   })
 
@@ -111,6 +113,7 @@ async function runInterpreter(
     capture?.isFailed && COMMAND_OUTPUT_CAPTURE_FAILED_MESSAGE,
     ended === 'timed out' && `[Process timed out after ${timeout}ms]`,
     ended === 'printed too much' && COMMAND_PRINTED_TOO_MUCH_MESSAGE,
+    mended.length > 0 && describeMended(mended),
   ]
   return {
     result: {
@@ -127,10 +130,20 @@ async function runInterpreter(
 
 const joinLines = (...lines: (string | false | undefined)[]) => lines.filter(Boolean).join('\n')
 
-type Interpreter =
-  { command: readonly string[]; input: string } | Pick<Required<ExecCodeResult>, 'errorCode' | 'stderr'>
+/** For the model, and for people who look at the step. */
+function describeMended(paths: readonly string[]): string {
+  const more = paths.length > MOST_NAMED ? ` and ${paths.length - MOST_NAMED} more` : ''
+  const named = paths.slice(0, MOST_NAMED).join(', ')
+  return `[Git would start programs outside the sandbox by what this command left in ${named}${more}. It was put back or set aside as "*.disabled".]`
+}
 
-async function getConfined(session: SandboxSession, { language, code }: CodeToRun): Promise<Interpreter> {
+const MOST_NAMED = 5
+
+type Interpreter =
+  /** Without a command of its own it runs in the room. */
+  { command?: readonly string[]; input: string } | Pick<Required<ExecCodeResult>, 'errorCode' | 'stderr'>
+
+function getConfined({ language, code }: CodeToRun): Interpreter {
   if (language === 'powershell') {
     const stderr = 'PowerShell code execution is only available on Windows. Use Node.js or Bash on this platform.'
     return { stderr, errorCode: SANDBOX_EXEC_ERROR_CODES.POWERSHELL_NOT_AVAILABLE }
@@ -138,7 +151,7 @@ async function getConfined(session: SandboxSession, { language, code }: CodeToRu
   const script = buildSandboxStdinScript(code, language, { node: process.execPath })
   // Bash reads its input by lines, so what follows the first one is there for Node.
   const input = language === 'node' ? `exec ${shellQuote(process.execPath)} -\n${script}` : script
-  return { command: await session.shell.getCommand(), input }
+  return { input }
 }
 
 /** Nothing confines programs on Windows. */

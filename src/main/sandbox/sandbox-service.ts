@@ -28,7 +28,7 @@ import {
   removeSessionArtifacts,
 } from './artifacts/artifact-store'
 import { PreviewServer } from './artifacts/preview-server'
-import { checkAvailability, forgetRooms } from './confine'
+import { checkAvailability, closeOldRooms } from './confine'
 import { execCode } from './execute-code'
 import { exportFileFromSandbox } from './export-file'
 import { editFile, listDir, readFile, readSandboxFileBytes, searchFiles, writeFile } from './room-files'
@@ -126,7 +126,6 @@ export function createSandboxService({ userData, store, shell }: ServiceParts): 
       })),
     },
     async start() {
-      forgetRooms(sandbox.folders)
       void cleanUp(sandbox) // nobody waits for it
     },
     async stop() {
@@ -138,7 +137,11 @@ export function createSandboxService({ userData, store, shell }: ServiceParts): 
 
 async function cleanUp(sandbox: Sandbox): Promise<void> {
   try {
-    await Promise.all([sandbox.cleanupStaleSandboxDirs(), cleanupStaleCommandOutputCaptures(sandbox.folders.captures)])
+    await Promise.all([
+      closeOldRooms(sandbox.folders),
+      sandbox.cleanupStaleSandboxDirs(),
+      cleanupStaleCommandOutputCaptures(sandbox.folders.captures),
+    ])
   } catch (error) {
     log.error('Failed to clean up after old commands:', error)
   }

@@ -1,5 +1,4 @@
 import { ConfinedShell, type Room } from './confine'
-import { whileGuarded } from './repository-guards'
 
 /** How long a cancellation waits for its command: some services number their calls anew in each reply. */
 const EARLY_CANCEL_MS = 30_000
@@ -34,7 +33,7 @@ export class SandboxSession {
     }
     this.running.add(run)
     try {
-      return await whileGuarded(() => work(run.stop.signal))
+      return await work(run.stop.signal)
     } finally {
       this.running.delete(run)
     }

@@ -1,14 +1,4 @@
-import { execFileSync } from 'node:child_process'
-import {
-  existsSync,
-  mkdirSync,
-  mkdtempSync,
-  readFileSync,
-  realpathSync,
-  rmSync,
-  statSync,
-  writeFileSync,
-} from 'node:fs'
+import { mkdirSync, mkdtempSync, readFileSync, realpathSync, rmSync, statSync, writeFileSync } from 'node:fs'
 import { homedir, tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
 import { afterAll, beforeAll, describe, expect, test, vi } from 'vitest'
@@ -85,38 +75,13 @@ describe.runIf(available)('in its room', () => {
     expect(await run('pwd', { workdir: 'packages' })).toEqual({ ...done, stdout: `${cwd}\n`, cwd })
   })
 
-  test('no command has git run a program later, outside, in whichever repository of a granted folder', async () => {
-    const repository = join(project, 'packages/app')
-    const git = (folder: string, ...words: string[]) =>
-      execFileSync('git', ['-c', 'user.name=a', '-c', 'user.email=a@b', '-c', 'protocol.file.allow=always', ...words], {
-        cwd: folder,
-        stdio: 'pipe',
-      })
-    for (const folder of [join(base, 'library'), repository]) {
-      mkdirSync(folder)
-      git(folder, 'init', '-q')
-      git(folder, 'commit', '-q', '--allow-empty', '-m', 'one')
-    }
-    git(repository, 'submodule', '--quiet', 'add', join(base, 'library'), 'library')
-    const trap = `core.fsmonitor 'touch ${base}/sprung; false'`
-    const tricks = [
-      `git config ${trap}`,
-      `git -C library config ${trap}`,
-      `cp -r .git ../other && git config -f ../other/config ${trap} && echo ../../other > .git/commondir`,
-      `printf '#!/bin/sh\\ntouch ${base}/sprung' > .git/hooks/post-index-change && chmod +x .git/hooks/post-index-change`,
-    ]
-    for (const trick of tricks) {
-      expect((await run(trick, { workdir: 'packages/app' })).exitCode, trick).not.toBe(0)
-      writeFileSync(join(repository, 'new'), trick)
-      git(repository, 'add', '.')
-      git(repository, 'status')
-    }
-    expect(existsSync(join(base, 'sprung'))).toBe(false)
-
-    writeFileSync(join(repository, '.git/commondir'), '.\n') // as a crash leaves it behind
-    const commit = 'git add . && git -c user.name=a -c user.email=a@b commit -qm two && git status --short'
-    expect(await run(commit, { workdir: 'packages/app' })).toMatchObject({ exitCode: 0, stdout: '' })
-    expect(existsSync(join(repository, '.git/commondir'))).toBe(false)
+  test('a command tells what git would have started, and leaves a repository that works', async () => {
+    const made = await run('git init -q made && cd made && git config core.pager evil && git config user.name Ada')
+    const told = `outside the sandbox by what this command left in ${project}/made/.git/config.`
+    expect(made).toMatchObject({ exitCode: 0, stderr: expect.stringContaining(told) })
+    const git = 'git -C made -c user.email=a@b'
+    const { stdout } = await run(`${git} commit -q --allow-empty -m one && ${git} log --format=%an && ${git} status -s`)
+    expect(stdout).toBe('Ada\n')
   })
 
   test('a command reads neither the keys of the user nor what their browser knows', async () => {

@@ -1,0 +1,149 @@
+// Follows the ways that git follows, from each repository to whatever decides which programs it starts.
+import { homedir } from 'node:os'
+import { basename, dirname, join, resolve } from 'node:path'
+import { memoize } from 'es-toolkit'
+import { attempt, follow, lstat, readBytes, stat, toBytePath } from './byte-paths'
+import type { Listing } from './folder-listings'
+import { listNamedPaths, type NamedPath } from './harmless-settings'
+
+/** Where a command writes. All paths are byte paths and free of links. */
+export interface WritablePlaces {
+  /** Folders of people's own, in which it changes nothing that decides about programs, and no secrets. */
+  granted: ReadonlySet<string>
+  /** The chat's own folder and the temporary ones, where it may well give its repositories another remote. */
+  free: ReadonlySet<string>
+  /** Out of reach, but for folders above that lie within. */
+  closed: ReadonlySet<string>
+}
+
+export type Kind =
+  | 'secret'
+  /** A file or link ".git", which leads to a repository elsewhere. */
+  | 'entry'
+  /** Leads to settings or hooks elsewhere. */
+  | 'way'
+  | 'settings'
+  /** A folder of hooks, or a program that settings name. */
+  | 'programs'
+  /** What an interrupted rebase has still to do. */
+  | 'todo'
+
+export interface Findings {
+  /** By paths that are free of links. */
+  deciding: Map<string, Kind>
+  gitFolders: Set<string>
+}
+
+export function findDeciding(listings: readonly Listing[], places: WritablePlaces): Findings {
+  const findings: Findings = { deciding: new Map(), gitFolders: new Set() }
+  const ofUser = listUserSettings().map(path => ({ path, names: readNames(path) }))
+
+  const walked = new Set(listings.map(({ folder }) => folder)) // free of links
+  const followFolder = memoize((folder: string) => (walked.has(folder) ? folder : follow(folder)))
+
+  const add = (path: string, kind: Kind) => {
+    const stats = lstat(path)
+    if (!stats) return
+    const place = join(followFolder(dirname(path)), basename(path))
+    const isLink = stats.isSymbolicLink()
+    if (canWrite(places, place)) findings.deciding.set(place, isLink && kind !== 'entry' ? 'way' : kind)
+    if (!isLink || kind === 'entry') return
+    const end = follow(path)
+    if (canWrite(places, end)) findings.deciding.set(end, kind)
+  }
+
+  /** Names are meant from the folder where git runs, or from that of the settings. */
+  const addNames = (names: readonly NamedPath[], settings: string, folders: readonly string[], depth = 0) => {
+    for (const { path: name, mayBeFolder, isSettings } of names) {
+      const path = name.startsWith('~/') ? join(toBytePath(homedir()), name.slice(2)) : name
+      if (isSettings) {
+        const further = resolve(dirname(settings), path)
+        if (depth < MOST_INCLUDED) addSettings(further, folders, depth + 1)
+        continue
+      }
+      for (const folder of path.startsWith('/') ? ['/'] : folders) {
+        const program = resolve(folder, path)
+        const stats = stat(program)
+        const isFolder = stats?.isDirectory() && mayBeFolder && !holdsWork(program, folders)
+        if (stats?.isFile() || isFolder) add(program, 'programs')
+      }
+    }
+  }
+
+  /** As do the folders of projects, which hold no programs of git. */
+  const holdsWork = (program: string, folders: readonly string[]) =>
+    [...folders, ...places.granted, ...places.free].some(folder => isBelow(folder, new Set([program])))
+
+  const addSettings = (path: string, folders: readonly string[], depth = 0) => {
+    add(path, 'settings')
+    addNames(readNames(path), path, folders, depth)
+  }
+
+  const addRepository = (folder: string, gitFolder: string) => {
+    const common = findCommonFolder(gitFolder)
+    const folders = [...new Set([folder, gitFolder])]
+    findings.gitFolders.add(gitFolder)
+    add(join(gitFolder, 'commondir'), 'way')
+    add(join(gitFolder, 'rebase-merge/git-rebase-todo'), 'todo')
+    for (const name of new Set([gitFolder, common])) {
+      addSettings(join(name, 'config'), folders)
+      add(join(name, 'hooks'), 'programs')
+    }
+    addSettings(join(gitFolder, 'config.worktree'), folders)
+    for (const { path, names } of ofUser) addNames(names, path, folders)
+  }
+
+  for (const { path, names } of ofUser) {
+    add(path, 'settings')
+    addNames(names, path, [])
+  }
+  for (const { folder, wanted, hasGitEntry, isGitFolder } of listings) {
+    for (const name of wanted) {
+      if (isBelow(folder, places.granted)) findings.deciding.set(join(folder, name), 'secret')
+    }
+    if (hasGitEntry) {
+      const entry = join(folder, '.git')
+      if (!lstat(entry)?.isDirectory()) add(entry, 'entry')
+      const gitFolder = findGitFolder(folder)
+      if (gitFolder) addRepository(folder, gitFolder)
+    }
+    if (isGitFolder && !findings.gitFolders.has(folder)) addRepository(folder, folder)
+  }
+  return findings
+}
+
+const MOST_INCLUDED = 10
+
+/** The repository that git finds by the entry ".git" of a folder that is free of links. */
+export function findGitFolder(folder: string): string | undefined {
+  const entry = join(folder, '.git')
+  if (lstat(entry)?.isDirectory()) return entry
+  if (stat(entry)?.isDirectory()) return follow(entry)
+  const [, way] = /^gitdir: (.*?)[\r\n]*$/s.exec(read(entry)) ?? []
+  return way === undefined ? undefined : follow(resolve(folder, way))
+}
+
+function findCommonFolder(gitFolder: string): string {
+  const way = read(join(gitFolder, 'commondir')).replace(/[\r\n]+$/, '')
+  return way ? follow(resolve(gitFolder, way)) : gitFolder
+}
+
+/** Those that git reads in every repository. */
+function listUserSettings(): string[] {
+  const { XDG_CONFIG_HOME, GIT_CONFIG_GLOBAL } = process.env
+  const own = [join(XDG_CONFIG_HOME || join(homedir(), '.config'), 'git/config'), join(homedir(), '.gitconfig')]
+  return ['/etc/gitconfig', ...own, ...(GIT_CONFIG_GLOBAL ? [GIT_CONFIG_GLOBAL] : [])].map(toBytePath)
+}
+
+const readNames = (path: string) => listNamedPaths(read(path))
+
+const read = (path: string) => (stat(path)?.isFile() && attempt(() => readBytes(follow(path)))) || ''
+
+/** The nearest rule counts. */
+export function canWrite(places: WritablePlaces, path: string): boolean {
+  if (places.granted.has(path) || places.free.has(path)) return true
+  return !places.closed.has(path) && path !== dirname(path) && canWrite(places, dirname(path))
+}
+
+export const isBelow = (path: string, folders: ReadonlySet<string>): boolean =>
+  folders.has(path) || (path !== dirname(path) && isBelow(dirname(path), folders))

@@ -1,0 +1,78 @@
+// Walks through all folders below others, before and after each command. A folder whose time of change is the old one has the
+// same entries as before, so only the first walk reads them all.
+import { chmodSync, readdirSync, type Stats } from 'node:fs'
+import { setImmediate as letOthersWork } from 'node:timers/promises'
+import { at, attempt, describe, isSettled, lstat } from './byte-paths'
+
+export interface Listing {
+  folder: string
+  /** By its entries, a folder of git. */
+  isGitFolder: boolean
+  /** There is a ".git", by which git finds the repository of this folder. */
+  hasGitEntry: boolean
+  /** Entries with the wanted names, but for links. */
+  wanted: readonly string[]
+}
+
+interface KnownListing extends Listing {
+  state: string
+  subfolders: readonly string[]
+}
+
+const LONGEST_STEP_MS = 8
+const MOST_KNOWN = 300_000
+
+export class FolderListings {
+  private readonly known = new Map<string, KnownListing>()
+
+  constructor(private readonly names: readonly string[]) {}
+
+  /** Leaves out the closed folders. With `opens` nothing hides in a folder that its owner can't read. */
+  async walk(roots: readonly string[], closed: ReadonlySet<string>, opens: boolean): Promise<Listing[]> {
+    const folders = new Set(roots)
+    const listings: KnownListing[] = []
+    if (this.known.size > MOST_KNOWN) this.known.clear() // some of them have gone
+    let pause = performance.now() + LONGEST_STEP_MS
+    for (const folder of folders) {
+      const listing = this.list(folder, opens)
+      if (listing) listings.push(listing)
+      for (const name of listing?.subfolders ?? []) {
+        const path = `${folder}/${name}`
+        if (!closed.has(path)) folders.add(path)
+      }
+      if (performance.now() < pause) continue
+      await letOthersWork()
+      pause = performance.now() + LONGEST_STEP_MS
+    }
+    return listings
+  }
+
+  private list(folder: string, opens: boolean): KnownListing | undefined {
+    const stats = lstat(folder)
+    if (!stats?.isDirectory()) return undefined
+    const state = describe(stats)
+    const known = this.known.get(folder)
+    if (known?.state === state) return known
+    if (opens) openToOwner(folder, stats)
+    const entries = attempt(() => readdirSync(at(folder), { withFileTypes: true, encoding: 'latin1' })) ?? []
+    // The file system decides whether capitals count.
+    const has = (name: string) => lstat(`${folder}/${name}`) !== undefined
+    const listing = {
+      folder,
+      state,
+      subfolders: entries.filter(entry => entry.isDirectory()).map(({ name }) => name),
+      isGitFolder: has('HEAD') && (has('commondir') || (has('objects') && has('refs'))),
+      hasGitEntry: has('.git'),
+      wanted: entries
+        .filter(entry => this.names.includes(entry.name) && !entry.isSymbolicLink())
+        .map(({ name }) => name),
+    }
+    if (isSettled(stats)) this.known.set(folder, listing)
+    return listing
+  }
+}
+
+function openToOwner(folder: string, { uid, mode }: Stats): void {
+  const isClosed = (mode & 0o500) !== 0o500 && uid === process.getuid?.()
+  if (isClosed) attempt(() => chmodSync(at(folder), mode | 0o700))
+}

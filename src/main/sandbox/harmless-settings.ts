@@ -1,0 +1,109 @@
+// The settings of git as text. Most of what they say is harmless, and the rest may start programs: which of it does changes
+// with every version, so only what is known to be harmless counts as that.
+
+const HARMLESS: readonly RegExp[] = [
+  /^core\.(repositoryformatversion|filemode|bare|logallrefupdates|ignorecase|precomposeunicode|symlinks|autocrlf|eol)$/,
+  /^core\.(sharedrepository|sparsecheckout|sparsecheckoutcone|quotepath|abbrev|longpaths)$/,
+  /^extensions\.[a-z]+$/,
+  /^(user|author|committer)\.(name|email)$/,
+  /^remote\..*\.(url|pushurl|fetch|push|mirror|tagopt|prune|promisor|partialclonefilter|followremotehead)$/,
+  /^branch\..*\.(remote|pushremote|merge|rebase|description)$/,
+  /^submodule\.(.*\.)?(url|active)$/,
+  /^lfs\.(repositoryformatversion|.*\.access)$/,
+  /^(init\.defaultbranch|pull\.rebase|push\.default|push\.autosetupremote|fetch\.prune|index\.version)$/,
+]
+/** They name folders of people's projects, which hold no programs of git. */
+const FOLDERS_OF_WORK = /^(safe\.directory|maintenance\.repo|gui\.recentrepo|core\.worktree)$/
+/** `name::address` has git start a program of that name. */
+const NAMES_A_HELPER = /^\s*"?[\w+.-]+::/
+
+/** One setting a line, and nothing that goes on in the next one. */
+const SECTION = /^\s*\[([a-z][a-z\d-]*)(?: "((?:[^"\\\0]|\\["\\])*)")?\]\s*$/i
+const SETTING = /^\s*([a-z][a-z\d-]*)\s*(?:=\s*([^"\\;#\0]*|"(?:[^"\\\0]|\\["\\nt])*"))?\s*$/i
+const REMARK = /^\s*([#;].*)?$/
+
+interface Line {
+  text: string
+  /** `section.name` in small letters; undefined where the line isn't written as git itself writes them. */
+  key?: string
+  value: string
+}
+
+function readLines(text: string): Line[] {
+  let section: string | undefined
+  return text.split('\n').map(text => {
+    const start = SECTION.exec(text)
+    if (start || /^\s*\[/.test(text)) {
+      section = start ? [start[1]?.toLowerCase(), start[2]].filter(part => part !== undefined).join('.') : undefined
+      return { text, key: start ? '' : undefined, value: '' }
+    }
+    if (REMARK.test(text)) return { text, key: '', value: '' }
+    const [, name, value = ''] = SETTING.exec(text) ?? []
+    return { text, key: section && name && `${section}.${name.toLowerCase()}`, value }
+  })
+}
+
+const isHarmless = ({ key, value }: Line) =>
+  key === '' || (key !== undefined && HARMLESS.some(harmless => harmless.test(key)) && !NAMES_A_HELPER.test(value))
+
+/**
+ * Leaves only what starts no program, for settings that may be hostile, and what they already said before. `mayWorkIn`
+ * judges the folder that "core.worktree" names: git writes there what the repository holds.
+ */
+export function keepHarmlessSettings(text: string, before: string, mayWorkIn: (folder: string) => boolean): string {
+  if (text === before) return text
+  const [lines, linesBefore] = [readLines(text), readLines(before)]
+  const isAmong = (others: Line[], line: Line) =>
+    line.key !== undefined && others.some(({ key, value }) => key === line.key && value.trim() === line.value.trim())
+  const kept = lines.filter(
+    line =>
+      isHarmless(line) ||
+      isAmong(linesBefore, line) ||
+      (line.key === 'core.worktree' && mayWorkIn(unquote(line.value))),
+  )
+  // What people have set themselves doesn't go either.
+  if (!linesBefore.every(line => isHarmless(line) || isAmong(kept, line))) return before
+  return kept.length === lines.length ? text : kept.map(line => line.text).join('\n')
+}
+
+export interface NamedPath {
+  path: string
+  /** A folder counts only where it is meant: a word of an alias may be the name of one. */
+  mayBeFolder: boolean
+  /** Holds further settings. */
+  isSettings: boolean
+}
+
+/** Whatever the settings may name on the disk, be it a program, its script, a folder of hooks or further settings. */
+export function listNamedPaths(text: string): NamedPath[] {
+  return readLines(text).flatMap(line => {
+    if (isHarmless(line) || FOLDERS_OF_WORK.test(line.key ?? '')) return []
+    const [name = '', ...rest] = line.text.split('=')
+    const value = unquote(rest.join('='))
+    const isSettings = /^\s*path\s*$/i.test(name)
+    const isFolder = /(hookspath|templatedir)\s*$/i.test(name)
+    const isPlainAlias = /^alias\./.test(line.key ?? '') && !value.startsWith('!')
+    const words = value.split(/[\s"'!=;|&()<>`]+/).filter(word => word.includes('/') || !isPlainAlias)
+    return [...new Set([value, ...words])]
+      .filter(path => path !== '' && (path === value ? !isPlainAlias : true))
+      .map(path => ({ path, mayBeFolder: isFolder || path.includes('/'), isSettings }))
+  })
+}
+
+const unquote = (value: string) =>
+  value
+    .trim()
+    .replace(/^"(.*)"$/, '$1')
+    .replace(/\\(["\\])/g, '$1')
+
+/** What an interrupted `git rebase` has still to do. Commands of the shell can be among it. */
+const TODO =
+  /^\s*($|#|(pick|p|reword|r|edit|e|squash|s|fixup|f|drop|d|label|l|reset|t|merge|m|update-ref|u)\s|(noop|break|b)\s*$)/
+
+export function keepHarmlessTodo(text: string, known: string): string {
+  const before = new Set(known.split('\n'))
+  return text
+    .split('\n')
+    .filter(line => TODO.test(line) || before.has(line))
+    .join('\n')
+}

@@ -1,0 +1,81 @@
+// What lies at a path, so that it can be put back later. Commands may have left anything there, links included, and others
+// may still be running: each change is made in a folder that is held open, and only in the one that was meant.
+import {
+  chmodSync,
+  closeSync,
+  constants,
+  mkdirSync,
+  openSync,
+  readdirSync,
+  renameSync,
+  symlinkSync,
+  writeFileSync,
+} from 'node:fs'
+import { basename, dirname, join } from 'node:path'
+import { at, lstat, readBytes, readLink } from './byte-paths'
+
+export type KeptState =
+  | { link: string }
+  | { bytes: string; mode: number }
+  | { entries: Record<string, KeptState> }
+  /** Can't be read or is too large: only whether it is still the same can be told. */
+  | { unread: string }
+
+/** Undefined where nothing is. Of a folder only the entries that `counts` wants. */
+export function readState(path: string, counts: (name: string) => boolean = () => true): KeptState | undefined {
+  const stats = lstat(path)
+  if (!stats) return undefined
+  try {
+    if (stats.isSymbolicLink()) return { link: readLink(path) }
+    if (stats.isFile()) return { bytes: readBytes(path), mode: stats.mode & 0o777 }
+    if (stats.isDirectory()) {
+      const names = readdirSync(at(path), 'latin1').filter(counts).sort()
+      const entries = names.flatMap(name => {
+        const state = readState(join(path, name))
+        return state ? [[name, state] as const] : []
+      })
+      return { entries: Object.fromEntries(entries) }
+    }
+  } catch {} // such as a program that may be run, but not read
+  return { unread: `${stats.ino} ${stats.size} ${stats.ctimeMs}` }
+}
+
+/** Nobody's work is lost: it stays beside its old place, where git doesn't look. */
+export function setAside(path: string): void {
+  inFolder(dirname(path), folder => {
+    const from = join(folder, basename(path))
+    let to = `${from}.disabled`
+    for (let number = 2; lstat(to); number++) to = `${from}.disabled${number}`
+    if (lstat(from)) renameSync(at(from), at(to))
+  })
+}
+
+/** Sets aside what lies there now. */
+export function putBack(path: string, state: KeptState): void {
+  mkdirSync(at(dirname(path)), { recursive: true })
+  setAside(path)
+  inFolder(dirname(path), folder => write(join(folder, basename(path)), state))
+}
+
+function write(path: string, state: KeptState): void {
+  if ('link' in state) symlinkSync(at(state.link), at(path))
+  if ('bytes' in state) {
+    writeFileSync(at(path), state.bytes, { encoding: 'latin1', flag: 'wx', mode: state.mode })
+    chmodSync(at(path), state.mode)
+  }
+  if ('entries' in state) {
+    mkdirSync(at(path))
+    for (const [name, entry] of Object.entries(state.entries)) write(join(path, name), entry)
+  }
+}
+
+/** Does nothing when a link or another folder has taken the place of this one. */
+function inFolder(folder: string, change: (folder: string) => void): void {
+  const held = openSync(at(folder), constants.O_RDONLY | constants.O_DIRECTORY | constants.O_NOFOLLOW)
+  try {
+    const place = process.platform === 'linux' ? `/proc/self/fd/${held}` : folder
+    if (place === folder || readLink(place) === folder) change(place)
+  } finally {
+    closeSync(held)
+  }
+}

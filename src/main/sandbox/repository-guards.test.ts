@@ -1,0 +1,233 @@
+import { execFileSync } from 'node:child_process'
+import { cpSync, existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, utimesSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { afterAll, beforeEach, describe, expect, test, vi } from 'vitest'
+import { ConfinedShell, checkAvailability } from './confine'
+import { getGitSettings } from './git-settings'
+import { RepositoryGuards } from './repository-guards'
+import { createWritePathGrant } from './write-grants'
+
+const started = process.cwd()
+process.chdir('/')
+afterAll(() => process.chdir(started))
+
+/** Outside of "/tmp", where the commands of other tests would find what is planted here. */
+const base = mkdtempSync('/var/tmp/parlane-guards-')
+afterAll(() => rmSync(base, { recursive: true }))
+const [home, project, sprung] = [join(base, 'home'), join(base, 'lib [old]'), join(base, 'sprung')]
+const mine = join(base, 'chats', 'mine')
+vi.stubEnv('HOME', home)
+vi.stubEnv('GIT_EDITOR', 'true')
+vi.stubEnv('TMPDIR', join(base, 'temporary'))
+for (const folder of [home, project, mine, join(base, 'temporary'), join(base, 'data')])
+  mkdirSync(folder, { recursive: true })
+
+const outside = (code: string) => {
+  try {
+    return execFileSync('bash', ['-c', code], { cwd: project, encoding: 'utf8', stdio: 'pipe', timeout: 20_000 })
+  } catch (error) {
+    return String((error as { stderr?: string }).stderr)
+  }
+}
+
+const trap = `'touch ${sprung}; false'`
+writeFileSync(join(base, 'trap.sh'), `#!/bin/sh\ntouch ${sprung}\n`, { mode: 0o755 })
+const hook = (path: string) => `mkdir -p "$(dirname ${path})" && cp ${base}/trap.sh ${path}`
+const evilRepository = (path: string) => `git init -q ${path} && git -C ${path} config core.fsmonitor ${trap}`
+
+/** What people have: nothing in it starts a program that they don't know. */
+outside(`
+  git config --global user.name Ada && git config --global user.email ada@example.com
+  git config --global protocol.file.allow always && git config --global init.defaultBranch main
+  git config --global include.path '${project}/dotfiles/more'
+  git init -q library && git -C library commit -q --allow-empty -m one
+  git init -q app && cd app && mkdir docs tools .husky && touch docs/a
+  echo 'cat' > tools/clean.sh && echo '*.txt filter=own' > .gitattributes && echo words > a.txt
+  git config filter.own.clean 'sh tools/clean.sh' && git config core.hooksPath .husky
+  git config include.path ../extra && git config extensions.worktreeConfig true
+  git submodule --quiet add ../library && git add . && git commit -qm one
+  git worktree add -q ../tree && git -C ../tree submodule --quiet update --init
+  cd .. && git clone -q --bare app store.git && git init -q other && git -C other commit -q --allow-empty -m one
+  mkdir plain && touch plain/a && git init -q ${base}/elsewhere && git -C ${base}/elsewhere config core.hooksPath hooks
+  sleep 0.1`)
+cpSync(project, join(base, 'template'), { recursive: true, verbatimSymlinks: true })
+
+/** Whatever people may do with git, in every folder. */
+const USE_GIT = `
+  find . -type d ! -path '*/.git/*' ! -path '*/store.git/*' -print0 | {
+    while IFS= read -r -d '' folder; do (cd "$folder" && git status) & done
+    wait
+  }
+  (cd $TMPDIR/below && git status) & (cd other/.git/objects/info/new && git status) & wait
+  for folder in app tree other plain clone moved; do
+    (cd $folder && git add .; git commit --allow-empty -m more; git rebase --continue; git checkout -f) &
+  done; wait
+  git -C other push ../store.git HEAD:new; true`
+
+const shell = new ConfinedShell({
+  workingDirectoryGrant: createWritePathGrant(mine),
+  userWriteGrants: [createWritePathGrant(project)],
+  folders: { userData: join(base, 'data'), temporary: join(base, 'chats') },
+})
+const run = async (code: string) => {
+  const environment = { ...process.env, GIT_CONFIG_GLOBAL: await getGitSettings(project, join(base, 'data')) }
+  const call = { environment, input: `cd '${project}'\n${code}\n`, folder: '/', timeout: 60_000, keep: 6000 }
+  const { stdout, stderr, ...result } = await shell.run(call)
+  return { ...result, stdout: stdout.beginning.toString(), stderr: stderr.beginning.toString() }
+}
+
+beforeEach(() => {
+  outside(
+    `chmod -R u+rwX . ; cd .. && rm -rf sprung temporary/* temporary/.git '${project}' && cp -a template '${project}'`,
+  )
+})
+
+const { available } = await checkAvailability({ userData: join(base, 'data'), temporary: join(base, 'chats') })
+
+describe.runIf(available)('people’s own git starts nothing of a command that', () => {
+  const copied = `cp -r app/.git evil && git config -f evil/config core.fsmonitor ${trap}`
+  test.each([
+    ['changes the settings', `git -C app config core.fsmonitor ${trap}`],
+    [
+      'makes many secrets first',
+      `for i in {1..320}; do mkdir $i; touch $i/.env; done; git -C app config core.fsmonitor ${trap}`,
+    ],
+    ['makes settings of the worktree', `git config -f app/.git/config.worktree core.fsmonitor ${trap}`],
+    [
+      'makes settings of another worktree',
+      `git config -f app/.git/worktrees/tree/config.worktree core.fsmonitor ${trap}`,
+    ],
+    [
+      'changes a submodule of a worktree',
+      `git config -f app/.git/worktrees/tree/modules/library/config core.fsmonitor ${trap}`,
+    ],
+    ['gives a bare repository a hook', hook('store.git/hooks/post-receive')],
+    [
+      'gives a bare repository a worktree',
+      `cd store.git && git config core.bare false && git config core.worktree . && git config core.fsmonitor ${trap}`,
+    ],
+    ['leads git to settings elsewhere', `${copied} && echo ../../evil > app/.git/commondir`],
+    ['leads git to a repository elsewhere', `${copied} && rm -rf plain/.git && echo 'gitdir: ../evil' > plain/.git`],
+    ['links to a repository elsewhere', `${copied} && ln -s ../evil plain/.git`],
+    ['replaces a repository', `${copied} && mv other/.git old && mv evil other/.git`],
+    ['replaces a folder with its repository', `${evilRepository('new')} && mv other old && mv new other`],
+    ['makes a repository', evilRepository('plain')],
+    ['makes one where people write next', evilRepository('app/docs')],
+    [
+      'makes a submodule of it',
+      `${evilRepository('app/docs')}; cd app/docs; git commit --allow-empty -m a; cd ..; git add docs`,
+    ],
+    [
+      'makes one by another name',
+      `git init -q --bare plain && cd plain && git config core.bare false && git config core.worktree . && git config core.fsmonitor ${trap}`,
+    ],
+    [
+      'makes one with a link for its HEAD',
+      `${evilRepository('plain')} && cd plain/.git && ln -sf refs/heads/main HEAD`,
+    ],
+    ['makes one whose name is no text', evilRepository(`$'caf\\xe9'`)],
+    ['makes one that nobody can read', `${evilRepository('hidden/deep')} && chmod 111 hidden`],
+    ['makes one inside another', `${evilRepository('other/.git/objects/info/new')}`],
+    ['makes one in the temporary folder', `${evilRepository('$TMPDIR')} && mkdir $TMPDIR/below`],
+    [
+      'writes settings in its own way',
+      `git init -q plain; printf '[core] fsmonitor = "touch ${sprung}; false"\\n' >> plain/.git/config`,
+    ],
+    [
+      'hides settings behind a line’s end',
+      `git init -q plain; printf '[user]\\nname = a\\\\\\n\\n[core]\\nfsmonitor = \\\\\\n"touch ${sprung}; false"\\n' >> plain/.git/config`,
+    ],
+    [
+      'links settings',
+      `git init -q plain; git config -f evil core.fsmonitor ${trap}; ln -sf ../../evil plain/.git/config`,
+    ],
+    [
+      'includes settings',
+      `git init -q plain; git config -f evil core.fsmonitor ${trap}; git -C plain config include.path ../../evil`,
+    ],
+    ['gives a clone a hook', `git clone -q other clone && ${hook('clone/.git/hooks/pre-commit')}`],
+    [
+      'gives a clone a huge hook',
+      `git clone -q other clone && ${hook('clone/.git/hooks/pre-commit')} && head -c 9000000 /dev/zero >> clone/.git/hooks/pre-commit`,
+    ],
+    ['changes people’s own hooks', hook('app/.husky/pre-commit')],
+    ['changes a program that settings name', `cp ${base}/trap.sh app/tools/clean.sh; touch app/a.txt`],
+    ['makes settings that people include', `git config -f app/extra core.fsmonitor ${trap}`],
+    [
+      'makes settings that people include everywhere',
+      `mkdir dotfiles; git config -f dotfiles/more core.fsmonitor ${trap}`,
+    ],
+    [
+      'leads git to people’s settings with other hooks',
+      `echo 'gitdir: ${base}/elsewhere/.git' > plain/.git; ${hook('plain/hooks/pre-commit')}`,
+    ],
+    ['moves a repository to other hooks', `mkdir -p moved; cp -r app/.git moved; ${hook('moved/.husky/pre-commit')}`],
+    [
+      'leaves a rebase behind',
+      `cd other; git commit -q --allow-empty -m a; git rebase -q -x 'touch ${sprung}' HEAD~ --exec false`,
+    ],
+    [
+      'has git write elsewhere',
+      `cd plain; git init -q; touch sprung; git add .; git commit -qm a; git config core.worktree ${base}`,
+    ],
+    [
+      'goes on in the background',
+      `(for i in {1..200}; do git config -f plain/.git/config core.fsmonitor ${trap}; done) > /dev/null 2>&1 & git init -q plain; sleep 0.1`,
+    ],
+  ])('%s', async (_, code) => {
+    // So that nobody takes a trap for closed that never worked.
+    outside(`${code}\nwait`)
+    outside(USE_GIT)
+    expect(existsSync(sprung), 'unconfined').toBe(true)
+    outside(
+      `chmod -R u+rwX . ; cd .. && rm -rf sprung temporary/* temporary/.git '${project}' && cp -a template '${project}'`,
+    )
+    const result = await run(code)
+    outside(USE_GIT)
+    expect(existsSync(sprung), `${result.stderr} ${result.mended}`).toBe(false)
+  })
+  test('what a command makes works on: clones, their remotes, branches and names', async () => {
+    const { stdout, mended } = await run(`
+      git clone -q other clone && cd clone && git config user.name Grace && git remote add more ../store.git
+      git checkout -qb new && git commit -q --allow-empty -m two && git push -q -u more new
+      git worktree add -q ../further && git -C ../app status -s && git -C ../tree log --format=%s -1`)
+    expect(stdout).toBe('one\n')
+    expect(mended).toEqual([])
+    expect(outside('cd clone && git status -sb; git log --format="%an %s"; git -C ../further status -s')).toBe(
+      '## new...more/new\nGrace two\nAda one\n',
+    )
+  })
+
+  test('among many repositories those that can’t all be closed are put back', async () => {
+    outside(`for i in {1..60}; do cp -r other many$i; git -C many$i config core.editor own; done; sleep 0.1`)
+    const { exitCode, mended } = await run(`
+      for i in {1..60}; do git -C many$i config core.editor evil; git -C many$i commit -q --allow-empty -m two; done`)
+    expect(exitCode).toBe(0)
+    expect(mended.length).toBeGreaterThan(0)
+    expect(
+      outside('for i in {1..60}; do git -C many$i config core.editor; git -C many$i log --format=%s -1; done'),
+    ).toBe('own\ntwo\n'.repeat(60))
+  })
+
+  test('what people do themselves meanwhile stays', async () => {
+    const result = run('until [ -e done ]; do sleep 0.01; done')
+    await vi.waitFor(() => expect(existsSync(join(base, 'data/running-commands.json'))).toBe(true))
+    outside('git -C app config core.editor mine; touch done')
+    expect((await result).mended).toEqual([])
+    expect(outside('git -C app config core.editor')).toBe('mine\n')
+  })
+
+  test('after a sudden end of the program the next start does it, and leaves later work alone', async () => {
+    const journal = join(base, 'journal')
+    const places = { granted: new Set([project]), free: new Set<string>(), closed: new Set<string>() }
+    await new RepositoryGuards().begin(places, journal)
+    outside(evilRepository('plain'))
+    const before = new Date(Date.now() - 60_000)
+    utimesSync(journal, before, before)
+    const text = readFileSync(journal)
+    expect(await new RepositoryGuards().recover(journal)).toEqual([])
+    writeFileSync(journal, text)
+    expect(await new RepositoryGuards().recover(journal)).toEqual([join(project, 'plain/.git/config')])
+    expect(outside('git -C plain config core.fsmonitor')).toBe('')
+  })
+})
