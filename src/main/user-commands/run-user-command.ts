@@ -1,12 +1,13 @@
 // Runs commands on the user's own machine, outside of any sandbox. The page has asked for it before, or a fixed rule has
 // allowed it, which is looked at again here.
+import { statSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { resolve } from 'node:path'
 import { UNASKED_ENVIRONMENT } from '../../shared/commands/unasked-run'
 import type { UserExecRequest, UserExecResult } from '../../shared/commands/user-exec'
 import { consumeFailedCommandRetry } from '../commands/failed-commands'
 import { getLoginShellPath } from '../commands/interpreters/login-path'
-import { buildPowerShellStdinScript, buildSandboxStdinScript } from '../commands/interpreters/scripts'
+import { buildPowerShellStdinScript, buildSandboxStdinScript, shellQuote } from '../commands/interpreters/scripts'
 import { windowsShells } from '../commands/interpreters/windows-shells'
 import {
   COMMAND_OUTPUT_CAPTURE_FAILED_MESSAGE,
@@ -46,6 +47,7 @@ export async function executeUserExecCommand(
   try {
     if (!request.command) throw new Error('Command is required')
     cwd = resolveUserExecCwd(request)
+    if (!statSync(cwd, { throwIfNoEntry: false })?.isDirectory()) throw new Error(`There is no folder ${cwd}`)
     const isUnasked = request.approvalSource === 'whitelist'
     if (await needsUser(request, cwd, userData))
       return { ...fail('This command needs the approval of the user.'), cwd, needsApproval: true }
@@ -97,8 +99,8 @@ async function run(
   log.info(buildOperationStartLog({ ...start, approvalSource: approvalSource ?? 'unknown' }))
   const started = performance.now()
 
-  const interpreter = await getInterpreter(request)
   const path = await getLoginShellPath()
+  const interpreter = await getInterpreter(request, path)
   const capture = createCommandOutputCapture(
     createCommandOutputCapturePath(getCommandOutputCaptureRoot(userData), toolCallId),
   )
@@ -149,12 +151,15 @@ function describe({ ended, exitCode, ...output }: ProgramResult, timeout: number
 
 const joinLines = (...lines: string[]) => lines.filter(Boolean).join('\n')
 
-async function getInterpreter({ command, injectBundledNode, approvalSource }: UserExecRequest) {
+async function getInterpreter({ command, injectBundledNode, approvalSource }: UserExecRequest, path?: string) {
   const node = injectBundledNode ? process.execPath : undefined
-  // The files of a login shell would set anew what `UNASKED_ENVIRONMENT` closes.
-  const options = approvalSource === 'whitelist' ? '-c' : '-lc'
-  if (process.platform !== 'win32')
-    return { command: ['bash', options, node ? buildSandboxStdinScript(command, 'bash', { node }) : command] }
+  if (process.platform !== 'win32') {
+    const script = node ? buildSandboxStdinScript(command, 'bash', { node }) : command
+    // The files of a login shell would set anew what `UNASKED_ENVIRONMENT` closes.
+    if (approvalSource === 'whitelist') return { command: ['bash', '-c', script] }
+    // Those of some systems begin the path anew, and people add to it where only their own terminals look.
+    return { command: ['bash', '-lc', path ? `export PATH=${shellQuote(path)}:"$PATH"\n${script}` : script] }
+  }
   const shell = await windowsShells.resolveWindowsPowerShell()
   if (!shell) throw new Error('PowerShell is not available on this Windows host.')
   return { command: [shell.cmd, ...shell.args], input: buildPowerShellStdinScript(command, node) }

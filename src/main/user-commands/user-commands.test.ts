@@ -35,12 +35,32 @@ test('a command runs in the folder that is named, else at home', async () => {
     cwd: join(folder, 'sub'),
   })
   expect(resolveUserExecCwd({ cwd: ' ', baseCwd: '' })).toBe(homedir())
-  expect(await run('true', { cwd: 'none' })).toMatchObject({
-    success: false,
-    exitCode: null,
-    cwd: join(folder, 'none'),
-  })
+  const missing = join(folder, 'none')
+  const noFolder = { success: false, exitCode: null, cwd: missing, stderr: `There is no folder ${missing}` }
+  for (const approvalSource of ['user', 'whitelist'] as const)
+    expect(await run('ls', { cwd: 'none', approvalSource })).toEqual({ ...noFolder, stdout: '' })
   expect(await run('node -p 1+1', { injectBundledNode: true })).toMatchObject({ stdout: '2\n' })
+})
+
+test('a command finds the programs of people’s terminals, allowed by a rule or by people', async () => {
+  const home = join(folder, 'terminal')
+  mkdirSync(join(home, 'bin'), { recursive: true })
+  writeFileSync(join(home, 'bin/tide'), '#!/bin/sh\necho high\n', { mode: 0o755 })
+  // As systems begin it, and as people go on in a file that only a terminal reads whole.
+  writeFileSync(join(home, '.profile'), 'PATH=/usr/bin:/bin\n. ~/.bashrc\n')
+  writeFileSync(join(home, '.bashrc'), 'case $- in *i*) ;; *) return ;; esac\nPATH=$HOME/bin:$PATH\n')
+  const ask = `
+    const { executeUserExecCommand } = await import(${JSON.stringify(new URL('run-user-command.ts', import.meta.url).href)})
+    console.info = console.warn = () => {}
+    const run = approvalSource => executeUserExecCommand({ command: 'command -v tide', approvalSource }, '${home}/data', new AbortController().signal)
+    const results = [await run('user'), await run('full_access')]
+    console.log(results.map(({ stdout }) => stdout).join(''))
+    process.exit()`
+  const node = ['--import', import.meta.resolve('tsx'), '--input-type=module', '-e', ask]
+  const env = { ...process.env, HOME: home, SHELL: '/bin/bash' }
+  // In a process of its own, as the path is read once.
+  const printed = execFileSync(process.execPath, node, { env, encoding: 'utf8', cwd: import.meta.dirname })
+  expect(printed.trim().split('\n').slice(-2)).toEqual([`${home}/bin/tide`, `${home}/bin/tide`])
 })
 
 test('a long output comes back in part, and as a whole in a file', async () => {

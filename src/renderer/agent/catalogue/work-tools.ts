@@ -129,13 +129,14 @@ function buildRunningTools(
 function buildHostApproval({ sessionId, settings, messages }: ToolSituation, system: string): HostApproval {
   return {
     approvalMode: resolveCommandApprovalMode(settings),
-    requestSmartApproval: (toolCallId, command, workdir, signal) =>
+    requestSmartApproval: (toolCallId, command, workdir, signal, isSentBack) =>
       requestUserExecApproval({
         sessionId,
         toolCallId,
         command,
         workdir,
         signal,
+        isSentBack,
         hasFolders: settings.workingDirectories?.some(directory => directory.trim()),
         shell: system === 'win32' ? 'powershell' : 'bash',
         assessor: {

@@ -37,7 +37,7 @@ beforeEach(() => {
   } as any)
 })
 
-function decide(command: string, signal?: AbortSignal, hasFolders = false) {
+function decide(command: string, signal?: AbortSignal, hasFolders = false, isSentBack = false) {
   const generateExplanation = (text: string, userContext: string, stop?: AbortSignal) =>
     generateCommandExplanation({ provider: 'a', modelId: 'b' }, 'chat', text, userContext, stop)
   const assessor = { userContext: 'Make notes', generateExplanation }
@@ -50,6 +50,7 @@ function decide(command: string, signal?: AbortSignal, hasFolders = false) {
     workdir: '/project',
     assessor,
     signal,
+    isSentBack,
   }).catch(error => getToolCallPause(error)?.pauseReason ?? error)
 }
 
@@ -76,6 +77,12 @@ test('its yes counts for nothing where others may have had a hand in the command
   messages = [{ id: 'u', role: 'user', contentParts: [], files: [file] }]
   expect(await decide('make test')).toMatchObject(asks)
   expect(await decide('ls')).toBe('whitelist')
+})
+
+test('a command that is sent back asks with the words of the model, whatever its text allows', async () => {
+  const explanation = 'Makes a file\n✅ As asked'
+  for (const command of ['ls', 'touch notes.txt'])
+    expect(await decide(command, undefined, false, true)).toMatchObject({ command, explanation })
 })
 
 const explained = (text: string) => ({ explanation: text })

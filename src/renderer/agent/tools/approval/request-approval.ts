@@ -37,17 +37,19 @@ export interface CommandApprovalRequest {
   hasFolders?: boolean
   assessor?: CommandAssessor
   signal?: AbortSignal
+  /** It was allowed by its text, and something in its folder makes more of it. */
+  isSentBack?: boolean
 }
 
 /** Who lets the command run unasked. Throws the pause when nobody does. */
 export async function requestUserExecApproval(request: CommandApprovalRequest): Promise<'whitelist' | 'ai'> {
-  const { sessionId, toolCallId, command, shell, workdir, hasFolders } = request
-  if (isCommandAutoApprovable(command, shell)) return 'whitelist'
+  const { sessionId, toolCallId, command, shell, workdir, hasFolders, isSentBack } = request
+  if (!isSentBack && isCommandAutoApprovable(command, shell)) return 'whitelist'
   // A model is asked in any case: its words help people to decide.
   const { safe, ...explanation } = await assess(request)
   // But the one that wants to run it may speak for others, and may have been told what the other one likes to read.
   const isAmongThemselves = !hasFolders && !(await mayFollowOthers(sessionId))
-  if (safe && isAmongThemselves && getAiAutoApprovalEligibility(command, shell).eligible) return 'ai'
+  if (!isSentBack && safe && isAmongThemselves && getAiAutoApprovalEligibility(command, shell).eligible) return 'ai'
   throw new UserExecApprovalPausedError({ toolCallId, command, workdir, ...explanation })
 }
 

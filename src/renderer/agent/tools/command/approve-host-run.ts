@@ -12,6 +12,7 @@ export interface HostApproval {
     command: string,
     workdir: string,
     signal?: AbortSignal,
+    isSentBack?: boolean,
   ): Promise<'whitelist' | 'ai'>
 }
 
@@ -35,4 +36,15 @@ export async function approveHostRun(
   }
   if (approvalMode === 'always_ask') throw new UserExecApprovalPausedError({ toolCallId, command, workdir })
   return requestSmartApproval(toolCallId, command, workdir, abortSignal)
+}
+
+/** Asks people after all: the main process has found that something in the folder makes more of the command. */
+export async function askForSentBack(
+  { requestSmartApproval }: HostApproval,
+  command: string,
+  workdir: string,
+  { toolCallId, abortSignal }: ToolCallContext,
+): Promise<never> {
+  await requestSmartApproval(toolCallId, command, workdir, abortSignal, true)
+  throw new UserExecApprovalPausedError({ toolCallId, command, workdir })
 }

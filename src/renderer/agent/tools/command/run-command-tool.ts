@@ -4,13 +4,13 @@ import type { CommandShell } from '../../../../shared/commands/command-approval'
 import type { UserExecRequest } from '../../../../shared/commands/user-exec'
 import { platform } from '../../../platform/desktop/platform'
 import type { SandboxProvider } from '../../sandbox/sandbox-provider'
-import { CommandEscalationApprovalPausedError, UserExecApprovalPausedError } from '../approval/pause-errors'
+import { CommandEscalationApprovalPausedError } from '../approval/pause-errors'
 import { MAX_JUSTIFICATION_LENGTH, normalizedTimeout } from '../output/bounds'
 import { toTextModelOutput } from '../output/model-output'
 import type { ToolCallContext, ToolGroup } from '../tool-group'
 import { toolInput } from '../tool-input'
 import { withStop } from '../with-stop'
-import { approveHostRun, type HostApproval, isApprovedFor } from './approve-host-run'
+import { approveHostRun, askForSentBack, type HostApproval, isApprovedFor } from './approve-host-run'
 import { compactCommandOutput, describeCommandExecution, formatRunCommandOutput } from './command-output'
 
 export interface RunCommandOptions extends HostApproval {
@@ -102,8 +102,8 @@ class CommandRunner {
     const retryOf = retry?.valid ? retry.retryOf : undefined
     const ignoredHostRetryFields = retry && !retry.valid ? { ignoredHostRetryFields: true } : {}
 
-    // People have allowed one run outside, not another one inside.
-    if (context.approved && context.approvalRetryOf && !retryOf) {
+    // People have allowed one run outside, not another one inside. With full access they have allowed all others, too.
+    if (context.approved && context.approvalRetryOf && !retryOf && !hasFullAccess) {
       const problem = retry && !retry.valid ? retry.error : undefined
       throw new Error(problem ?? 'The approved sandbox failure is no longer available.')
     }
@@ -194,10 +194,11 @@ class CommandRunner {
 
   private async runOnHost(
     { command }: RunCommandInput,
-    { toolCallId, abortSignal }: ToolCallContext,
+    context: ToolCallContext,
     run: Place & Pick<UserExecRequest, 'timeout' | 'approvalSource' | 'retryOf'>,
   ) {
     const { sessionId } = this.options
+    const { toolCallId, abortSignal } = context
     const { cwd, baseCwd, timeout, approvalSource, retryOf } = run
     const call = { sessionId, toolCallId }
     const result = await withStop(
@@ -215,8 +216,7 @@ class CommandRunner {
           injectBundledNode: true,
         }),
     )
-    // Something in the folder makes more of the command than its text tells.
-    if (result.needsApproval) throw new UserExecApprovalPausedError({ toolCallId, command, workdir: cwd })
+    if (result.needsApproval) return askForSentBack(this.options, command, cwd, context)
     return {
       success: result.success,
       exitCode: result.exitCode,

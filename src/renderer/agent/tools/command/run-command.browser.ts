@@ -104,6 +104,23 @@ test('a command that its folder makes more of asks after all', async () => {
   expect(getToolCallPause(error)?.pauseReason).toMatchObject({ command: 'git status', workdir: '/home' })
 })
 
+test('a command that is sent back keeps the words that help people to decide', async () => {
+  onHost.mockResolvedValue({ success: false, stdout: '', stderr: '', exitCode: null, needsApproval: true })
+  const pause = { toolCallId: 'a', command: 'git status', workdir: '/home', explanation: 'Shows changes' }
+  requestSmartApproval.mockImplementation(async (...[, , , , isSentBack]) => {
+    if (isSentBack) throw new UserExecApprovalPausedError(pause)
+    return 'whitelist'
+  })
+  const error = await run({ command: 'git status' }, noSandbox).catch(error => error)
+  expect(getToolCallPause(error)?.pauseReason).toMatchObject({ explanation: 'Shows changes' })
+})
+
+test('a retry that people allow runs also when they have switched to full access meanwhile', async () => {
+  const retry = { sandbox_permissions: 'danger-full-access', justification: 'Needs a server' }
+  const approved = { approved: true, approvalWorkdir: '/room', approvalRetryOf: 'r1' }
+  expect(await run(retry, { approvalMode: 'full_access' }, approved)).toMatchObject({ sandboxed: false, stdout: 'out' })
+})
+
 test('after a failure in the sandbox people can let the very same command out', async () => {
   inSandbox.mockResolvedValue({ stdout: '', stderr: 'EACCES', exitCode: 1, retryOf: 'r1', sandbox: { denied: true } })
   const failed = await run()

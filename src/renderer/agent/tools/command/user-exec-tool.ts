@@ -1,12 +1,11 @@
 // Commands on the user's machine, for chats that began before `run_command`: those keep the tools that they know.
 import type { CommandApprovalMode } from '../../../../shared/settings/session-settings'
 import { platform } from '../../../platform/desktop/platform'
-import { UserExecApprovalPausedError } from '../approval/pause-errors'
 import { toTextModelOutput } from '../output/model-output'
 import type { ToolCallContext, ToolGroup } from '../tool-group'
 import { toolInput } from '../tool-input'
 import { withStop } from '../with-stop'
-import { approveHostRun, type HostApproval } from './approve-host-run'
+import { approveHostRun, askForSentBack, type HostApproval } from './approve-host-run'
 import { formatUserExecOutput } from './command-output'
 
 interface UserExecOptions extends HostApproval {
@@ -43,8 +42,7 @@ export function buildUserExecTool(options: UserExecOptions): ToolGroup {
             () => platform.cancelUserExec(call),
             () => platform.userExec({ ...call, command, cwd, approvalSource }),
           )
-          // Something in the folder makes more of the command than its text tells.
-          if (needsApproval) throw new UserExecApprovalPausedError({ toolCallId, command, workdir: cwd })
+          if (needsApproval) return askForSentBack(options, command, cwd, context)
           return {
             success,
             exitCode,
