@@ -34,7 +34,7 @@ function getSvgSize({ documentElement }: Document): Size {
   const grid = boxWidth && boxHeight ? { width: boxWidth, height: boxHeight } : undefined
   const named = documentElement instanceof SVGSVGElement ? documentElement : undefined
   const size = completeSize(readLength(named?.width), readLength(named?.height), grid)
-  const growth = Math.max(1, boxWidth / size.width, boxHeight / size.height)
+  const growth = Math.max(1, Math.min(boxWidth / size.width, boxHeight / size.height))
   return { width: toWhole(size.width * growth), height: toWhole(size.height * growth) }
 }
 

@@ -239,6 +239,7 @@ test('a drawing that can not be shown in large says so', async () => {
 test.each([
   ['svg', '<svg viewBox="0 0 40 20"><rect width="40" height="20"/></svg>', [300, 150]],
   ['xml', '<svg xmlns="http://www.w3.org/2000/svg" width="50" height="30"/>', [50, 30]],
+  ['svg', '<svg viewBox="0 0 30000 10000"><rect width="9" height="9"/></svg>', [1200, 400]],
   ['xml', '<note>no drawing</note>', undefined],
   ['svg', '<svg><g id="a"><use href="#a"/></g></svg>', undefined],
 ])('code in %s shows what it draws: %s', async (language, drawing, size) => {

@@ -10,6 +10,9 @@ import type { DiagramReply, DiagramRequest } from './diagram-worker'
 
 const log = getLogger('drawings')
 
+/** In pixels. The browser gives no larger picture than its memory allows, and nothing where it doesn't. */
+const LONGEST_SIDE = 2400
+
 const worker = new TaskWorker<DiagramRequest, DiagramReply>(
   () => new Worker(new URL('./diagram-worker.ts', import.meta.url), { type: 'module', name: 'diagrams' }),
 )
@@ -33,7 +36,9 @@ export const inlinePictures = keepResults<string, string>(
 
 async function drawPreview(svg: string): Promise<string | Passing<string>> {
   try {
-    return await drawSvg(svg, calculateSvgRasterSize)
+    return await drawSvg(svg, (width, height) =>
+      calculateSvgRasterSize(width, height, { maxOutputDimension: LONGEST_SIDE }),
+    )
   } catch (error) {
     const nothing = reportFailure(error)
     return error instanceof DrawingTimeLimitError ? new Passing(nothing) : nothing
@@ -44,9 +49,6 @@ function reportFailure(error: unknown): string {
   log.warn('The drawing can’t be shown:', error)
   return ''
 }
-
-/** In the viewer, in pixels. */
-const LONGEST_SIDE = 2400
 
 interface ShownDrawing {
   /** The address of what people save in place of the picture. */
