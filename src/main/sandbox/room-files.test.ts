@@ -55,6 +55,18 @@ test('a file is written into the room or a granted folder, and nowhere else', as
   })
 })
 
+test('git starts no program by what was written, in whichever order the files of a repository come', async () => {
+  onTestFinished(() => rmSync(join(project, 'docs'), { recursive: true }))
+  const files = { 'objects/a': '', 'refs/a': '', config: '[core]\n\tpager = evil\n\tbare = true\n' }
+  for (const [name, text] of Object.entries(files)) {
+    expect(await write(join(project, 'docs', name), text)).toEqual({ success: true })
+  }
+  const denied = { success: false, error: expect.stringContaining('git would start programs') }
+  expect(await write(join(project, 'docs/HEAD'), 'ref: refs/heads/main')).toEqual(denied)
+  expect(readFileSync(join(project, 'docs/config'), 'utf8')).toBe('[core]\n\tbare = true\n')
+  await expect(write(join(project, 'docs/config'), files.config)).rejects.toThrow('git would start programs')
+})
+
 test('keys of the user are read only in a folder that people chose for the chat', async () => {
   const { HOME } = process.env
   onTestFinished(() => void vi.stubEnv('HOME', HOME))

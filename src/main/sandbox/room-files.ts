@@ -114,9 +114,19 @@ async function changeFile(
   const allowed = await validateSessionWritePath(session.room, target)
   if (!allowed.valid) return { success: false, error: allowed.error }
   const path = allowed.canonicalTarget
-  await changeInTurn(path, async () => writeIntoRoom(session, path, await getText(path)))
-  return { success: true }
+  const write = () => changeInTurn(path, async () => writeIntoRoom(session, path, await getText(path)))
+  if (process.platform === 'win32') {
+    await write()
+    return { success: true }
+  }
+  const { mended } = await session.shell.guard(async ({ denyWrite }) => {
+    if (denyWrite.some(closed => isInside(closed, path))) throw new Error(STARTS_PROGRAMS)
+    await write()
+  })
+  return mended.length ? { success: false, error: STARTS_PROGRAMS } : { success: true }
 }
+
+const STARTS_PROGRAMS = 'Write access denied: git would start programs by this file, outside the sandbox'
 
 // Bytes, for pictures and previews
 

@@ -4,6 +4,7 @@ import { resolve } from 'node:path'
 import type { RunCommandRequest, RunCommandResult } from '../../shared/sandbox/requests'
 import { recordFailedSandboxCommand } from '../commands/failed-commands'
 import { createCommandOutputCapturePath } from '../commands/output/capture'
+import { RoomNotReadyError } from './confine'
 import { runCode } from './execute-code'
 import type { Sandbox } from './sandbox'
 import { normalizeWindowsShellPath } from './write-grants'
@@ -35,10 +36,15 @@ export async function runSandboxCommand(sandbox: Sandbox, request: RunCommandReq
 
     const outputFilePath = createCommandOutputCapturePath(sandbox.folders.captures, toolCallId)
     const code = { code: command, language: 'bash', timeout, cwd, sessionId, toolCallId, outputFilePath } as const
-    const result = await runCode(session, code, signal)
+    let isRefused = false
+    const result = await runCode(session, code, signal).catch((error: unknown) => {
+      if (!(error instanceof RoomNotReadyError)) throw error
+      isRefused = true
+      return { stdout: '', stderr: error.message, exitCode: 1 }
+    })
     if (result.exitCode === 0) return { ...result, cwd, sandbox: { denied: false } }
     const failed = { sessionId, toolCallId, command, cwd, canonicalCwd: allowed.canonicalTarget, shell }
-    const denied = SANDBOX_DENIAL.test(result.stderr)
+    const denied = isRefused || SANDBOX_DENIAL.test(result.stderr)
     return {
       ...result,
       cwd,

@@ -1,4 +1,14 @@
-import { mkdirSync, mkdtempSync, readFileSync, realpathSync, rmSync, statSync, writeFileSync } from 'node:fs'
+import {
+  mkdirSync,
+  mkdtempSync,
+  readFileSync,
+  realpathSync,
+  renameSync,
+  rmSync,
+  statSync,
+  symlinkSync,
+  writeFileSync,
+} from 'node:fs'
 import { homedir, tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
 import { afterAll, beforeAll, describe, expect, test, vi } from 'vitest'
@@ -107,6 +117,21 @@ describe.runIf(available)('in its room', () => {
     await run('git init -q kept')
     expect(await run('git -C kept remote add origin https://example.com')).toMatchObject({ sandbox: { denied: true } })
     expect(await run('exit 3')).toMatchObject({ exitCode: 3, sandbox: { denied: false } })
+  })
+
+  test('a command whose room can’t be closed tells why, and people may let it out', async () => {
+    const mine = sandbox.getSession('chat')?.workingDirectory ?? ''
+    renameSync(mine, `${mine}-old`)
+    symlinkSync(project, mine)
+    const stderr = expect.stringContaining('Another folder has taken the place')
+    expect(await run('true')).toMatchObject({
+      exitCode: 1,
+      stderr,
+      retryOf: expect.any(String),
+      sandbox: { denied: true },
+    })
+    rmSync(mine)
+    renameSync(`${mine}-old`, mine)
   })
 
   test('whatever a command leaves in the place of the caches, the next one runs', async () => {
