@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import type { OAuthCredentials, ProviderSettings } from '../../providers/provider-records'
 import type { ModelDependencies } from '../call/model-dependencies'
+import { getModel } from '../get-model'
 import { bufferCodexStream } from './codex'
 import { createSignIn } from './sign-in'
 
@@ -84,4 +85,20 @@ test.each([
 ])('a stream that ends with %s tells how', async (type, response, result) => {
   const stream = `data: ${JSON.stringify({ type, response })}\r\n\r\ndata: broken\n\ndata: [DONE]\n`
   expect(await bufferCodexStream(new Response(stream))).toEqual(result)
+})
+
+test.each([
+  ['oauth', 'claude-code-20250219,oauth-2025-04-20'],
+  ['apikey', undefined],
+] as const)('Claude is told of a sign-in only where one is used: %s', async (activeAuthMode, abilities) => {
+  const { requests, dependencies } = setUp(200, '{"data":[]}')
+  const settings = { ...signedIn({ accessToken: 'a' }), activeAuthMode }
+  const model = getModel(
+    { provider: 'claude', modelId: 'm' },
+    { providers: { claude: settings } },
+    { uuid: 'test' },
+    dependencies,
+  )
+  await model.listModels?.()
+  expect(requests.map(({ headers }) => headers?.['anthropic-beta'])).toEqual([abilities])
 })
