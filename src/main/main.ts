@@ -10,6 +10,7 @@ import { log, openLog } from './logging/logger'
 import * as network from './network/network'
 import { createShell } from './shell/create-shell'
 import { type InstanceLock, lockInstance } from './shell/instance-lock'
+import { mayUseFolder } from './shell/previous-browser'
 import type { ShellWindow } from './shell/shell'
 import { getLinuxRuntimeFlags } from './startup/linux-flags'
 import { getMainRuntimePolicy, isQuitForInstallRequested } from './startup/runtime-policy'
@@ -48,6 +49,10 @@ try {
     process.exit()
   }
 
+  if (!(await mayUseFolder(userData))) {
+    log.warn(`Another computer may be using ${userData}.`)
+    await shutDown.quit()
+  }
   const shell = await createShell({
     userData,
     rendererDir: getRendererFolder(),

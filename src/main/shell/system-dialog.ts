@@ -12,11 +12,32 @@ export const powerShellText = (text: string) =>
  * Runs the first of these programs that there is. Each shows a dialog, prints the chosen path, and ends with code 1 when
  * nothing was chosen, which gives null.
  */
-export async function askSystemDialog(programs: [program: string, args: string[]][]): Promise<string | null> {
+export async function askSystemDialog(programs: Programs): Promise<string | null> {
+  return (await runSystemDialog(programs)) || null
+}
+
+/** False also where nobody can be asked. */
+export async function askQuestion(text: string, { yes, no }: { yes: string; no: string }): Promise<boolean> {
+  const script = `display dialog (item 1 of argv) buttons {"${no}", "${yes}"} cancel button "${no}" with icon caution`
+  const labels = ['--title=Parlane', `--ok-label=${yes}`, `--cancel-label=${no}`]
+  const programs: Programs =
+    process.platform === 'darwin'
+      ? [['osascript', ['-e', 'on run argv', '-e', script, '-e', 'end run', text]]]
+      : [
+          ['zenity', ['--question', '--no-markup', '--default-cancel', '--width=420', ...labels, `--text=${text}`]],
+          ['kdialog', ['--title', 'Parlane', '--yes-label', yes, '--no-label', no, '--warningyesno', text]],
+          ['xmessage', ['-center', '-buttons', `${no}:1,${yes}:0`, text]],
+        ]
+  return (await runSystemDialog(programs).catch(() => null)) !== null
+}
+
+type Programs = [program: string, args: string[]][]
+
+async function runSystemDialog(programs: Programs): Promise<string | null> {
   for (const [program, args] of programs) {
     try {
       const { stdout } = await promisify(execFile)(program, args)
-      return stdout.replace(/\r?\n$/, '') || null
+      return stdout.replace(/\r?\n$/, '')
     } catch (error) {
       const code = error instanceof Error && 'code' in error ? error.code : undefined
       if (code === 1) return null
