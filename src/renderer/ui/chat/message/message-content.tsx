@@ -32,12 +32,9 @@ interface MessageContentProps {
 /** What a message says, in the order in which it was said. */
 export function MessageContent(props: MessageContentProps) {
   const { msg, sessionId, sessionMode } = props
-  const layout = useMemo(
-    () => createMessageTimelineLayout(msg.contentParts, msg.isStreamingMode),
-    [msg.contentParts, msg.isStreamingMode],
-  )
+  const layout = useMemo(() => createMessageTimelineLayout(msg.contentParts), [msg.contentParts])
   const { orderedContentParts, lastStepIndex, groupedContentParts } = layout
-  const [isCollapsed, setCollapsed] = useProcessTimelineCollapse(sessionMode, msg.generating)
+  const [isCollapsed, setCollapsed] = useProcessTimelineCollapse(sessionMode, msg)
   const isCollapsible = isProcessCollapsible(msg, layout)
   const isFolded = isCollapsible && isCollapsed
   const items = isFolded ? createCollapsedDisplayGroups(orderedContentParts, lastStepIndex) : groupedContentParts

@@ -29,16 +29,16 @@ function showMessages(
   properties: Partial<MessageProps> = {},
   appearance: Parameters<typeof showOnPage>[1] = {},
 ) {
-  showOnPage(
+  const view = (messages: MessageRecord[]) => (
     <BlockCodeCollapsedStateProvider>
       <main>
         {messages.map(msg => (
           <Message key={msg.id} id={msg.id} msg={msg} sessionId="chat" {...properties} />
         ))}
       </main>
-    </BlockCodeCollapsedStateProvider>,
-    appearance,
+    </BlockCodeCollapsedStateProvider>
   )
+  return { ...showOnPage(view(messages), appearance), view }
 }
 
 const steps: MessageRecord['contentParts'] = [
@@ -56,6 +56,20 @@ test('the steps of a finished reply can be folded, and an agent shows its answer
   await expect.element(page.getByText('search')).toBeVisible()
   await page.getByRole('button', { name: 'Deeply thought' }).click()
   await expect.element(page.getByText('Hidden thoughts')).toBeVisible()
+})
+
+test('what people read in a step stays open when the reply ends, and when its row comes back', async () => {
+  const running = reply({ contentParts: steps, generating: true })
+  const { draw, view } = showMessages([running], { sessionMode: 'work' })
+  const thoughts = page.getByText('Hidden thoughts')
+  await page.getByRole('button', { name: 'Deeply thought' }).click()
+  draw(view([{ ...running, generating: false }]))
+  await expect.element(page.getByRole('button', { name: 'Worked for 3.0s' })).toBeVisible()
+  await expect.element(thoughts).toBeVisible()
+  draw(view([]))
+  await expect.element(thoughts).not.toBeInTheDocument()
+  draw(view([{ ...running, generating: false }]))
+  await expect.element(thoughts).toBeVisible()
 })
 
 test('calls that wait for the user stay in sight, also in a chat that folds its steps', async () => {

@@ -5,6 +5,7 @@ import type { Message, MessageContentPart } from '../../../../shared/session/mes
 import type { SessionMode } from '../../../engine/actions/session-mode'
 import { useTranslate } from '../../../locales/translate'
 import { FoldMark } from '../../render/components/fold-mark'
+import { findChoice, hasOpened, useKeptOpen } from '../timeline/kept-open'
 import { formatElapsedTime } from '../timeline-layout/step-timing'
 import { isThoughtOrToolCall, type MessageTimelineLayout } from '../timeline-layout/timeline-layout'
 
@@ -21,16 +22,21 @@ export function isProcessCollapsible(
   return steps.length > 1 && !steps.some(step => step.type === 'tool-call' && step.state === 'paused')
 }
 
-/** An agent's work starts folded, and folds again whenever the agent goes on; a plain chat shows all. */
-export function useProcessTimelineCollapse(mode: SessionMode, generating = false) {
-  const [isCollapsed, setCollapsed] = useState(mode === 'work')
-  const isWorking = mode === 'work' && generating
-  const [wasWorking, setWasWorking] = useState(isWorking)
-  if (isWorking !== wasWorking) {
-    setWasWorking(isWorking)
-    if (isWorking) setCollapsed(true)
+const PROCESS = 'process'
+
+/**
+ * An agent's work is folded once it has ended, unless people are reading in it; a plain chat shows all. What people
+ * choose themselves stays.
+ */
+export function useProcessTimelineCollapse(mode: SessionMode, { id, generating = false }: Message) {
+  const isShown = () => mode !== 'work' || hasOpened(id)
+  const [isOpen, chooseOpen, setOpen] = useKeptOpen(id, PROCESS, isShown())
+  const [wasGenerating, setWasGenerating] = useState(generating)
+  if (generating !== wasGenerating) {
+    setWasGenerating(generating)
+    if (!generating) setOpen(findChoice(id, PROCESS) ?? isShown())
   }
-  return [isCollapsed, setCollapsed] as const
+  return [!isOpen, (isCollapsed: boolean) => chooseOpen(!isCollapsed)] as const
 }
 
 interface ProcessHeaderProps {

@@ -25,18 +25,17 @@ function write(items: readonly DisplayItem[]): string {
 }
 
 test.each([
-  ['rtct', undefined, '[rtc]t', 't'],
-  ['cict', undefined, '[c]i[c]t', 'it'],
-  ['rcit', true, '[rc]it', 'it'],
-  ['tctc', true, '[tctc]', '[c]'],
-  ['icr', true, 'i[cr]', 'i[r]'],
-  ['rpt', true, '[r]t', 't'],
-  ['tr', false, 't[r]', '[r]'],
-  ['tr', undefined, '[tr]', '[r]'],
-  ['tti', true, 'tti', 'tti'],
-  ['', true, '', ''],
-])('%s (streamed: %s) stands as %s and folds to %s', (letters, isStreamingMode, expanded, collapsed) => {
-  const layout = createMessageTimelineLayout(parts(letters), isStreamingMode)
+  ['rtct', '[r]t[c]t', 't'],
+  ['cict', '[c]i[c]t', 'it'],
+  ['rcit', '[rc]it', 'it'],
+  ['tctc', 't[c]t[c]', '[c]'],
+  ['icr', 'i[cr]', 'i[r]'],
+  ['rpt', '[r]t', 't'],
+  ['tr', 't[r]', '[r]'],
+  ['tti', 'tti', 'tti'],
+  ['', '', ''],
+])('%s stands as %s and folds to %s', (letters, expanded, collapsed) => {
+  const layout = createMessageTimelineLayout(parts(letters))
   expect(write(layout.groupedContentParts)).toBe(expanded)
   expect(write(createCollapsedDisplayGroups(layout.orderedContentParts, layout.lastStepIndex))).toBe(collapsed)
 })

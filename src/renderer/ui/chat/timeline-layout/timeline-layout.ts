@@ -3,18 +3,17 @@ import type {
   MessageContentPart,
   MessageImagePart,
   MessageReasoningPart,
-  MessageTextPart,
   MessageToolCallPart,
 } from '../../../../shared/session/message'
 import { visibleContentParts } from '../../../core/session/message-text'
 
-/** What the model did on the way to its answer: thoughts, tool calls, and what it said between them. */
+/** What the model did on the way to its answer, one step after the other without a word between them. */
 export interface StepGroup {
   type: 'step_group'
   parts: StepPart[]
 }
 
-export type StepPart = MessageReasoningPart | MessageToolCallPart | MessageTextPart
+export type StepPart = MessageReasoningPart | MessageToolCallPart
 export type DisplayItem = MessageContentPart | StepGroup
 
 export interface MessageTimelineLayout {
@@ -24,19 +23,14 @@ export interface MessageTimelineLayout {
   groupedContentParts: DisplayItem[]
 }
 
-export function createMessageTimelineLayout(
-  contentParts: MessageContentPart[],
-  isStreamingMode?: boolean,
-): MessageTimelineLayout {
+/** A text stays where it has appeared, whatever the model does next. */
+export function createMessageTimelineLayout(contentParts: MessageContentPart[]): MessageTimelineLayout {
   const orderedContentParts = visibleContentParts(contentParts)
   const lastStepIndex = orderedContentParts.findLastIndex(isThoughtOrToolCall)
-  const isLegacyPair = isLegacyNonStreamingTextReasoningPair(orderedContentParts, isStreamingMode)
-
   const groupedContentParts: DisplayItem[] = []
-  for (const [index, part] of orderedContentParts.entries()) {
-    const isStep = isThoughtOrToolCall(part) || (part.type === 'text' && index < lastStepIndex && !isLegacyPair)
+  for (const part of orderedContentParts) {
     const previous = groupedContentParts.at(-1)
-    if (!isStep) groupedContentParts.push(part)
+    if (!isThoughtOrToolCall(part)) groupedContentParts.push(part)
     else if (previous?.type === 'step_group') previous.parts.push(part)
     else groupedContentParts.push({ type: 'step_group', parts: [part] })
   }
@@ -51,12 +45,6 @@ export function createCollapsedDisplayGroups(parts: MessageContentPart[], lastSt
   if (!last) return []
   const images = collectImageParts(parts.slice(0, -1))
   return [...images, isThoughtOrToolCall(last) ? { type: 'step_group', parts: [last] } : last]
-}
-
-/** Old replies that did not stream hold their thoughts behind the answer. */
-export function isLegacyNonStreamingTextReasoningPair(parts: MessageContentPart[], isStreamingMode?: boolean): boolean {
-  const [first, second] = parts
-  return isStreamingMode === false && parts.length === 2 && first?.type === 'text' && second?.type === 'reasoning'
 }
 
 export function collectImageParts(parts: MessageContentPart[]): MessageImagePart[] {

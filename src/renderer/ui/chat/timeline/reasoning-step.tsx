@@ -5,6 +5,7 @@ import type { MessageReasoningPart } from '../../../../shared/session/message'
 import { useTranslate } from '../../../locales/translate'
 import { copyText } from '../message-actions/message-operations'
 import { runAction } from '../message-actions/run-action'
+import { useKeptOpen } from './kept-open'
 import { getReasoningSummary, splitGrowingText } from './reasoning-text'
 import { ToolCallRunningDots } from './running-dots'
 import { StepTime } from './step-time'
@@ -12,6 +13,7 @@ import { StepRow, TimelineStep } from './timeline-step'
 
 interface ReasoningStepProps {
   part: MessageReasoningPart
+  messageId: string
   /** It is what the model writes at the moment. */
   isLive: boolean
   /** Only of replies that came piece by piece is it known how long a thought took. */
@@ -19,11 +21,11 @@ interface ReasoningStepProps {
 }
 
 /** A thought on the way to the answer, folded away but for its newest line. */
-export const TimelineReasoningStep = memo(({ part, isLive, showsTime }: ReasoningStepProps) => {
+export const TimelineReasoningStep = memo(({ part, messageId, isLive, showsTime }: ReasoningStepProps) => {
   const t = useTranslate()
   const { text, startTime, duration } = part
   const isThinking = useIsThinking(isLive, Boolean(text || duration))
-  const [isOpen, setOpen] = useState(false)
+  const [isOpen, setOpen] = useKeptOpen(messageId, `thought ${startTime ?? text.slice(0, 100)}`, false)
   return (
     <TimelineStep icon={IconBulb} tone={isThinking ? 'brand' : 'warning'}>
       <div className="flex items-center gap-1.5">

@@ -31,7 +31,6 @@ function timeline(contentParts: StepPart[], changes: Partial<Message> = {}) {
 const found = { title: 'Tides', link: 'https://tides.example/1', snippet: 'High at six' }
 const steps: StepPart[] = [
   { type: 'reasoning', text: `Where to look?\n${'A long thought. '.repeat(300)}`, duration: 65_000 },
-  { type: 'text', text: 'I look for the tides in `a_very_long_name_without_any_place_to_break_it.csv`.' },
   call('web_search', { args: { query: 'tides' }, result: { searchResults: Array(9).fill(found) } }),
   call('parse_link', { args: { url: found.link }, result: { content: 'High water\n'.repeat(50) } }),
   call('run_command', { args: { command: 'cat a' }, result: { exitCode: 1, stdout: '', stderr: 'No such file' } }),
@@ -59,7 +58,7 @@ test.each([
   'every step opens with the keyboard and can be read by everybody (%o, %i wide)',
   async (appearance, width) => {
     await page.viewport(width, 900)
-    showOnPage(timeline(steps, { isStreamingMode: true }), appearance)
+    showOnPage(timeline(steps, { id: crypto.randomUUID(), isStreamingMode: true }), appearance) // Nothing is open yet.
     await expect.element(page.getByRole('listitem').first()).toBeVisible()
     for (const row of page.getByRole('button', { expanded: false }).elements().toReversed()) {
       ;(row as HTMLElement).focus()

@@ -1,11 +1,7 @@
 // What a model did on the way to its answer.
-import { IconMessage } from '@tabler/icons-react'
-import { memo } from 'react'
 import type { Message } from '../../../../shared/session/message'
 import type { StepPart } from '../timeline-layout/timeline-layout'
-import { MessageText } from './message-text'
 import { TimelineReasoningStep } from './reasoning-step'
-import { TimelineStep } from './timeline-step'
 import { TimelineToolCallStep } from './tool-call-step'
 
 interface StepTimelineProps {
@@ -35,19 +31,13 @@ export function StepTimelineUI({ message, sessionId, parts }: StepTimelineProps)
               isGenerating={generating}
             />
           )
-        if (part.type === 'reasoning') {
-          return (
-            <TimelineReasoningStep key={index} part={part} isLive={part === livePart} showsTime={isStreamingMode} />
-          )
-        }
-        const uniqueId = `${id}-step-${index}`
         return (
-          <TimelineTextStep
+          <TimelineReasoningStep
             key={index}
-            text={part.text}
-            uniqueId={uniqueId}
-            sessionId={sessionId}
-            generating={generating}
+            part={part}
+            messageId={id}
+            isLive={part === livePart}
+            showsTime={isStreamingMode}
           />
         )
         // biome-ignore-end lint/suspicious/noArrayIndexKey: see above
@@ -55,13 +45,3 @@ export function StepTimelineUI({ message, sessionId, parts }: StepTimelineProps)
     </ol>
   )
 }
-
-/** What the model said between two steps. */
-const TimelineTextStep = memo((props: Parameters<typeof MessageText>[0]) => (
-  <TimelineStep icon={IconMessage} tone="quiet">
-    <div className="py-1">
-      <MessageText {...props} />
-    </div>
-  </TimelineStep>
-))
-TimelineTextStep.displayName = 'TimelineTextStep'

@@ -3,14 +3,11 @@ import { memo, useState } from 'react'
 import type { MessageToolCallPart } from '../../../../shared/session/message'
 import { useTranslate } from '../../../locales/translate'
 import { isCommandExecutionPart, useCommandExecutionResult } from '../tool-calls/command-result'
-import {
-  useApprovalCardHighlighted,
-  useAutoExpandOnSignal,
-  usePausedStepElementRegistration,
-} from '../tool-calls/paused-step'
+import { useApprovalCardHighlighted, usePausedStepElementRegistration } from '../tool-calls/paused-step'
 import { hasKnownToolError, isBashNotAvailableResult } from '../tool-calls/payload'
 import { getToolIcon } from '../tool-calls/tool-icon'
 import { getToolName } from '../tool-calls/tool-name'
+import { useKeptOpen } from './kept-open'
 import { ToolCallRunningDots } from './running-dots'
 import { getFileSubject, getStepOutcome, getStepSummary, type StepOutcome } from './step-outcome'
 import { StepTime } from './step-time'
@@ -46,11 +43,12 @@ function ToolCallStep({ part, sessionId, messageId, isGenerating, commandResult 
   const isPaused = outcome === 'paused'
   const isHighlighted = useApprovalCardHighlighted(sessionId, messageId, part.toolCallId) && isPaused
   const element = usePausedStepElementRegistration<HTMLLIElement>(sessionId, messageId, part.toolCallId, isPaused)
-  const [isOpen, setOpen] = useOpenState(hasNotice, isHighlighted)
+  const [isOpen, setOpen] = useOpenState(messageId, part.toolCallId, { hasNotice, isHighlighted })
   // What an ordinary tool was given can be read once it has an answer; a command is worth reading while it runs.
   const canOpen = outcome !== 'running' || isCommandExecutionPart(part)
   const summary = getStepSummary({ part, commandResult }, outcome, t)
   const showsPath = outcome === 'succeeded' && getFileSubject(part) !== undefined
+  const showsCode = showsPath || (outcome === 'succeeded' && isCommandExecutionPart(part))
   return (
     <TimelineStep ref={element} icon={getToolIcon(part.toolName)} tone={tones[outcome]}>
       <StepRow isOpen={isOpen} onToggle={canOpen ? () => setOpen(!isOpen) : undefined}>
@@ -61,7 +59,12 @@ function ToolCallStep({ part, sessionId, messageId, isGenerating, commandResult 
           {getToolName(part.toolName, part.args, t)}
         </span>
         <span className="max-[480px]:hidden">{'· '}</span>
-        <span dir="auto" className="timeline-summary rtl:text-right" data-path={showsPath || undefined}>
+        <span
+          dir="auto"
+          className="timeline-summary rtl:text-right"
+          data-path={showsPath || undefined}
+          data-code={showsCode || undefined}
+        >
           {showsPath ? <bdi dir="ltr">{summary}</bdi> : summary}
         </span>
         <OutcomeMark outcome={outcome} />
@@ -102,12 +105,13 @@ export function OutcomeMark({ outcome }: { outcome: StepOutcome }) {
  * A step opens by itself when people can do something about its failure, and when the bar below the chat leads them to
  * it.
  */
-function useOpenState(hasNotice: boolean, isHighlighted: boolean) {
-  const [isOpen, setOpen] = useAutoExpandOnSignal(hasNotice)
-  const [wasHighlighted, setWasHighlighted] = useState(false)
-  if (isHighlighted !== wasHighlighted) {
-    setWasHighlighted(isHighlighted)
-    if (isHighlighted) setOpen(true)
+function useOpenState(messageId: string, toolCallId: string, signals: { hasNotice: boolean; isHighlighted: boolean }) {
+  const [isOpen, chooseOpen, setOpen] = useKeptOpen(messageId, toolCallId, signals.hasNotice)
+  const [last, setLast] = useState({ ...signals, isHighlighted: false })
+  if (signals.hasNotice !== last.hasNotice || signals.isHighlighted !== last.isHighlighted) {
+    setLast(signals)
+    if (signals.hasNotice !== last.hasNotice) setOpen(signals.hasNotice)
+    if (signals.isHighlighted && !last.isHighlighted) setOpen(true)
   }
-  return [isOpen, setOpen] as const
+  return [isOpen, chooseOpen] as const
 }
