@@ -27,10 +27,13 @@ async function show(file: string, content: string): Promise<void> {
   showOnPage(<MessageArtifactsUI message={handOver(`/home/me/parlane-sandbox/a/${file}`)} sessionId="chat" />)
 }
 
-test('a picture is shown as it is, no wider than 400 px', async () => {
-  await show('chart.svg', '<svg xmlns="http://www.w3.org/2000/svg" width="1200" height="300"/>')
+test.each([
+  ['width="1200" height="300"', { width: 400, height: 100 }],
+  ['viewBox="0 0 24 24"', { width: 150, height: 150 }],
+])('a picture is shown as it is, no wider than 400 px (%s)', async (attributes, size) => {
+  await show('chart.svg', `<svg xmlns="http://www.w3.org/2000/svg" ${attributes}/>`)
   const picture = page.getByRole('img', { name: 'chart.svg' })
-  await expect.poll(() => picture.element().getBoundingClientRect()).toMatchObject({ width: 400, height: 100 })
+  await expect.poll(() => picture.element().getBoundingClientRect()).toMatchObject(size)
 })
 
 test('a picture that is none says so', async () => {

@@ -1,6 +1,6 @@
 import { Button } from '@mantine/core'
 import { IconDeviceFloppy, IconEye, IconPackage } from '@tabler/icons-react'
-import { useEffect, useState } from 'react'
+import { type SyntheticEvent, useEffect, useState } from 'react'
 import type { Message, MessageToolCallPart } from '../../../../shared/session/message'
 import { mediaTypeFromExtension } from '../../../agent/image/media-type'
 import { useTranslate } from '../../../locales/translate'
@@ -158,9 +158,16 @@ function ArtifactPicture({ path, name }: { path: string; name: string }) {
       disabled={!address}
       onClick={() => address && uiStore.getState().setPictureShow({ picture: { url: address } })}
     >
-      {address && <img className="rounded-md" src={address} alt={name} onError={() => setDamaged(true)} />}
+      {address && (
+        <img className="rounded-md" src={address} alt={name} onLoad={takeOwnWidth} onError={() => setDamaged(true)} />
+      )}
     </button>
   )
+}
+
+/** A drawing that names no size would get none where the place around it is as wide as what it holds. */
+function takeOwnWidth({ currentTarget: image }: SyntheticEvent<HTMLImageElement>): void {
+  image.width = image.naturalWidth
 }
 
 /** Null when the file can't be read, nothing while it is being read. */
