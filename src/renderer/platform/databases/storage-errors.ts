@@ -1,5 +1,8 @@
+/** The disk is to blame, not what was to be read or written. */
+export abstract class StorageFailure extends Error {}
+
 /** There is no room for a write; what was stored before is as it was. Callers know it by its name. */
-export class StorageFullError extends Error {
+export class StorageFullError extends StorageFailure {
   override readonly name = 'QuotaExceededError'
 
   constructor(cause: unknown) {
@@ -21,7 +24,7 @@ export class NoRoomToStartError extends Error {
 }
 
 /** The browser cannot open a database. Nothing was written to it. */
-export class StorageUnreadableError extends Error {
+export class StorageUnreadableError extends StorageFailure {
   override readonly name = 'StorageUnreadableError'
 
   constructor(cause: unknown) {
@@ -33,7 +36,7 @@ export class StorageUnreadableError extends Error {
 }
 
 /** The browser could not write, and does not say why. What was stored before is as it was. */
-export class StorageWriteError extends Error {
+export class StorageWriteError extends StorageFailure {
   override readonly name = 'StorageWriteError'
 
   constructor(cause: unknown) {

@@ -1,7 +1,9 @@
 import { Button } from '@mantine/core'
+import { useEffect } from 'react'
 import { switchCurrentSession } from '../../../engine/actions/switch-session'
 import { translate, useTranslate } from '../../../locales/translate'
 import { rendererApplication } from '../../../platform/application'
+import type { StorageFailure } from '../../../platform/databases/storage-errors'
 import { getLogger } from '../../../platform/logging/logger'
 import { navigate } from '../../../platform/ui-state/navigation'
 import { sessionStartupRecovery } from '../../../platform/ui-state/session-startup-recovery'
@@ -30,6 +32,23 @@ export function FailedConversation({ sessionId }: { sessionId: string }) {
         </Button>
         <Button onClick={() => sessionStartupRecovery.retry(sessionId)}>{t('Try Again')}</Button>
       </div>
+    </EmptyPage>
+  )
+}
+
+const RETRY_INTERVAL_MILLISECONDS = 5000
+
+/** Nothing is wrong with the chat. It comes by itself once the disk lets it be read. */
+export function UnreadableStorage({ failure, retry }: { failure: StorageFailure; retry(): unknown }) {
+  const t = useTranslate()
+  useEffect(() => {
+    const timer = setInterval(retry, RETRY_INTERVAL_MILLISECONDS)
+    return () => clearInterval(timer)
+  }, [retry])
+  return (
+    <EmptyPage title={t('This chat cannot be read right now')}>
+      <p className="max-w-md text-tint-secondary">{t.any(failure.message)}</p>
+      <Button onClick={retry}>{t('Try Again')}</Button>
     </EmptyPage>
   )
 }

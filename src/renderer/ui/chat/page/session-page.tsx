@@ -16,7 +16,7 @@ import { MessageList, type MessageListHandle } from '../message-list/message-lis
 import { useSessionLockState } from '../session-effects/use-session-lock-state'
 import { ThreadHistoryDrawer } from '../threads/thread-history-drawer'
 import { EmptyPage } from './empty-page'
-import { FailedConversation } from './failed-conversation'
+import { FailedConversation, UnreadableStorage } from './failed-conversation'
 import { SessionInput } from './session-input'
 import { SessionMenu } from './session-menu'
 import { SessionTitle } from './session-title'
@@ -44,14 +44,15 @@ export function SessionPage() {
 /** Its messages, and below them the box to write in. */
 function Conversation({ sessionId }: { sessionId: string }) {
   // Only what these parts need is read: a reply that grows redraws nothing here.
-  const { data: name, isError } = useSessionPart(sessionId, session => session?.name ?? null)
+  const { data: name, error, refetch } = useSessionPart(sessionId, session => session?.name ?? null)
   useSessionStartupGuard(sessionId, name !== undefined)
-  useSessionStartupQueryFailure(sessionId, name === undefined && isError)
+  const storageFailure = useSessionStartupQueryFailure(sessionId, name === undefined && error)
   useOpenedSession(sessionId, typeof name === 'string')
 
   const title = useLast(name ?? undefined)
   const isLate = useIsLate(name === undefined)
   if (name === null) return <ConversationNotFound />
+  if (storageFailure) return <UnreadableStorage failure={storageFailure} retry={refetch} />
   return (
     <Page
       title={title !== undefined && !isLate && <SessionTitle sessionId={sessionId} name={title} />}
