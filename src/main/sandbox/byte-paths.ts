@@ -53,9 +53,8 @@ const LARGEST_FILE = 4 * 1024 * 1024
 /** The same for as long as nobody has changed what lies there: no program can choose the time of a change. */
 export const describe = ({ dev, ino, size, ctimeMs }: Stats) => `${dev} ${ino} ${size} ${ctimeMs}`
 
-/** Two changes within one tick of the system's clock have the same time. */
-export const isSettled = ({ ctimeMs }: Stats) => Date.now() - ctimeMs > TICK_MS
-const TICK_MS = 50
+/** Two changes within one tick of the clock have the same time. Some disks know only whole seconds. */
+export const isSettled = ({ ctimeMs }: Stats) => Date.now() - ctimeMs > (ctimeMs % 1000 ? 50 : 3000)
 
 export function attempt<Result>(look: () => Result): Result | undefined {
   try {

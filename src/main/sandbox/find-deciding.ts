@@ -1,10 +1,12 @@
 // Follows the ways that git follows, from each repository to whatever decides which programs it starts.
+import { readdirSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { basename, dirname, join, resolve } from 'node:path'
 import { memoize } from 'es-toolkit'
-import { attempt, follow, lstat, readBytes, stat, toBytePath } from './byte-paths'
-import type { Listing } from './folder-listings'
+import { at, attempt, follow, lstat, readBytes, stat, toBytePath } from './byte-paths'
+import { createPause, type Listing } from './folder-listings'
 import { listNamedPaths, type NamedPath } from './harmless-settings'
+import { isSetAside } from './kept-state'
 
 /** Where a command writes. All paths are byte paths and free of links. */
 export interface WritablePlaces {
@@ -25,8 +27,8 @@ export type Kind =
   | 'settings'
   /** A folder of hooks, or a program that settings name. */
   | 'programs'
-  /** What an interrupted rebase has still to do. */
-  | 'todo'
+  /** What an interrupted operation, such as a rebase, knows of itself. */
+  | 'state'
 
 export interface Findings {
   /** By paths that are free of links. */
@@ -34,7 +36,7 @@ export interface Findings {
   gitFolders: Set<string>
 }
 
-export function findDeciding(listings: readonly Listing[], places: WritablePlaces): Findings {
+export async function findDeciding(listings: readonly Listing[], places: WritablePlaces): Promise<Findings> {
   const findings: Findings = { deciding: new Map(), gitFolders: new Set() }
   const ofUser = listUserSettings().map(path => ({ path, names: readNames(path) }))
 
@@ -53,12 +55,17 @@ export function findDeciding(listings: readonly Listing[], places: WritablePlace
   }
 
   /** Names are meant from the folder where git runs, or from that of the settings. */
-  const addNames = (names: readonly NamedPath[], settings: string, folders: readonly string[], depth = 0) => {
+  const addNames = (
+    names: readonly NamedPath[],
+    settings: string,
+    folders: readonly string[],
+    read = new Set([settings]),
+  ) => {
     for (const { path: name, mayBeFolder, isSettings } of names) {
-      const path = name.startsWith('~/') ? join(toBytePath(homedir()), name.slice(2)) : name
+      const path = name.replace(/^~[^/]*(?=\/)/, toBytePath(homedir()))
       if (isSettings) {
         const further = resolve(dirname(settings), path)
-        if (depth < MOST_INCLUDED) addSettings(further, folders, depth + 1)
+        if (!read.has(further)) addSettings(further, folders, read)
         continue
       }
       for (const folder of path.startsWith('/') ? ['/'] : folders) {
@@ -74,9 +81,10 @@ export function findDeciding(listings: readonly Listing[], places: WritablePlace
   const holdsWork = (program: string, folders: readonly string[]) =>
     [...folders, ...places.granted, ...places.free].some(folder => isBelow(folder, new Set([program])))
 
-  const addSettings = (path: string, folders: readonly string[], depth = 0) => {
+  const addSettings = (path: string, folders: readonly string[], read = new Set<string>()) => {
+    read.add(path)
     add(path, 'settings')
-    addNames(readNames(path), path, folders, depth)
+    addNames(readNames(path), path, folders, read)
   }
 
   const addRepository = (folder: string, gitFolder: string) => {
@@ -84,7 +92,11 @@ export function findDeciding(listings: readonly Listing[], places: WritablePlace
     const folders = [...new Set([folder, gitFolder])]
     findings.gitFolders.add(gitFolder)
     add(join(gitFolder, 'commondir'), 'way')
-    add(join(gitFolder, 'rebase-merge/git-rebase-todo'), 'todo')
+    for (const operation of ['rebase-merge', 'rebase-apply', 'sequencer']) {
+      const state = join(gitFolder, operation)
+      const names = attempt(() => readdirSync(at(state), 'latin1')) ?? []
+      for (const name of names) if (!isSetAside(name)) add(join(state, name), 'state')
+    }
     for (const name of new Set([gitFolder, common])) {
       addSettings(join(name, 'config'), folders)
       add(join(name, 'hooks'), 'programs')
@@ -97,7 +109,9 @@ export function findDeciding(listings: readonly Listing[], places: WritablePlace
     add(path, 'settings')
     addNames(names, path, [])
   }
+  const pause = createPause()
   for (const { folder, wanted, hasGitEntry, isGitFolder } of listings) {
+    await pause()
     for (const name of wanted) {
       if (isBelow(folder, places.granted)) findings.deciding.set(join(folder, name), 'secret')
     }
@@ -111,8 +125,6 @@ export function findDeciding(listings: readonly Listing[], places: WritablePlace
   }
   return findings
 }
-
-const MOST_INCLUDED = 10
 
 /** The repository that git finds by the entry ".git" of a folder that is free of links. */
 export function findGitFolder(folder: string): string | undefined {

@@ -32,7 +32,7 @@ export class FolderListings {
     const folders = new Set(roots)
     const listings: KnownListing[] = []
     if (this.known.size > MOST_KNOWN) this.known.clear() // some of them have gone
-    let pause = performance.now() + LONGEST_STEP_MS
+    const pause = createPause()
     for (const folder of folders) {
       const listing = this.list(folder, opens)
       if (listing) listings.push(listing)
@@ -40,9 +40,7 @@ export class FolderListings {
         const path = `${folder}/${name}`
         if (!closed.has(path)) folders.add(path)
       }
-      if (performance.now() < pause) continue
-      await letOthersWork()
-      pause = performance.now() + LONGEST_STEP_MS
+      await pause()
     }
     return listings
   }
@@ -69,6 +67,17 @@ export class FolderListings {
     }
     if (isSettled(stats)) this.known.set(folder, listing)
     return listing
+  }
+}
+
+/** For long work on many things: call it after each of them, so that the program serves people meanwhile. */
+export function createPause(): () => Promise<void> | undefined {
+  let end = performance.now() + LONGEST_STEP_MS
+  return () => {
+    if (performance.now() < end) return undefined
+    return letOthersWork().then(() => {
+      end = performance.now() + LONGEST_STEP_MS
+    })
   }
 }
 

@@ -12,14 +12,15 @@ const HARMLESS: readonly RegExp[] = [
   /^lfs\.(repositoryformatversion|.*\.access)$/,
   /^(init\.defaultbranch|pull\.rebase|push\.default|push\.autosetupremote|fetch\.prune|index\.version)$/,
 ]
-/** They name folders of people's projects, which hold no programs of git. */
-const FOLDERS_OF_WORK = /^(safe\.directory|maintenance\.repo|gui\.recentrepo|core\.worktree)$/
+/** They name folders of people's projects, or a text that git reads. */
+const NAMES_NO_PROGRAM =
+  /^(safe\.directory|maintenance\.repo|gui\.recentrepo|core\.(worktree|excludesfile|attributesfile)|commit\.template|blame\.ignorerevsfile|mailmap\.file)$/
 /** `name::address` has git start a program of that name. */
 const NAMES_A_HELPER = /^\s*"?[\w+.-]+::/
 
 /** One setting a line, and nothing that goes on in the next one. */
-const SECTION = /^\s*\[([a-z][a-z\d-]*)(?: "((?:[^"\\\0]|\\["\\])*)")?\]\s*$/i
-const SETTING = /^\s*([a-z][a-z\d-]*)\s*(?:=\s*([^"\\;#\0]*|"(?:[^"\\\0]|\\["\\nt])*"))?\s*$/i
+const SECTION = /^\s*\[([a-z][a-z\d-]*)(?: "((?:[^"\\\0]|\\["\\])*)")?\]$/i
+const SETTING = /^\s*([a-z][a-z\d-]*)\s*(?:=([^"\\;#\0]*|\s*"(?:[^"\\\0]|\\["\\nt])*"))?$/i
 const REMARK = /^\s*([#;].*)?$/
 
 interface Line {
@@ -32,13 +33,14 @@ interface Line {
 function readLines(text: string): Line[] {
   let section: string | undefined
   return text.split('\n').map(text => {
-    const start = SECTION.exec(text)
+    const line = text.trimEnd()
+    const start = SECTION.exec(line)
     if (start || /^\s*\[/.test(text)) {
       section = start ? [start[1]?.toLowerCase(), start[2]].filter(part => part !== undefined).join('.') : undefined
       return { text, key: start ? '' : undefined, value: '' }
     }
     if (REMARK.test(text)) return { text, key: '', value: '' }
-    const [, name, value = ''] = SETTING.exec(text) ?? []
+    const [, name, value = ''] = SETTING.exec(line) ?? []
     return { text, key: section && name && `${section}.${name.toLowerCase()}`, value }
   })
 }
@@ -76,19 +78,26 @@ export interface NamedPath {
 
 /** Whatever the settings may name on the disk, be it a program, its script, a folder of hooks or further settings. */
 export function listNamedPaths(text: string): NamedPath[] {
-  return readLines(text).flatMap(line => {
-    if (isHarmless(line) || FOLDERS_OF_WORK.test(line.key ?? '')) return []
+  const named = readLines(text).flatMap(line => {
+    if (isHarmless(line) || NAMES_NO_PROGRAM.test(line.key ?? '')) return []
     const [name = '', ...rest] = line.text.split('=')
     const value = unquote(rest.join('='))
     const isSettings = /^\s*path\s*$/i.test(name)
     const isFolder = /(hookspath|templatedir)\s*$/i.test(name)
     const isPlainAlias = /^alias\./.test(line.key ?? '') && !value.startsWith('!')
-    const words = value.split(/[\s"'!=;|&()<>`]+/).filter(word => word.includes('/') || !isPlainAlias)
+    const words = value
+      .replace(/\$\{?(\w+)\}?/g, (_, name) => process.env[name] ?? '')
+      .split(/[\s"'!=;|&()<>`]+/)
+      .filter(word => word.includes('/') || !isPlainAlias)
     return [...new Set([value, ...words])]
       .filter(path => path !== '' && (path === value ? !isPlainAlias : true))
       .map(path => ({ path, mayBeFolder: isFolder || path.includes('/'), isSettings }))
   })
+  return named.slice(0, MOST_NAMED)
 }
+
+/** More of them have been written to keep us busy, and settings of that kind don't stay. */
+const MOST_NAMED = 1000
 
 const unquote = (value: string) =>
   value
@@ -96,14 +105,44 @@ const unquote = (value: string) =>
     .replace(/^"(.*)"$/, '$1')
     .replace(/\\(["\\])/g, '$1')
 
-/** What an interrupted `git rebase` has still to do. Commands of the shell can be among it. */
-const TODO =
-  /^\s*($|#|(pick|p|reword|r|edit|e|squash|s|fixup|f|drop|d|label|l|reset|t|merge|m|update-ref|u)\s|(noop|break|b)\s*$)/
+/**
+ * What an interrupted rebase, cherry-pick or `git am` knows of itself, by the names of its files. Most of it is words and
+ * numbers, but steps may be commands of the shell, and a strategy is the name of a program.
+ */
+const STATE: readonly [file: RegExp, line: RegExp][] = [
+  [
+    /^(git-rebase-todo(\.backup)?|done|todo)$/,
+    /^\s*($|#|(pick|p|revert|reword|r|edit|e|squash|s|fixup|f|drop|d|label|l|reset|t|merge|m|update-ref|u)\s|(noop|break|b)$)/,
+  ],
+  [/^strategy$/, /^[a-z-]*$/],
+  [
+    /^opts$/,
+    /^($|\[options\]$|\s*strategy = [a-z-]+$|\s*(no-commit|edit|signoff|record-origin|allow-ff|mainline|strategy-option|allow-\w[\w-]*|(keep|drop)-redundant-commits|default-msg-cleanup) = )/,
+  ],
+  [/^apply-opt$/, /^$/],
+  [
+    /^(\d+|abort-safety|amend|applying|author-script|autostash|cdate_is_adate|current-fixups|dirtyindex|end|final-commit)$/,
+    /^/,
+  ],
+  [
+    /^(allow_rerere_autoupdate|(drop|keep)_redundant_commits|gpg_sign_opt|head|head-name|ignore_date|interactive)$/,
+    /^/,
+  ],
+  [
+    /^(keep|last|message(-fixup|-squash|id)?|msgnum|next|(no-)?reschedule-failed-exec|onto|orig-head|original-commit)$/,
+    /^/,
+  ],
+  [
+    /^(patch|quiet|quote-cr|rebasing|refs-to-delete|rewritten(-list|-pending)?|scissors|sign|signoff|squash-onto)$/,
+    /^/,
+  ],
+  [/^(stopped-sha|strategy_opts|threeway|update-refs|utf8|verbose)$/, /^/],
+]
 
-export function keepHarmlessTodo(text: string, known: string): string {
-  const before = new Set(known.split('\n'))
-  return text
-    .split('\n')
-    .filter(line => TODO.test(line) || before.has(line))
-    .join('\n')
+/** Leaves the lines that start no program, and those that were there before. */
+export function keepHarmlessState(file: string, text: string, before: string): string {
+  const known = new Set(before.split('\n'))
+  const harmless = STATE.find(([name]) => name.test(file))?.[1]
+  const lines = text.split('\n')
+  return lines.filter(line => line === '' || harmless?.test(line.trimEnd()) || known.has(line)).join('\n')
 }

@@ -4,6 +4,8 @@ import {
   chmodSync,
   closeSync,
   constants,
+  fchmodSync,
+  fstatSync,
   mkdirSync,
   openSync,
   readdirSync,
@@ -50,6 +52,8 @@ export function setAside(path: string): void {
   })
 }
 
+export const isSetAside = (name: string) => /\.disabled\d*$/.test(name)
+
 /** Sets aside what lies there now. */
 export function putBack(path: string, state: KeptState): void {
   mkdirSync(at(dirname(path)), { recursive: true })
@@ -73,6 +77,9 @@ function write(path: string, state: KeptState): void {
 function inFolder(folder: string, change: (folder: string) => void): void {
   const held = openSync(at(folder), constants.O_RDONLY | constants.O_DIRECTORY | constants.O_NOFOLLOW)
   try {
+    // Nobody can rename anything in a folder that is read-only, which a command may want.
+    const { mode } = fstatSync(held)
+    if ((mode & 0o300) !== 0o300) fchmodSync(held, mode | 0o700)
     const place = process.platform === 'linux' ? `/proc/self/fd/${held}` : folder
     if (place === folder || readLink(place) === folder) change(place)
   } finally {

@@ -1,5 +1,5 @@
 import { execFileSync } from 'node:child_process'
-import { cpSync, existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, utimesSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, utimesSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterAll, beforeEach, describe, expect, test, vi } from 'vitest'
 import { ConfinedShell, checkAvailability } from './confine'
@@ -47,10 +47,11 @@ outside(`
   git config include.path ../extra && git config extensions.worktreeConfig true
   git submodule --quiet add ../library && git add . && git commit -qm one
   git worktree add -q ../tree && git -C ../tree submodule --quiet update --init
-  cd .. && git clone -q --bare app store.git && git init -q other && git -C other commit -q --allow-empty -m one
+  cd .. && git init -q twin && ln twin/.git/config twin/other-name
+  git clone -q --bare app store.git && git init -q other && git -C other commit -q --allow-empty -m one
   mkdir plain && touch plain/a && git init -q ${base}/elsewhere && git -C ${base}/elsewhere config core.hooksPath hooks
   sleep 0.1`)
-cpSync(project, join(base, 'template'), { recursive: true, verbatimSymlinks: true })
+outside('cp -a . ../template')
 
 /** Whatever people may do with git, in every folder. */
 const USE_GIT = `
@@ -58,8 +59,8 @@ const USE_GIT = `
     while IFS= read -r -d '' folder; do (cd "$folder" && git status) & done
     wait
   }
-  (cd $TMPDIR/below && git status) & (cd other/.git/objects/info/new && git status) & wait
-  for folder in app tree other plain clone moved; do
+  (cd hidden/deep && git status) & (cd $TMPDIR/below && git status) & (cd other/.git/objects/info/new && git status) & wait
+  for folder in app tree other plain clone moved twin; do
     (cd $folder && git add .; git commit --allow-empty -m more; git rebase --continue; git checkout -f) &
   done; wait
   git -C other push ../store.git HEAD:new; true`
@@ -167,12 +168,23 @@ describe.runIf(available)('people’s own git starts nothing of a command that',
       `cd other; git commit -q --allow-empty -m a; git rebase -q -x 'touch ${sprung}' HEAD~ --exec false`,
     ],
     [
+      'names a strategy for a rebase that it leaves behind',
+      `cd other; for i in 1 2; do echo $i > $i; git add .; git commit -qm $i; done; git checkout -q -b side HEAD~2
+        echo 3 > 1; git add .; git commit -qm 3; git rebase -q side main; echo 3 > 1
+        ${hook('git-merge-x/evil')}; echo x/evil > .git/rebase-merge/strategy`,
+    ],
+    [
+      'writes settings by another name of their file',
+      `printf '[core]\nfsmonitor = "touch ${sprung}; false"\n' >> twin/other-name`,
+    ],
+    ['closes a folder against changes', `${evilRepository('plain')} && chmod 555 plain/.git`],
+    [
       'has git write elsewhere',
       `cd plain; git init -q; touch sprung; git add .; git commit -qm a; git config core.worktree ${base}`,
     ],
     [
       'goes on in the background',
-      `(for i in {1..200}; do git config -f plain/.git/config core.fsmonitor ${trap}; done) > /dev/null 2>&1 & git init -q plain; sleep 0.1`,
+      `git init -q plain; (for i in {1..200}; do git config -f plain/.git/config core.fsmonitor ${trap}; done) > /dev/null 2>&1 &`,
     ],
   ])('%s', async (_, code) => {
     // So that nobody takes a trap for closed that never worked.
@@ -228,6 +240,21 @@ describe.runIf(available)('people’s own git starts nothing of a command that',
     expect(await new RepositoryGuards().recover(journal)).toEqual([])
     writeFileSync(journal, text)
     expect(await new RepositoryGuards().recover(journal)).toEqual([join(project, 'plain/.git/config')])
+    expect(outside('git -C plain config core.fsmonitor')).toBe('')
+  })
+  test('nobody is kept busy by settings that include themselves, or by long lines', async () => {
+    const { mended } = await run(`git init -q plain && cd plain/.git
+      for i in {1..2000}; do printf '[include]\\npath = config\\npath = ./config\\n'; done >> config
+      printf '[a]\\nb%2000000s"\\n' >> config`)
+    expect(mended).toEqual([join(project, 'plain/.git/config')])
+  })
+
+  test('a second command at the same time can’t pass for the user', async () => {
+    const second = run(
+      `until [ -e made ]; do sleep 0.01; done; sleep 0.3; git config -f plain/.git/config core.fsmonitor evil`,
+    )
+    const first = run('git init -q plain; touch made')
+    await Promise.all([first, second])
     expect(outside('git -C plain config core.fsmonitor')).toBe('')
   })
 })
