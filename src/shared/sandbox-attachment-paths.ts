@@ -1,4 +1,5 @@
 // Where the sandbox has the files of a chat. The page tells the model, the main process puts the files there: both ask here.
+import { isTextFilePath } from './files/file-kinds'
 import { hashText } from './hash-text'
 import type { MessageFile } from './session/message'
 
@@ -12,11 +13,22 @@ export interface SandboxSeedAttachment {
   storageKey: string
   /** Of the file itself. */
   rawStorageKey?: string
+  parserType?: string
   id?: string
 }
 
-export function toSandboxSeedAttachment({ name, storageKey, rawStorageKey, id }: MessageFile): SandboxSeedAttachment {
-  return { name, storageKey: storageKey ?? '', rawStorageKey, id }
+export function toSandboxSeedAttachment(file: MessageFile): SandboxSeedAttachment {
+  const { name, storageKey = '', rawStorageKey, parserType, id } = file
+  return { name, storageKey, rawStorageKey, parserType, id }
+}
+
+/** Whether a text lies beside the file: it is a document that somebody has read. */
+export function hasParsedText({
+  name,
+  storageKey,
+  parserType,
+}: Omit<SandboxSeedAttachment, 'id'> | MessageFile): boolean {
+  return Boolean(storageKey) && !isTextFilePath(name) && parserType !== 'sandbox-raw'
 }
 
 /** Tells one upload from another; empty for one that is kept nowhere. */

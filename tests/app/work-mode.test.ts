@@ -4,6 +4,7 @@ import { tmpdir } from 'node:os'
 import { basename, join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { type ModelService, startModelService } from '../services/model-service'
+import { WAYS } from './attach-files'
 import { ChatPage } from './chat-page'
 import { type Program, startProgram } from './program'
 
@@ -66,6 +67,19 @@ test('an agent works in the folder that people choose, and asks for everything e
   await chat.send('Thank you')
   await chat.see(messages => messages.at(-1)?.text.includes('Gladly.') ?? false)
   expect((findLastQuestion() as unknown[]).slice(0, read.length)).toEqual(read)
+})
+
+test('a folder that people drop is no attachment, but one more to work in', async () => {
+  const { page } = program
+  await new ChatPage(page).goHome()
+  const folders = page.getByTestId('agent-working-dir-status-trigger')
+  const before = await folders.innerText()
+  await WAYS.drop(page, [home])
+  await page.getByRole('dialog', { name: 'Work in this folder?' }).getByText(home).waitFor()
+  expect(await folders.innerText()).toBe(before)
+  await page.getByRole('button', { name: 'Add Folder' }).click()
+  await expect.poll(() => folders.innerText()).not.toBe(before)
+  expect(await page.getByText(basename(home), { exact: true }).count()).toBeLessThan(2) // There is no card.
 })
 
 test('a plain chat whose first message calls for an agent offers one, and is at work once people agree', async () => {

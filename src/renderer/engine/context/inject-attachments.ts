@@ -1,6 +1,6 @@
 // Writes the files and links of messages into their texts, as models get no other sight of them.
-import { isTextFilePath } from '../../../shared/files/file-kinds'
 import {
+  hasParsedText,
   sandboxAttachmentIdentity,
   sandboxAttachmentParsedRelPath,
   sandboxAttachmentRelPath,
@@ -70,9 +70,8 @@ function processMessageAttachments(message: Message, texts: Texts, canReadFiles:
 function injectSandboxFileMetadata(message: Message): Message {
   const { files = [] } = message
   const blocks = files.map((file): BuildBlock => {
-    const { name, storageKey, byteLength, parserType } = file
+    const { name, byteLength } = file
     const path = sandboxAttachmentRelPath(name, sandboxAttachmentIdentity(file))
-    const hasParsedText = !isTextFilePath(name) && storageKey && parserType !== 'sandbox-raw'
     return index =>
       buildSandboxAttachment({
         index,
@@ -80,7 +79,7 @@ function injectSandboxFileMetadata(message: Message): Message {
         key: getAttachmentKey(file),
         byteLength,
         path,
-        parsedPath: hasParsedText ? sandboxAttachmentParsedRelPath(path) : undefined,
+        parsedPath: hasParsedText(file) ? sandboxAttachmentParsedRelPath(path) : undefined,
         fileIndex: isWrittenOut(file) ? undefined : getFileIndex(file),
       })
   })

@@ -44,9 +44,15 @@ test.each([
 test.each([
   ['no room', async () => Promise.reject(new Error('ENOSPC'))],
   ['no path', async () => false],
-])('a copy that was not made is not named: %s', async (_, storeRawCopy) => {
-  expect((await createService({ storeRawCopy }).prepare('tide.pdf')).rawStorageKey).toBeUndefined()
-})
+])(
+  'a copy that was not made is not named, and without it a file that nobody has read fails: %s',
+  async (_, storeRawCopy) => {
+    const { prepare, parse } = createService({ storeRawCopy })
+    expect((await prepare('tide.pdf')).rawStorageKey).toBeUndefined()
+    parse.mockResolvedValueOnce({ content: '[File]', parserType: 'sandbox-raw', skipAnalysisAndMetadata: true })
+    await expect(prepare('tide.zip')).rejects.toThrow()
+  },
+)
 
 test('what stood in place of an unread file is not taken for its text', async () => {
   const { prepare, parse } = createService()

@@ -54,7 +54,7 @@ export class AttachmentService<Options extends { signal: AbortSignal }> {
     options.signal.throwIfAborted()
     const [analysis, rawStorageKey] = await Promise.all([
       this.analyze(file, parsed, options),
-      isTextFilePath(file.name) ? undefined : this.storeRawAsset(file, `${storageKey}_raw`),
+      isTextFilePath(file.name) ? undefined : this.storeRawAsset(file, `${storageKey}_raw`, parsed),
       known || parsed.isStored ? undefined : this.parts.storage.setBlob(storageKey, parsed.content),
     ])
     return { content: parsed.content, storageKey, rawStorageKey, parserType: parsed.parserType, ...analysis }
@@ -81,11 +81,14 @@ export class AttachmentService<Options extends { signal: AbortSignal }> {
     return analysis
   }
 
-  /** The key, when the file is there. */
-  private async storeRawAsset(file: File, key: string): Promise<string | undefined> {
+  /** The key, when the file is there. One that nobody could read is nothing without its copy. */
+  private async storeRawAsset(file: File, key: string, { skipAnalysisAndMetadata: isUnread }: ParsedFile) {
     try {
-      return (await this.parts.storeRawCopy(file, key)) ? key : undefined
+      if (await this.parts.storeRawCopy(file, key)) return key
+      if (isUnread) throw new Error('A file without a path is not copied')
+      return undefined
     } catch (error) {
+      if (isUnread) throw error
       log.warn(`Failed to store raw attachment "${file.name}"`, error)
       return undefined
     }

@@ -46,6 +46,7 @@ test('tools that start together share one preparation, and a file that failed is
   const run = build([
     { name: 'tides.pdf', storageKey: 'text', rawStorageKey: 'raw' },
     { name: 'notes.md', storageKey: 'text', rawStorageKey: 'raw-notes' },
+    { name: 'archive.zip', storageKey: 'unread', rawStorageKey: 'raw-archive', parserType: 'sandbox-raw' },
     { name: 'kept nowhere', storageKey: '' },
   ])
   seed.mockResolvedValueOnce({ success: false, results: [], error: 'Busy' })
@@ -59,6 +60,7 @@ test('tools that start together share one preparation, and a file that failed is
     expect.stringMatching(/^raw attachments\/\w{12}\/tides\.pdf$/),
     expect.stringMatching(/^text attachments\/\w{12}\/tides\.pdf_parsed\.txt$/),
     expect.stringMatching(/^raw-notes attachments\/\w{12}\/notes\.md$/),
+    expect.stringMatching(/^raw-archive attachments\/\w{12}\/archive\.zip$/),
   ])
 })
 

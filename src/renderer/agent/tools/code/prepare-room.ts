@@ -1,7 +1,7 @@
 // Makes a chat's room ready before the first tool needs it: the room itself, and the files of the chat in it.
-import { isTextFilePath } from '../../../../shared/files/file-kinds'
 import type { SeedBlobsRequest } from '../../../../shared/sandbox/requests'
 import {
+  hasParsedText,
   type SandboxSeedAttachment,
   sandboxAttachmentIdentity,
   sandboxAttachmentParsedRelPath,
@@ -45,7 +45,7 @@ function listSeeds(file: SandboxSeedAttachment): SeedBlobsRequest['items'] {
   const targetFilename = sandboxAttachmentRelPath(name, sandboxAttachmentIdentity(file))
   const blobKey = rawStorageKey || storageKey
   if (!blobKey) return []
-  const text = rawStorageKey && storageKey && !isTextFilePath(name) ? storageKey : undefined
+  const text = rawStorageKey && hasParsedText(file) ? storageKey : undefined
   return [
     { blobKey, targetFilename },
     ...(text ? [{ blobKey: text, targetFilename: sandboxAttachmentParsedRelPath(targetFilename) }] : []),

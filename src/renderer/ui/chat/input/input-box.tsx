@@ -40,6 +40,7 @@ import { useUndoableThreadStart } from '../threads/use-undoable-thread-start'
 import { TokenUsage } from '../tokens/token-usage'
 import { AgentStatusBar } from '../work-mode/agent-status-bar'
 import { type ChosenModel, useModelToolCapability } from '../work-mode/model-tool-capability'
+import { offerFolders } from '../work-mode/offer-folders'
 import { getWorkModeStatus, lacksAgentTools } from '../work-mode/work-mode-status'
 import { WorkModeSwitch } from '../work-mode/work-mode-switch'
 import { appendQuote } from './append-quote'
@@ -170,7 +171,11 @@ function MessageBox(props: InputBoxProps) {
     focusMessageInput()
     setMessageInputCursorToEnd()
   }
-  const drop = useAttachmentDrop(takeFiles, intake)
+  const drop = useAttachmentDrop({
+    ...intake,
+    onFiles: takeFiles,
+    onFolders: folders => void offerFolders(sessionId, folders, workMode.isActive),
+  })
 
   const mode = resolveSendButtonMode({ ...situation, isEmpty, sendDisabled })
   const invitation =

@@ -1,6 +1,7 @@
 // What the agent of a chat may do without asking: how freely it runs commands, and in which folders it reads and writes.
 // What people choose in one chat is also where new ones begin.
 import { useQuery } from '@tanstack/react-query'
+import { uniq } from 'es-toolkit'
 import {
   type CommandApprovalMode,
   resolveCommandApprovalMode,
@@ -53,10 +54,7 @@ export function useWorkingDirectories(sessionId: string) {
   const workingDirectories = (isNew ? ofNewChat : ofChat) ?? NO_DIRECTORIES
   const availableRecentDirectories = useRecentDirectories().filter(path => !workingDirectories.includes(path))
 
-  const selectRecentDirectory = async (path: string) => {
-    recentDirectoriesStore.getState().addDirectory(path)
-    await changeDirectories(sessionId, list => (list.includes(path) ? list : [...list, path]))
-  }
+  const selectRecentDirectory = (path: string) => addWorkingDirectories(sessionId, [path])
   return {
     workingDirectories,
     availableRecentDirectories,
@@ -68,6 +66,11 @@ export function useWorkingDirectories(sessionId: string) {
     removeWorkingDirectory: (path: string) =>
       changeDirectories(sessionId, list => list.filter(directory => directory !== path)),
   }
+}
+
+export async function addWorkingDirectories(sessionId: string, paths: readonly string[]): Promise<void> {
+  for (const path of paths) recentDirectoriesStore.getState().addDirectory(path)
+  await changeDirectories(sessionId, list => uniq([...list, ...paths]))
 }
 
 /**

@@ -2,8 +2,11 @@ import { type DragEvent, useState } from 'react'
 
 const holdsFiles = ({ dataTransfer }: DragEvent) => dataTransfer.types.includes('Files')
 
-/** Makes an element take files that are dropped on it. Text that is dragged goes where the browser puts it. */
-export function useFileDrop(onFiles: (files: File[]) => void) {
+/**
+ * Makes an element take files that are dropped on it. Text that is dragged goes where the browser puts it. The browser hands
+ * over a folder as if it were a file; `folders` tells which are some.
+ */
+export function useFileDrop(onFiles: (files: File[], folders: File[]) => void) {
   const [isOver, setOver] = useState(false)
   const handlers = {
     onDragOver(event: DragEvent) {
@@ -18,7 +21,13 @@ export function useFileDrop(onFiles: (files: File[]) => void) {
       setOver(false)
       if (!holdsFiles(event)) return
       event.preventDefault()
-      onFiles([...event.dataTransfer.files])
+      const files = [...event.dataTransfer.files]
+      const items = [...event.dataTransfer.items].filter(({ kind }) => kind === 'file')
+      const areFolders = items.map(item => item.webkitGetAsEntry()?.isDirectory)
+      onFiles(
+        files,
+        files.filter((_, index) => areFolders[index]),
+      )
     },
   }
   return { isOver, handlers }

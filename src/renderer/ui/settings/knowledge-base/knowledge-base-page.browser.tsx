@@ -217,7 +217,7 @@ test('what is dropped on a base goes in, and whatever does not is named', async 
     const dataTransfer = new DataTransfer()
     const event = new DragEvent('drop', { bubbles: true, cancelable: true, dataTransfer })
     // A real transfer copies its files, and the large one would be small again.
-    Object.defineProperty(event, 'dataTransfer', { value: { types: ['Files'], files } })
+    Object.defineProperty(event, 'dataTransfer', { value: { types: ['Files'], items: [], files } })
     zone.element().dispatchEvent(event)
   }
   drop([new File(['x'], 'refused.txt'), new File(['x'], 'unsaved.txt'), ...dropped])
