@@ -1,6 +1,7 @@
 import type { QueryClient } from '@tanstack/react-query'
 import { SettingsService, type SettingsServiceOptions, type SettingsStorage } from '../core/settings/settings-service'
 import { GenerationRuntimeStore } from '../engine/generation/runtime-store'
+import { silenceSession } from '../engine/queue/silence-session'
 import { SessionEventBus } from '../engine/sessions/session-event-bus'
 import type { CurrentSessionRepository } from '../engine/sessions/session-repository'
 import { SessionService } from '../engine/sessions/session-service'
@@ -63,6 +64,7 @@ export function createChatApplication(parts: ChatApplicationParts): RendererAppl
   const sessions = new SessionService(sessionRepository, sessionWrites, sessionEvents, {
     getLastUsedModels: () => lastUsedModelStore.getState(),
     isReplyRunning: (sessionId, messageId) => generationRuntime.get(sessionId, messageId) !== undefined,
+    silence: silenceSession,
   })
   const sessionQueryBridge = new SessionQueryBridge(queryClient, sessions, sessionEvents)
   const sessionHooks = createSessionHooks(sessionQueryBridge.queries)

@@ -2,6 +2,7 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { createMessage, type Message } from '../../shared/session/message'
 import { getMessageText } from '../core/session/message-text'
+import { archiveSessionList } from '../engine/actions/session-list'
 import { switchFork } from '../engine/messages/branches'
 import { regenerateInNewFork } from '../engine/messages/regenerate'
 import { submitNewUserMessage } from '../engine/messages/send-message'
@@ -108,6 +109,26 @@ describe('while a reply is being written', () => {
     await expect.poll(waiting).toBe(0)
     expect((await chat.describe()).filter(line => line.startsWith('u'))).toEqual(['u: 1', 'u: 2', 'u: 3'])
   })
+})
+
+test.each([
+  ['alone', (id: string) => chat.application.sessions.archiveSession(id)],
+  ['with the list', () => archiveSessionList(0)],
+])('a chat that is archived %s works on nothing, and keeps the messages that wait', async (_, archive) => {
+  let signal: AbortSignal | undefined
+  chat.tools.look = (_, { abortSignal }) => {
+    signal = abortSignal
+    return new Promise(() => {})
+  }
+  chat.answer = () => [{ call: 'look', id: 'a' }]
+  void send('1')
+  await expect.poll(() => signal !== undefined).toBe(true)
+  queue('2')
+  await archive(chat.sessionId)
+  expect(signal?.aborted).toBe(true)
+  await expectChat('u: 1', 'a: [a error] (canceled)')
+  expect([getQueuePausedReason(chat.sessionId), waiting()]).toEqual(['stopped', 1])
+  expect(await chat.application.sessions.getSession(chat.sessionId)).toMatchObject({ hidden: true })
 })
 
 test('a message waits behind a failure, also where the reply had been stopped before', async () => {

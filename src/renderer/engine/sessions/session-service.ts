@@ -36,6 +36,8 @@ export interface SessionServiceOptions {
   now?(): number
   /** Whether this page writes the reply. A message that says so and has nobody who does was left behind. */
   isReplyRunning?(sessionId: string, messageId: string): boolean
+  /** Ends what a session is at. Called before it is archived. */
+  silence?(sessionId: string): void
 }
 
 export interface SessionUpdateOptions {
@@ -245,6 +247,7 @@ export class SessionService {
   }
 
   async archiveSession(id: string): Promise<void> {
+    this.options.silence?.(id)
     await this.updateSession(id, { hidden: true, archivedAt: this.now() })
     await this.publishListReset('archived')
   }
@@ -256,6 +259,7 @@ export class SessionService {
     const archivedAt = this.now()
     const stale: string[] = []
     await runInChunks(unique, CHUNK_SIZE, async id => {
+      this.options.silence?.(id)
       try {
         await this.updateSession(id, { hidden: true, archivedAt })
       } catch (error) {
@@ -272,6 +276,7 @@ export class SessionService {
   /** For a session that cannot be loaded. */
   async archiveSessionWithoutLoading(id: string): Promise<void> {
     await this.initialize()
+    this.options.silence?.(id)
     if (!(await this.writes.archiveMetadataOnly(id, this.now()))) throw new SessionNotFoundError(id)
     await this.publishListReset('visible', 'archived')
   }

@@ -1,0 +1,21 @@
+import { rendererApplication } from '../../platform/application'
+import { sessionStopOperationKey, startGenerationStop } from '../../platform/generation-stop/stop-operations'
+import { getLogger } from '../../platform/logging/logger'
+import { isSessionGenerating } from '../actions/session-activity'
+import { stopAllMessageGenerations } from '../messages/stop-replies'
+import { getQueuePausedReason, pauseQueue } from './message-queue'
+
+const log = getLogger('session-list')
+
+/**
+ * For a chat that leaves the list: nothing of it may go on unseen. Its replies end as if people had stopped them, and the
+ * messages that wait stay where they are.
+ */
+export function silenceSession(sessionId: string): void {
+  if (!getQueuePausedReason(sessionId)) pauseQueue(sessionId, 'stopped')
+  const isBeingPrepared = rendererApplication.generationRuntime.waitForGenerationPreparationLeases(sessionId)
+  if (!isBeingPrepared && !isSessionGenerating(sessionId)) return
+  startGenerationStop(sessionStopOperationKey(sessionId), () => stopAllMessageGenerations(sessionId)).catch(error =>
+    log.error('The replies of an archived chat could not be stopped:', error),
+  )
+}
