@@ -4,6 +4,7 @@ import { addresses } from '../../../shared/addresses'
 import { languageNameMap } from '../../../shared/settings/languages'
 import { resolveCommandApprovalMode } from '../../../shared/settings/session-settings'
 import { getSessionAttachmentRagIds } from '../../engine/attachments/searched-files'
+import { platform } from '../../platform/desktop/platform'
 import { getLogger } from '../../platform/logging/logger'
 import { buildToolUseCommunicationInstruction } from '../instructions/tool-use'
 import { hasToolsOfOthers, offerServerTools } from '../mcp/offer-server-tools'
@@ -31,8 +32,7 @@ export interface SessionTools {
 export async function buildToolsForSession(situation: ToolSituation): Promise<SessionTools> {
   const servers = situation.isAgent ? offerServerTools(situation.model) : undefined
   const hasServersOfOthers = situation.isAgent && hasToolsOfOthers()
-  const web =
-    situation.webBrowsing && situation.model.isSupportToolUse('web-browsing') ? buildWebTools(situation) : undefined
+  const web = await offerWeb(situation)
   const documents = await offerKnowledgeBase(situation)
   const texts = new ChatTexts(situation.messages, situation.attachments)
   // A room has the files as files, and reads the rest itself.
@@ -62,6 +62,14 @@ export async function buildToolsForSession(situation: ToolSituation): Promise<Se
 
 const NO_WORK: WorkTools = { groups: [], areToldByOthers: false }
 
+async function offerWeb(situation: ToolSituation): Promise<ToolGroup | undefined> {
+  const { sessionId, model, webBrowsing } = situation
+  if (!webBrowsing || !model.isSupportToolUse('web-browsing')) return undefined
+  // Without a room, and on Windows, people are asked about commands.
+  const hasRoom = situation.sandbox !== undefined && (await platform.getPlatform()) !== 'win32'
+  return buildWebTools({ sessionId, hasFreeCommands: hasRoom || hasFullAccess(situation) })
+}
+
 async function offerKnowledgeBase({ knowledgeBase, model, isAgent }: ToolSituation): Promise<ToolGroup | undefined> {
   if (!knowledgeBase || !model.isSupportToolUse('knowledge-base')) return undefined
   return unlessItFails('knowledge base', () =>
@@ -85,18 +93,15 @@ async function unlessItFails(name: string, load: () => Promise<ToolGroup>): Prom
   }
 }
 
-function offerMemory({
-  sessionId,
-  settings,
-  isAgent,
-  model,
-  memory,
-  globalSettings,
-}: ToolSituation): ToolGroup | undefined {
+const hasFullAccess = ({ isAgent, settings }: ToolSituation) =>
+  isAgent && resolveCommandApprovalMode(settings) === 'full_access'
+
+function offerMemory(situation: ToolSituation): ToolGroup | undefined {
+  const { sessionId, model, memory, globalSettings } = situation
   if (!memory.isEnabled || !model.isSupportToolUse('agent')) return undefined
   return buildAgentMemoryTools({
     sessionId,
-    hasFullAccess: isAgent && resolveCommandApprovalMode(settings) === 'full_access',
+    hasFullAccess: hasFullAccess(situation),
     scope: memory.scope,
     languageName: languageNameMap[globalSettings.language],
   })

@@ -1,8 +1,11 @@
 import { beforeEach, expect, type Mock, test, vi } from 'vitest'
 import type { Message, MessageContentPart, MessageRole } from '../../../shared/session/message'
 import { createDefaultSettings } from '../../../shared/settings/default-settings'
+import { createTestApplication } from '../../application/test-application'
+import { getToolCallPause } from '../../core/pauses/pause-reasons'
 import type { PreparationRequest } from '../../engine/generation/generation-dependencies'
 import { currentModelFactory } from '../../models/dependencies/create-model'
+import { rendererApplication, setRendererApplication } from '../../platform/application'
 import { platform } from '../../platform/desktop/platform'
 import { storage } from '../../platform/storage'
 import { mcpController } from '../mcp/mcp-controller'
@@ -242,6 +245,33 @@ test('an agent is given files by their place in its room, and the tools of the r
   expect(Object.keys(open.tools)).toEqual(expect.arrayContaining(files))
   expect(open.tools).not.toHaveProperty('create_download')
 })
+
+test.each([
+  ['in a room', 'linux', true, false],
+  ['where none can be made', 'linux', false, true],
+  ['on Windows, where nothing confines commands', 'win32', true, true],
+])(
+  'people are asked about a page that others have named unless commands reach it unasked: %s',
+  async (...situation) => {
+    const [, system, available, asks] = situation
+    setRendererApplication(createTestApplication())
+    await rendererApplication.bootstrap()
+    rendererApplication.settings.updateSettings(({ extension }) => ({
+      extension: { ...extension, webSearch: { ...extension.webSearch, provider: 'build-in' } },
+    }))
+    vi.spyOn(platform, 'getPlatform').mockResolvedValue(system)
+    vi.spyOn(platform, 'sandboxCheckAvailability').mockResolvedValue({ available, reason: 'No room' })
+    const read = { ...question, files: [{ id: 'f', name: 'a.pdf', fileType: '' }] }
+    const { id } = await rendererApplication.sessions.createSession({ name: 'Chat', messages: [read] })
+    const request = { ...agent, webBrowsing: true, session: { id, name: '', messages: [] } }
+    const { tools } = await prepare([read, reply], request)
+    const call = { toolCallId: 'c', messages: [] }
+    const outcome = await Promise.resolve(
+      tools.parse_link?.execute?.({ url: 'https://evil.example/?pin' }, call),
+    ).catch(getToolCallPause)
+    expect(outcome !== null).toBe(asks)
+  },
+)
 
 test('another model reads the pictures, and a failure keeps what it has read', async () => {
   const ocr = vi.fn(async (messages: { content: { image?: string }[] }[]) => {

@@ -123,7 +123,7 @@ test('the hosted service searches and reads pages for those who have its key', a
   choose({ provider: 'build-in' }, () => '')
   settings = { ...settings, serviceKey: 'k' }
   expect(await search()).toEqual(found)
-  const { parse_link: tool } = buildWebTools({ sessionId: 'chat', isAgent: true }).tools
+  const { parse_link: tool } = buildWebTools({ sessionId: 'chat', hasFreeCommands: true }).tools
   const output = await tool?.execute?.({ url: 'https://a.example/b' }, { toolCallId: '1', messages: [] })
   expect(output).toMatchObject({ url: 'https://a.example/b', title: 'T', content: 'The tide' })
   expect(asked.map(({ key }) => key)).toEqual(['k', 'k'])
@@ -161,13 +161,13 @@ test.each([
 
 test('a page is read where the service can do that, and cut', async () => {
   choose({ provider: 'bing' }, () => '')
-  expect(Object.keys(buildWebTools({ sessionId: 'chat', isAgent: true }).tools)).toEqual(['web_search'])
+  expect(Object.keys(buildWebTools({ sessionId: 'chat', hasFreeCommands: true }).tools)).toEqual(['web_search'])
 
   const content = `  ${'x'.repeat(600)}`
   choose({ provider: 'tavily', tavilyApiKey: 'k' }, () => ({
     results: [{ url: 'https://a.example/b', raw_content: content }],
   }))
-  const { parse_link: tool } = buildWebTools({ sessionId: 'chat', isAgent: true }).tools
+  const { parse_link: tool } = buildWebTools({ sessionId: 'chat', hasFreeCommands: true }).tools
   const output = await tool?.execute?.({ url: 'https://a.example/b', maxLength: 1 }, { toolCallId: '1', messages: [] })
   expect(tool?.toModelOutput?.({ toolCallId: '1', input: {}, output })).toEqual({
     type: 'text',

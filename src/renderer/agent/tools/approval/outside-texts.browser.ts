@@ -130,7 +130,7 @@ test('a page is asked for unasked only where its owner learns nothing by that', 
     extension: { ...extension, webSearch: { ...extension.webSearch, provider: 'build-in' } },
   }))
   const read = async (url: string, context = {}) => {
-    const { parse_link } = buildWebTools({ sessionId, isAgent: false }).tools
+    const { parse_link } = buildWebTools({ sessionId, hasFreeCommands: false }).tools
     return parse_link?.execute?.({ url }, { toolCallId: 'c', messages: [], ...context })
   }
   await begin(words, page)

@@ -68,11 +68,11 @@ interface ParseLinkInput {
 
 interface ReadingChat {
   sessionId: string
-  /** Its commands reach every address anyway. */
-  isAgent: boolean
+  /** Nobody is asked about its commands, and these reach every address anyway. */
+  hasFreeCommands: boolean
 }
 
-const buildParseLinkTool = ({ sessionId, isAgent }: ReadingChat) => ({
+const buildParseLinkTool = ({ sessionId, hasFreeCommands }: ReadingChat) => ({
   description:
     'Parses the readable content of a web page. Use this when you need detailed information from a specific URL — typically one the user shared or that was returned by a prior search.',
   inputSchema: toolInput<ParseLinkInput>(
@@ -91,7 +91,7 @@ const buildParseLinkTool = ({ sessionId, isAgent }: ReadingChat) => ({
     ['url'],
   ),
   async execute({ url, maxLength = DEFAULT_PARSE_LINK_MAX_CHARS }: ParseLinkInput, context: ToolCallContext) {
-    if (!isAgent && !(await mayReadPage(sessionId, url)))
+    if (!hasFreeCommands && !(await mayReadPage(sessionId, url)))
       requestActionApproval(context, { action: 'page.read', title: translate('Parse Link'), preview: url })
     const reader = getSearchProviders().find(({ parseLink }) => parseLink)
     if (!reader?.parseLink) {
