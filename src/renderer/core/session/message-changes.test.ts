@@ -177,5 +177,7 @@ test.each<[string, MessageContentPart[], [place: number, text: string][], Messag
   ['a text behind all parts', [call, hidden], [[0, 'y']], [call, hidden, text('y')]],
 ])('an edited reply takes %s', (_, contentParts, texts, expected) => {
   const stored = { ...readMessage('a1'), contentParts }
-  expect(applyMessageEdit(stored, { role: 'assistant', texts: new Map(texts) }).contentParts).toEqual(expected)
+  expect(
+    applyMessageEdit(stored, { role: 'assistant', texts: new Map(texts), isToldByOthers: false }).contentParts,
+  ).toEqual(expected)
 })

@@ -102,11 +102,12 @@ export function getQueuedMessageText({ contentParts }: Message): string {
   return contentParts.flatMap(part => (part.type === 'text' ? part.text : [])).join('\n')
 }
 
-/** Nothing happens to a message that is on its way. */
-export function updateQueuedMessageText(sessionId: string, itemId: string, text: string): void {
+/** Nothing happens to a message that is on its way. Others may have written a part of the new text. */
+export function updateQueuedMessageText(sessionId: string, itemId: string, text: string, isToldByOthers = false): void {
   changeQueued(sessionId, itemId, item => {
     const message = changeText(item.message, text)
-    return item.inFlight || message === item.message ? item : { ...item, message }
+    if (item.inFlight || message === item.message) return item
+    return { ...item, message: isToldByOthers ? { ...message, isToldByOthers } : message }
   })
 }
 

@@ -33,6 +33,11 @@ test('whoever only reads a draft sees each change, also after it has moved to an
   stop()
 })
 
+test('a long text from before the last start may have come from anywhere', () => {
+  localStorage.setItem('draft-old', 'x'.repeat(500))
+  expect(new Draft('old').holdsTextOfOthers).toBe(true)
+})
+
 test('a draft goes with its chat', () => {
   getDraft('b').setText('A last thought')
   getDraft('b').save()

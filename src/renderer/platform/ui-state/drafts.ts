@@ -3,6 +3,7 @@
  * and loses only what has been sent: whoever changes one does it here.
  */
 import { type Atom, atom, getDefaultStore } from 'jotai'
+import { bringsTextOfOthers } from '../../core/session/added-text'
 import { storage } from '../storage'
 import { beforeClosing } from '../storage/closing'
 import { getFileUniqKey } from '../storage/storage-keys'
@@ -112,11 +113,14 @@ export class Draft {
   /** While an input method composes a word, changes from elsewhere would break it off: they wait here. */
   private waiting: TextChange[] | undefined
   private readonly listeners = new Set<() => void>()
+  /** Somebody else may have written a part of the text. */
+  holdsTextOfOthers: boolean
 
   /** Its chat changes when one is made of it. */
   constructor(public chatId: string) {
     const text = attempt('read a draft', () => localStorage.getItem(textKey(chatId))) ?? ''
     this.content = { ...EMPTY, ...attempt('read the attachments of a draft', () => readAttachments(chatId)), text }
+    this.holdsTextOfOthers = bringsTextOfOthers('', text) // Nobody knows any more how it came there.
   }
 
   get text(): string {
@@ -172,7 +176,13 @@ export class Draft {
 
   // Text
 
+  /** What people have written, or brought in from elsewhere. */
   setText(text: string): void {
+    this.holdsTextOfOthers = text !== '' && (this.holdsTextOfOthers || bringsTextOfOthers(this.text, text))
+    this.replaceText(text)
+  }
+
+  private replaceText(text: string): void {
     if (text === this.text) return
     this.writing ??= setTimeout(() => this.save(), KEPT_AFTER)
     this.change({ text })
@@ -181,7 +191,7 @@ export class Draft {
   /** For everybody but the field that the text is written in. */
   changeText(change: TextChange): void {
     if (this.waiting) this.waiting.push(change)
-    else this.setText(change(this.text))
+    else this.replaceText(change(this.text))
   }
 
   beginComposition(): void {
@@ -278,6 +288,7 @@ export class Draft {
       preprocessedFiles,
       complete: () => {
         this.changeText(current => withoutSubmitted(current, text))
+        this.holdsTextOfOthers = bringsTextOfOthers('', this.text)
         this.store()
         this.change({
           draftMessageId: undefined,

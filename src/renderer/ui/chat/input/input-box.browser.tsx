@@ -167,18 +167,34 @@ test('a paste ends a word that is being composed, and stands in its place', asyn
   expect(text()).toBe('pasted! two')
 })
 
-test('a message tells that people have pasted more into it than they take in at a glance', async () => {
+test('a message tells that more has come into it at once than people take in at a glance', async () => {
   const { sent, chatId } = showBox()
-  for (const [index, length] of [20, 500, 0].entries()) {
+  const bring = (length: number) => () => cdp().send('Input.insertText', { text: 'x'.repeat(length) })
+  const ways: [bring: () => unknown, isToldByOthers?: true][] = [
+    [bring(20)],
+    [bring(500), true],
+    [() => userEvent.keyboard('Why? '.repeat(50))],
+    [() => userEvent.keyboard('{Control>}a{/Control}{Delete}{ArrowUp}{ArrowUp}'), true], // what was sent before
+    [() => uiStore.getState().setQuote('> of this chat\n'.repeat(50))],
+    [
+      async () => {
+        await bring(500)()
+        await userEvent.keyboard('{Control>}a{/Control}{Delete}Never mind')
+      },
+    ],
+  ]
+  for (const [index, [bring]] of ways.entries()) {
     await field.fill('Look: ')
-    if (length) paste({ text: 'x'.repeat(length) })
+    await bring()
     await userEvent.keyboard('{Enter}')
     await expect.poll(() => sent.length).toBe(index + 1)
     sent.at(-1)?.onUserMessageReady()
     sent.at(-1)?.settle()
     await expect.poll(() => getDraft(chatId).isSubmitting).toBe(false)
   }
-  expect(sent.map(({ constructedMessage }) => constructedMessage.isToldByOthers)).toEqual([undefined, true, undefined])
+  expect(sent.map(({ constructedMessage }) => constructedMessage.isToldByOthers)).toEqual(
+    ways.map(([, isToldByOthers]) => isToldByOthers),
+  )
 })
 
 test('up to eight pictures are attached, sending waits for them, and other files are refused', async () => {

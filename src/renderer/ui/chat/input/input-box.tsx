@@ -52,7 +52,7 @@ import { SkillSuggestions, type SuggestionKeyHandler } from './skill-suggestions
 import { insertSlashSkill } from './slash-skill'
 import { resolveSendButtonMode, resolveSubmitAction } from './submit-action'
 import { useMessageDraft } from './use-message-draft'
-import { notePastedText, type SubmitPayload, useSendDraft } from './use-send-draft'
+import { type SubmitPayload, useSendDraft } from './use-send-draft'
 import { WebSearchSkippedNotice } from './web-search-skipped-notice'
 
 export interface InputBoxProps {
@@ -158,7 +158,7 @@ function MessageBox(props: InputBoxProps) {
     const text = event.clipboardData.getData('text/plain')
     const longText = isPastedAsFile(text) ? [createTextFile(text)] : []
     const files = [...getCopiedFiles(event.clipboardData), ...longText]
-    if (files.length === 0) return notePastedText(draft, text)
+    if (files.length === 0) return
     if (!text || longText.length > 0) event.preventDefault()
     takeFiles(files)
   }

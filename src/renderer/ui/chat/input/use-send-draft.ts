@@ -40,17 +40,7 @@ interface SendOptions {
 }
 
 const NOTICE_MILLISECONDS = 2500
-/** In characters: people take in as much at a glance. */
-const LONGEST_GLANCE = 200
 const log = getLogger('input-box')
-
-/** Drafts with a text that somebody else may have written. A long one becomes a file, and counts in the same way. */
-const withPastedText = new WeakSet<Draft>()
-
-export function notePastedText(draft: Draft, text: string): void {
-  const isAddress = /^\s*https?:[!-~]+\s*$/.test(text)
-  if (text.trim().length > LONGEST_GLANCE && !isAddress) withPastedText.add(draft)
-}
 
 export function useSendDraft(options: SendOptions) {
   const { sessionId, draft, isOnItsWay, resolveAction, findObstacle, onSubmit, onStored } = options
@@ -94,7 +84,6 @@ export function useSendDraft(options: SendOptions) {
     const { text, complete, end } = submission
     const onUserMessageReady = () => {
       complete()
-      withPastedText.delete(draft)
       addToInputHistory(text)
       onStored()
     }
@@ -121,7 +110,6 @@ export function useSendDraft(options: SendOptions) {
     const result = hasContent ? enqueueUserMessage(sessionId, message) : undefined
     if (result === 'queued') {
       complete()
-      withPastedText.delete(draft)
       addToInputHistory(text)
       if (action === 'queue-resume') resumeQueueAndDrain(sessionId)
       trackingEvent('send_message', { event_category: 'user' })
@@ -137,5 +125,5 @@ export function useSendDraft(options: SendOptions) {
 
 function buildMessage(draft: Draft, { draftMessageId, text, pictureKeys, preprocessedFiles }: Submission): Message {
   const message = constructUserMessage(draftMessageId, text, pictureKeys, preprocessedFiles)
-  return seedExactDraftTokens(withPastedText.has(draft) ? { ...message, isToldByOthers: true } : message)
+  return seedExactDraftTokens(draft.holdsTextOfOthers ? { ...message, isToldByOthers: true } : message)
 }

@@ -84,6 +84,13 @@ test('of an agent only the last text changes; a picture can get a text, and anot
   await expect.poll(readPicture).toMatchObject({ role: 'assistant', contentParts: [picture, text('The sea')] })
 })
 
+test('a long text that comes into an edit at once may be of others', async () => {
+  const read = await open('user', [text('Hello')])
+  await fields.fill('x'.repeat(500))
+  await click('Save')
+  await expect.poll(read).toMatchObject({ isToldByOthers: true })
+})
+
 test('what was deleted meanwhile is not saved, and says so', async () => {
   const read = await open('user', [text('Hello')])
   await fields.fill('Bye')

@@ -2,6 +2,7 @@ import { useModal } from '@ebay/nice-modal-react'
 import { Button, Textarea } from '@mantine/core'
 import { type KeyboardEvent, useState } from 'react'
 import type { Message } from '../../../../shared/session/message'
+import { bringsTextOfOthers } from '../../../core/session/added-text'
 import { applyMessageEdit, type MessageEdit } from '../../../core/session/edit-message'
 import { findMessage } from '../../../core/session/lookup'
 import { isVisibleTextPart } from '../../../core/session/message-text'
@@ -49,6 +50,7 @@ export const MessageEditor = createFreshDialog((properties: MessageEditorPropert
   const [role, setRole] = useState(msg.role)
   const [shown] = useState(() => msg.contentParts.filter(isVisibleTextPart).map(({ text }) => text))
   const [typed, setTyped] = useState<MessageEdit['texts']>(new Map())
+  const [isToldByOthers, setToldByOthers] = useState(false)
   const canResend = resendOnly || !hideSaveAndResend
 
   const lastPlace = Math.max(0, shown.length - 1)
@@ -56,6 +58,11 @@ export const MessageEditor = createFreshDialog((properties: MessageEditorPropert
   const edit: MessageEdit = {
     role,
     texts: new Map([...typed].filter(([place, text]) => text !== (shown[place] ?? ''))),
+    isToldByOthers,
+  }
+  const type = (place: number, text: string) => {
+    if (bringsTextOfOthers(typed.get(place) ?? shown[place] ?? '', text)) setToldByOthers(true)
+    setTyped(before => new Map(before).set(place, text))
   }
   const isChanged = role !== msg.role || edit.texts.size > 0
 
@@ -113,7 +120,7 @@ export const MessageEditor = createFreshDialog((properties: MessageEditorPropert
           maxRows={15}
           data-autofocus={(!isSmall && place === places[0]) || undefined}
           value={typed.get(place) ?? shown[place] ?? ''}
-          onChange={({ currentTarget: { value } }) => setTyped(before => new Map(before).set(place, value))}
+          onChange={event => type(place, event.currentTarget.value)}
           onKeyDown={handleKey}
         />
       ))}

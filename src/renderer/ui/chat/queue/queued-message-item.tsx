@@ -2,6 +2,7 @@ import { ActionIcon, Button } from '@mantine/core'
 import { IconCornerRightUp, IconPaperclip, IconPencil, IconTrash } from '@tabler/icons-react'
 import { type KeyboardEvent, useEffect, useRef, useState } from 'react'
 import type { Message } from '../../../../shared/session/message'
+import { bringsTextOfOthers } from '../../../core/session/added-text'
 import { focusMessageInput } from '../../../engine/actions/message-input'
 import { holdQueuedMessage } from '../../../engine/queue/deliver-messages'
 import {
@@ -132,6 +133,7 @@ function ItemAction({ label, hint = label, testId, disabled, onClick, children }
 function ItemEditor({ sessionId, item, onEnd }: { sessionId: string; item: QueuedMessage; onEnd: () => void }) {
   const t = useTranslate()
   const [text, setText] = useState(() => getQueuedMessageText(item.message))
+  const isToldByOthers = useRef(false)
   const field = useRef<HTMLTextAreaElement>(null)
   useEffect(() => holdQueuedMessage(sessionId, item.id), [sessionId, item.id])
   useEffect(() => {
@@ -147,7 +149,7 @@ function ItemEditor({ sessionId, item, onEnd }: { sessionId: string; item: Queue
   }
   const save = () => {
     const trimmed = text.trim()
-    if (trimmed) updateQueuedMessageText(sessionId, item.id, trimmed)
+    if (trimmed) updateQueuedMessageText(sessionId, item.id, trimmed, isToldByOthers.current)
     else removeQueuedMessage(sessionId, item.id)
     end()
   }
@@ -166,7 +168,10 @@ function ItemEditor({ sessionId, item, onEnd }: { sessionId: string; item: Queue
         ref={field}
         aria-label={t('Edit')}
         value={text}
-        onChange={event => setText(event.currentTarget.value)}
+        onChange={({ currentTarget: { value } }) => {
+          isToldByOthers.current ||= bringsTextOfOthers(text, value)
+          setText(value)
+        }}
         onKeyDown={handleKeyDown}
         className="field-sizing-content block max-h-[8.5rem] min-h-[3.25rem] w-full resize-none rounded-lg border border-line-control bg-background-primary px-2 py-1 leading-5 outline-none focus:border-tint-brand"
       />
