@@ -8,6 +8,7 @@ import type { Reply } from '../../shared/channels/message'
 import { hasDisplay, hasX11 } from './browser'
 import { ChromiumWindow } from './chromium-window'
 import { DatabaseCopies, freeRoom, NoRoomError } from './database-copies'
+import { DiskReserve } from './disk-reserve'
 import { Emitter } from './emitter'
 import type { GlobalKeys } from './linux/global-keys'
 import type { X11Display } from './linux/x11-display'
@@ -17,6 +18,7 @@ import type { Shell, ShellEvents, ShellOptions, ShellWindow, Tray, TrayOptions, 
 
 const COPY_INTERVAL = 600_000
 const ROOM_INTERVAL = 1000
+const RESERVE_INTERVAL = 2000
 
 /**
  * Starts the browser at once, as nothing takes longer; its window appears with `openWindow`.
@@ -89,6 +91,10 @@ class ChromiumShell extends Emitter<ShellEvents> implements Shell {
     setInterval(() => {
       if (!this.roomWanted) void this.forEachStore('copied', copies => copies.copy())
     }, COPY_INTERVAL).unref()
+    const reserve = new DiskReserve(join(options.userData, 'reserve'))
+    setInterval(() => {
+      reserve.check().catch(() => {}) // without one the program works as well
+    }, RESERVE_INTERVAL).unref()
     this.x11 = this.connectX11()
     this.waiting = this.startWindow()
     this.watchPower()

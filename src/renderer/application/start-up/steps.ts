@@ -10,7 +10,7 @@ import { fetchRemoteConfig } from '../../models/hosted/remote-config'
 import { invalidateSessionRagConfigCache } from '../../models/hosted/session-rag-config'
 import { completeSignIn } from '../../models/hosted/sign-in'
 import type { RendererApplication } from '../../platform/application'
-import { NoRoomToStartError } from '../../platform/databases/storage-errors'
+import { NoRoomToStartError, StorageFailure } from '../../platform/databases/storage-errors'
 import { platform } from '../../platform/desktop/platform'
 import { getLogger } from '../../platform/logging/logger'
 import { storage } from '../../platform/storage'
@@ -103,7 +103,12 @@ async function chooseSystemLanguage({ settings }: RendererApplication) {
 /** Put-off writes have nobody who waits for them. */
 function tellOfFailedWrites() {
   storage.onWriteFailure(error => {
-    const text = translate.any(error instanceof Error ? error.message : String(error))
+    const text =
+      error instanceof StorageFailure
+        ? translate(
+            'Nothing can be saved to your disk right now. Free up some space: what you write stays in this window, and is saved by itself once there is room.',
+          )
+        : translate.any(error instanceof Error ? error.message : String(error))
     // Each of many failures in a row would say the same.
     if (!uiStore.getState().toasts.some(toast => toast.content === text)) toastActions.add(text)
   })

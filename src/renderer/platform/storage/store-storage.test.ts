@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { StorageFullError } from '../databases/storage-errors'
 import type { StorePlatform } from './store-platform'
 import { StoreStorage } from './store-storage'
 
@@ -6,13 +7,13 @@ beforeEach(() => void vi.useFakeTimers({ now: 0 }))
 afterEach(() => void vi.useRealTimers())
 
 /** Keeps values in a map and notes each write with its time. */
-function createStorage() {
+function createStorage(failure = new Error('no room')) {
   const values = new Map<string, unknown>()
   const writes: string[] = []
   const failing = new Set<string>()
   const write = async (key: string, value: unknown) => {
     writes.push(`${Date.now()} ${key} ${JSON.stringify(value)}`)
-    if (failing.has(key)) throw new Error('no room')
+    if (failing.has(key)) throw failure
     if (value === null) values.delete(key)
     else values.set(key, value)
   }
@@ -94,6 +95,19 @@ test('a put-off write that fails is told, kept and tried again', async () => {
 
   failing.clear()
   await storage.flush()
+  expect(values.get('a')).toBe(1)
+})
+
+test('what a full disk does not take is told once and written as soon as there is room', async () => {
+  const { storage, values, failing } = createStorage(new StorageFullError(null))
+  const failures: string[] = []
+  storage.onWriteFailure((_, key) => failures.push(key))
+  failing.add('a')
+  storage.setItem('a', 1)
+  await vi.advanceTimersByTimeAsync(60_000)
+  expect(failures).toEqual(['a'])
+  failing.clear()
+  await vi.advanceTimersByTimeAsync(2000)
   expect(values.get('a')).toBe(1)
 })
 

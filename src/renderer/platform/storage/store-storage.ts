@@ -1,3 +1,4 @@
+import { StorageFailure } from '../databases/storage-errors'
 import { getLogger } from '../logging/logger'
 import { StorageKey } from './storage-keys'
 import type { StorePlatform } from './store-platform'
@@ -108,6 +109,8 @@ export class BaseStorage {
 /** A value waits until its key has been quiet for this long, but no longer than the second time, in milliseconds. */
 const QUIET_TIME = 500
 const LONGEST_WAIT = 2000
+/** The disk may have room again. */
+const RETRY_AFTER = 2000
 
 interface WaitingWrite {
   value: unknown
@@ -115,11 +118,12 @@ interface WaitingWrite {
   timer: ReturnType<typeof setTimeout>
   /** Set once the value has been handed on. */
   done?: Promise<void>
+  hasFailed?: boolean
 }
 
 /** Puts off ordinary writes, so that what changes often is written now and then. */
 export class StoreStorage extends BaseStorage {
-  /** Each stays until it is stored, also after a failure: the next flush tries again. */
+  /** Each stays until it is stored, also after a failure. */
   private readonly waiting = new Map<string, WaitingWrite>()
   private readonly failureListeners = new Set<(error: unknown, key: string) => void>()
   private isTakenOver = false
@@ -138,7 +142,7 @@ export class StoreStorage extends BaseStorage {
     const now = Date.now()
     const earlier = this.waiting.get(key)
     clearTimeout(earlier?.timer)
-    const since = earlier && !earlier.done ? earlier.since : now
+    const since = earlier && !earlier.done && !earlier.hasFailed ? earlier.since : now
     const timer = setTimeout(() => void this.writeWaiting(key), Math.min(QUIET_TIME, since + LONGEST_WAIT - now))
     this.waiting.set(key, { value, since, timer })
   }
@@ -179,7 +183,7 @@ export class StoreStorage extends BaseStorage {
     this.platform.writeWhileLeaving(new Map([...this.waiting].map(([key, { value }]) => [key, value])))
   }
 
-  /** The listener hears of each put-off write that failed: nobody else waits for it. */
+  /** The listener hears of each put-off value that could not be written: nobody else waits for it. */
   onWriteFailure(listener: (error: unknown, key: string) => void): () => void {
     this.failureListeners.add(listener)
     return () => void this.failureListeners.delete(listener)
@@ -219,6 +223,12 @@ export class StoreStorage extends BaseStorage {
       if (this.waiting.get(key) === waiting) this.waiting.delete(key)
     } catch (error) {
       waiting.done = undefined
+      if (error instanceof StorageFailure && this.waiting.get(key) === waiting) {
+        clearTimeout(waiting.timer)
+        waiting.timer = setTimeout(() => void this.writeWaiting(key), RETRY_AFTER)
+      }
+      if (waiting.hasFailed) return
+      waiting.hasFailed = true
       for (const listener of this.failureListeners) listener(error, key)
     }
   }
