@@ -8,6 +8,7 @@ import {
   InitSandboxRequestSchema,
   KillCommandRequestSchema,
   ListFolderRequestSchema,
+  NamedFileRequestSchema,
   PersistArtifactRequestSchema,
   ReadBytesRequestSchema,
   ReadPageRequestSchema,
@@ -31,6 +32,7 @@ import { PreviewServer } from './artifacts/preview-server'
 import { checkAvailability, closeOldRooms } from './confine'
 import { execCode } from './execute-code'
 import { exportFileFromSandbox } from './export-file'
+import { findNamedFile, openNamedFile, readNamedFile } from './named-files'
 import { editFile, listDir, readFile, readSandboxFileBytes, searchFiles, writeFile } from './room-files'
 import { runSandboxCommand } from './run-command'
 import { Sandbox } from './sandbox'
@@ -90,6 +92,19 @@ export function createSandboxService({ userData, store, shell }: ServiceParts): 
       ),
       'sandbox:read-file-bytes': checked(ReadBytesRequestSchema, (_, request) =>
         answer('sandbox:read-file-bytes', () => readSandboxFileBytes(sandbox, request), refused),
+      ),
+      'sandbox:find-named-file': checked(NamedFileRequestSchema, (_, request) =>
+        answer(
+          'sandbox:find-named-file',
+          async () => ({ place: await findNamedFile(sandbox, request) }),
+          () => ({ place: null }),
+        ),
+      ),
+      'sandbox:open-named-file': checked(NamedFileRequestSchema, (_, request) =>
+        answer('sandbox:open-named-file', () => openNamedFile(sandbox, request, shell), refused),
+      ),
+      'sandbox:read-named-file': checked(NamedFileRequestSchema, (_, request) =>
+        answer('sandbox:read-named-file', () => readNamedFile(sandbox, request), refused),
       ),
       'sandbox:seed-blobs': checked(SeedBlobsRequestSchema, (_, request) =>
         answer(

@@ -9,6 +9,7 @@ import type {
   InitSandboxRequest,
   KillCommandRequest,
   ListFolderRequest,
+  NamedFileRequest,
   PersistArtifactRequest,
   ReadBytesRequest,
   ReadPageRequest,
@@ -42,6 +43,10 @@ export const sandboxChannels = {
   'sandbox:ls': channel<(request: ListFolderRequest) => FileReply<{ content: string }>>(),
   'sandbox:search': channel<(request: SearchFilesRequest) => FileReply<{ content: string }>>(),
   'sandbox:read-file-bytes': channel<(request: ReadBytesRequest) => FsReply<{ bytes: Uint8Array }>>(),
+  /** Files that an answer names, for the people who read it. */
+  'sandbox:find-named-file': channel<(request: NamedFileRequest) => { place: string | null }>(),
+  'sandbox:open-named-file': channel<(request: NamedFileRequest) => FsReply>(),
+  'sandbox:read-named-file': channel<(request: NamedFileRequest) => FsReply<{ bytes: Uint8Array }>>(),
   'sandbox:seed-blobs': channel<(request: SeedBlobsRequest) => SeedBlobsReply>(),
   'sandbox:export-file': channel<(request: ExportFileRequest) => FsReply<{ localPath: string }>>(),
   'sandbox:persist-artifact': channel<(request: PersistArtifactRequest) => FsReply<{ artifactPath: string }>>(),

@@ -120,6 +120,15 @@ export type SearchFilesRequest = z.infer<typeof SearchFilesRequestSchema>
 export const ReadBytesRequestSchema = z.object({ filePath, maxBytes: z.number().optional() })
 export type ReadBytesRequest = z.infer<typeof ReadBytesRequestSchema>
 
+export const NamedFileRequestSchema = z.object({
+  /** As an answer names it, with the likeliest place first: a relative name, a whole path or a "file:" address. */
+  paths: z.array(z.string()),
+  sessionId: z.string(),
+  /** Those that people chose for the chat. */
+  workingDirectories: z.array(z.string()).optional(),
+})
+export type NamedFileRequest = z.infer<typeof NamedFileRequestSchema>
+
 export interface SandboxFileFailure extends SandboxFailure {
   errorCode?: SandboxExecErrorCode
 }

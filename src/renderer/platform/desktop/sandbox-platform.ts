@@ -7,6 +7,7 @@ import type {
   InitSandboxRequest,
   KillCommandRequest,
   ListFolderRequest,
+  NamedFileRequest,
   PersistArtifactRequest,
   ReadBytesRequest,
   ReadPageRequest,
@@ -41,6 +42,9 @@ export function sandboxPlatform(ipc: Bridge) {
     sandboxSearch: ({ path, ...request }: SearchFilesRequest & { path?: string }) =>
       ipc.invoke('sandbox:search', { ...request, dirPath: path ?? request.dirPath }),
     sandboxReadFileBytes: (request: ReadBytesRequest) => ipc.invoke('sandbox:read-file-bytes', request),
+    sandboxFindNamedFile: (request: NamedFileRequest) => ipc.invoke('sandbox:find-named-file', request),
+    sandboxOpenNamedFile: (request: NamedFileRequest) => ipc.invoke('sandbox:open-named-file', request),
+    sandboxReadNamedFile: (request: NamedFileRequest) => ipc.invoke('sandbox:read-named-file', request),
     sandboxSeedBlobs: (request: SeedBlobsRequest) => ipc.invoke('sandbox:seed-blobs', request),
     sandboxExportFile: (request: ExportFileRequest) => ipc.invoke('sandbox:export-file', request),
     sandboxPersistArtifact: (request: PersistArtifactRequest) => ipc.invoke('sandbox:persist-artifact', request),

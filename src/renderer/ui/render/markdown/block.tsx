@@ -6,6 +6,8 @@ import { useTranslate } from '../../../locales/translate'
 import { CodeOptionsContext } from './code/code-options'
 import { CodeRenderer } from './code/code-renderer'
 import { Formula } from './formula'
+import { NamedFileLink } from './links/named-file-link'
+import { parseFilePath } from './links/named-files'
 import { SandboxFileLink } from './links/sandbox-file-link'
 import { parseSandboxLinkHref } from './links/sandbox-link'
 import { Picture } from './pictures/picture'
@@ -92,8 +94,16 @@ function Link({ node: _, href, children, ...others }: ComponentProps<'a'> & Extr
       </SandboxFileLink>
     )
   }
-  // A model names files of the user's folders like pages of the web. Nothing opens those, so they don't look like links.
+  // A model names files like pages of the web. What nothing opens doesn't look like a link.
   if (isOnPage && href && !isFootnote && !isOfWeb(href) && !/^mailto:/i.test(href)) {
+    const path = parseFilePath(href)
+    if (path && sessionId) {
+      return (
+        <NamedFileLink path={path} sessionId={sessionId}>
+          {children}
+        </NamedFileLink>
+      )
+    }
     return (
       <span {...others} title={href}>
         {children}

@@ -1,6 +1,7 @@
 import type { ReactNode } from 'react'
 import { expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
+import { setRendererApplication } from '../../../platform/application'
 import { platform } from '../../../platform/desktop/platform'
 import { uiStore } from '../../../platform/ui-state/ui-store'
 import { downloadPicture } from '../picture-viewer/download-picture'
@@ -202,6 +203,18 @@ test('what names a file is neither a dead link nor a broken picture', async () =
   expect(findAll('.markdown img')).toEqual([])
   await page.getByRole('button', { name: 'The chart' }).click()
   expect(keep).toHaveBeenCalledWith({ sandboxPath: 'out/chart.png', sessionId: 's1' })
+})
+
+test('a file of the chat opens with a click, and its pictures are there', async () => {
+  setRendererApplication({ sessionQueryBridge: { getSession: async () => null } } as never)
+  vi.spyOn(platform, 'sandboxFindNamedFile').mockResolvedValue({ place: '/project/src/tides.md' })
+  const open = vi.spyOn(platform, 'sandboxOpenNamedFile').mockResolvedValue({ success: true })
+  const bytes = new TextEncoder().encode('<svg xmlns="http://www.w3.org/2000/svg" width="9" height="9"/>')
+  vi.spyOn(platform, 'sandboxReadNamedFile').mockResolvedValue({ success: true, bytes })
+  showOnPage(<Markdown sessionId="s2">{'[tides.md](src/tides.md:12) ![The chart](tide.svg)'}</Markdown>)
+  await page.getByRole('button', { name: 'tides.md' }).click()
+  expect(open).toHaveBeenCalledWith({ paths: ['src/tides.md'], sessionId: 's2' })
+  await expect.element(page.getByRole('button', { name: 'The chart' })).toBeVisible()
 })
 
 test('a footnote leads to its note in the same text', async () => {
