@@ -1,4 +1,5 @@
 // The files of a skill that is being installed, wherever they come from.
+import { isUtf8 } from 'node:buffer'
 import { createHash } from 'node:crypto'
 import { readdirSync, readFileSync } from 'node:fs'
 import { mkdir, writeFile } from 'node:fs/promises'
@@ -71,18 +72,28 @@ class NotAllowedYet extends Error {
 const LONGEST_READABLE_TEXT = 50_000
 const MOST_SHOWN_FILES = 50
 
-/** What people read before they allow a skill. It changes with every byte of it, as commands may still run. */
+/**
+ * What people read before they allow a skill: its files, and the texts of those that are texts, as far as anybody reads
+ * on. It changes with every byte of the skill, as commands may still run.
+ */
 function describeSkill(folder: string): string {
   const entries = readdirSync(folder, { withFileTypes: true, recursive: true }).filter(entry => entry.isFile())
   const paths = entries.map(({ parentPath, name }) => relative(folder, join(parentPath, name))).sort()
   const sum = createHash('sha256')
+  const text = readFileSync(join(folder, SKILL_FILE), 'utf8')
+  const texts: string[] = []
+  let room = LONGEST_READABLE_TEXT - text.length
   const lines = paths.map(path => {
     const bytes = readFileSync(join(folder, path))
     sum.update(JSON.stringify([path, bytes.length])).update(bytes)
-    return `${path} (${bytes.length} bytes)`
+    const line = `${path} (${bytes.length} bytes)`
+    if (path === SKILL_FILE) return line
+    if (bytes.length > room || !isUtf8(bytes) || bytes.includes(0)) return `${line}, not shown here`
+    room -= bytes.length
+    texts.push(`── ${path} ──\n${bytes}`)
+    return line
   })
   const more = lines.length - MOST_SHOWN_FILES
-  const text = readFileSync(join(folder, SKILL_FILE), 'utf8')
   if (text.length > LONGEST_READABLE_TEXT)
     throw new Error(
       `${SKILL_FILE} is too long to be read before it is allowed (${LONGEST_READABLE_TEXT} letters at most).`,
@@ -93,6 +104,7 @@ function describeSkill(folder: string): string {
       ...(more > 0 ? [`… ${more} more ${more === 1 ? 'file' : 'files'}`] : []),
     ].join('\n'),
     text,
+    ...texts,
     `sha256 ${sum.digest('hex')}`,
   ].join('\n\n')
 }
