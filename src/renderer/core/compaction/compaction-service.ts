@@ -3,6 +3,7 @@ import type { CompactionPoint, Session } from '../../../shared/session/session'
 import type { SessionSettings } from '../../../shared/settings/session-settings'
 import type { Settings } from '../../../shared/settings/settings'
 import { findLastCompactionBoundaryMessage } from '../session/compaction-boundary'
+import { isOutside } from '../session/outside-texts'
 import type { SessionMessagesWriter } from '../session/session-writer'
 import { flattenToolCallPartsToText } from '../session/tool-calls-as-text'
 import { buildCompactionCommitPatch } from './commit-compaction'
@@ -153,6 +154,7 @@ export class CompactionService {
       contentParts: [{ type: 'text', text: answer.summary }],
       timestamp: time,
       isSummary: true,
+      ...(context.some(isOutside) && { isToldByOthers: true }),
     }
     const point = { summaryMessageId: summary.id, boundaryMessageId: boundary.id, createdAt: time }
     const committed = await this.commit(sessionId, summary, point)

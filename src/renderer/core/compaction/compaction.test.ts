@@ -106,6 +106,13 @@ test('a run asks for a summary of what it covers and stores it', async () => {
   expect(request?.prompt).toBe('Briefly.')
 })
 
+test('a summary of a text of others counts as one', async () => {
+  const { service, stored } = setUp('y1 u1 a1')
+  Object.assign(stored.session?.messages[1] ?? {}, { files: [{ id: 'f', name: 'a.pdf', fileType: '' }] })
+  await service.run('session')
+  expect(stored.session?.messages.at(-1)).toMatchObject({ isSummary: true, isToldByOthers: true })
+})
+
 test('of two runs at once one compacts', async () => {
   const { service, generate } = setUp('u1 a1')
   const results = await Promise.all([service.run('session'), service.run('session')])

@@ -36,7 +36,8 @@ const isOutsideMessage = ({ role, files, links, contentParts, aiProvider, isTold
   (role === 'user' && contentParts.some(({ type }) => type === 'image')) ||
   (role === 'assistant' && aiProvider === ModelProviderEnum.Perplexity)
 
-const isOutside = (message: Message) => isOutsideMessage(message) || message.contentParts.some(isOutsidePart)
+/** Also one that was written from such a text: it may hand it on when people have deleted that. */
+export const isOutside = (message: Message) => isOutsideMessage(message) || message.contentParts.some(isOutsidePart)
 
 const isOutsidePart = (part: MessageContentPart) =>
   part.type === 'tool-call' && part.result !== undefined && !tellsOnlyOfItself(part) && !readsSoul(part)
@@ -92,7 +93,7 @@ function hasFound({ toolName, result }: MessageToolCallPart, address: string): b
 function namesAddress(text: string, address: string): boolean {
   // Without what people leave out and no service hears of.
   const asked = address.replace(/^https?:\/\/(www\.)?|#.*|\/(?=#|$)/gi, '') || address
-  return [asked, decode(asked)].some(written => {
+  return [...new Set([asked, decode(asked)])].some(written => {
     for (let start = text.indexOf(written); start >= 0; start = text.indexOf(written, start + 1)) {
       const end = start + written.length
       if (BEGINS.test(text.slice(Math.max(0, start - 10), start)) && ENDS.test(text.slice(end, end + 1000))) return true

@@ -78,6 +78,7 @@ function createChat(script: (options: ChatCallOptions) => AsyncIterable<object>)
     dependencies,
     model,
     prepared,
+    session,
     stored,
     shown,
     blobs,
@@ -131,6 +132,18 @@ test('a step begins when the chat holds what the last one has brought, and wheth
   chat.prepared.isToldByOthers = true
   await chat.run()
   expect(chat.last).toMatchObject({ contentParts: [{ text: 'Read' }], isToldByOthers: true })
+})
+
+test.each([
+  ['the model has searched the web by itself', {}, [{ type: 'source', sourceType: 'url', id: '1', url: 'a' }]],
+  ['it was written from a file', { files: [{ id: 'f', name: 'a.pdf', fileType: '' }] }, []],
+])('others have had a say in a reply when %s', async (_, question, parts) => {
+  const chat = createChat(async function* () {
+    yield* [text('Read'), ...parts, finish]
+  })
+  Object.assign(chat.session.messages[0] ?? {}, question)
+  await chat.run()
+  expect(chat.last?.isToldByOthers).toBe(true)
 })
 
 test('a reply that goes on after a pause counts what it took before', async () => {

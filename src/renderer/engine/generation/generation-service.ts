@@ -13,6 +13,7 @@ import {
   withToolCallLimitPause,
 } from '../../core/pauses/tool-call-limit'
 import { finishAbortedGeneration } from '../../core/session/ended-replies'
+import { isOutside } from '../../core/session/outside-texts'
 import { getAbortStoppedAt, isStopped } from '../../core/session/streaming'
 import { type AgentModeDecision, askAboutAgentMode, parseAgentModeSuggestionDecision } from './agent-mode-suggestion'
 import type {
@@ -178,7 +179,8 @@ export class GenerationService {
     if (!options.appendToMessage) {
       reply.begin(prepared.infoParts, prepared.fallbackToolCallPart ? [prepared.fallbackToolCallPart] : [])
     }
-    if (prepared.isToldByOthers) reply.noteTextsOfOthers()
+    const before = run.context.messages.slice(0, run.context.index)
+    if (prepared.isToldByOthers || before.some(isOutside)) reply.noteTextsOfOthers()
 
     const chunks = model.chatStream(prepared.coreMessages, this.steer(run, steering, addTools(run, prepared)))
     runtime.setPhase(entry.sessionId, entry.messageId, 'streaming', entry)

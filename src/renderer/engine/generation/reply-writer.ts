@@ -63,7 +63,7 @@ export class ReplyWriter {
     this.stream = createInitialState(parts)
   }
 
-  /** Its prompt held some. The chat has to show that before the model calls its first tool. */
+  /** The model has read some. The chat has to show that before it calls its first tool. */
   noteTextsOfOthers(): void {
     this.show({ isToldByOthers: true })
   }
@@ -80,6 +80,7 @@ export class ReplyWriter {
     this.stream = result.state
     if (result.persistentToolCallPause) this.pause(result.persistentToolCallPause)
     if (chunk.type === 'finish-step') this.pauseAtLimit()
+    if (chunk.type === 'source') this.noteTextsOfOthers() // it has searched the web by itself
     if (result.skipUpdate) {
       if (result.statusChunk) this.show({ status: [result.statusChunk.status] })
       return
