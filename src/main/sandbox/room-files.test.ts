@@ -9,7 +9,6 @@ import {
   truncateSync,
   writeFileSync,
 } from 'node:fs'
-import { tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
 import { afterAll, describe, expect, onTestFinished, test, vi } from 'vitest'
 import { checkAvailability } from './confine'
@@ -18,7 +17,8 @@ import { Sandbox } from './sandbox'
 
 const started = process.cwd()
 process.chdir('/')
-const base = realpathSync(mkdtempSync(join(tmpdir(), 'parlane-room-files-')))
+// In "/tmp" the commands of other tests would meet what is planted here.
+const base = realpathSync(mkdtempSync(join(started, 'node_modules/parlane-')))
 afterAll(() => {
   process.chdir(started)
   rmSync(base, { recursive: true })

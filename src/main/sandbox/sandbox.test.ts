@@ -9,7 +9,7 @@ import {
   symlinkSync,
   writeFileSync,
 } from 'node:fs'
-import { homedir, tmpdir } from 'node:os'
+import { homedir } from 'node:os'
 import { dirname, join } from 'node:path'
 import { afterAll, beforeAll, describe, expect, test, vi } from 'vitest'
 import { giveEnoughTime } from '../../../tests/enough-time'
@@ -24,7 +24,8 @@ const started = process.cwd()
 process.chdir('/')
 afterAll(() => process.chdir(started))
 
-const base = realpathSync(mkdtempSync(join(tmpdir(), 'parlane-sandbox-test-')))
+// In "/tmp" the commands of other tests would meet what is planted here.
+const base = realpathSync(mkdtempSync(join(started, 'node_modules/parlane-')))
 afterAll(() => rmSync(base, { recursive: true }))
 vi.stubEnv('TMPDIR', base)
 vi.stubEnv('SHLVL', undefined) // as when the program starts from the desktop, in no shell
