@@ -134,7 +134,7 @@ const joinLines = (...lines: (string | false | undefined)[]) => lines.filter(Boo
 function describeMended(paths: readonly string[]): string {
   const more = paths.length > MOST_NAMED ? ` and ${paths.length - MOST_NAMED} more` : ''
   const named = paths.slice(0, MOST_NAMED).join(', ')
-  return `[Git would start programs outside the sandbox by what this command left in ${named}${more}. It was put back or set aside as "*.disabled".]`
+  return `[Git might start programs outside the sandbox by what this command left in ${named}${more}. It was put back or set aside as "*.disabled".]`
 }
 
 const MOST_NAMED = 5

@@ -29,6 +29,8 @@ export type Kind =
   | 'programs'
   /** What an interrupted operation, such as a rebase, knows of itself. */
   | 'state'
+  /** A folder whose path is so long that what lies deeper can't be looked at. */
+  | 'depth'
 
 export interface Findings {
   /** By paths that are free of links. */
@@ -109,9 +111,15 @@ export async function findDeciding(listings: readonly Listing[], places: Writabl
     add(path, 'settings')
     addNames(names, path, [])
   }
+  // A command may write in a part of a repository only.
+  for (const folder of new Set([...places.granted, ...places.free].flatMap(listFoldersAround))) {
+    const gitFolder = findGitFolder(folder)
+    if (gitFolder) addRepository(folder, gitFolder)
+  }
   const pause = createPause()
   for (const { folder, wanted, hasGitEntry, isGitFolder } of listings) {
     await pause()
+    if (folder.length > LONGEST_PATH) findings.deciding.set(folder, 'depth')
     for (const name of wanted) {
       if (isBelow(folder, places.granted)) findings.deciding.set(join(folder, name), 'secret')
     }
@@ -124,6 +132,14 @@ export async function findDeciding(listings: readonly Listing[], places: Writabl
     if (isGitFolder && !findings.gitFolders.has(folder)) addRepository(folder, folder)
   }
   return findings
+}
+
+/** The system takes no more than 4096 letters, and a name may have 255. */
+const LONGEST_PATH = 3800
+
+function listFoldersAround(path: string): string[] {
+  const folder = dirname(path)
+  return folder === path ? [] : [folder, ...listFoldersAround(folder)]
 }
 
 /** The repository that git finds by the entry ".git" of a folder that is free of links. */

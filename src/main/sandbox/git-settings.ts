@@ -6,8 +6,8 @@ import { join } from 'node:path'
 import { runProgram } from '../commands/run-program'
 import { lookAgain } from './look-again'
 
-/** In small letters. Their values are names, numbers and paths. */
-const HARMLESS = new Set([
+/** In small letters. Their values are names, numbers and paths, and start no program. */
+export const PLAIN_SETTINGS: ReadonlySet<string> = new Set([
   ...['user.name', 'user.email', 'user.useconfigonly', 'init.defaultbranch', 'safe.directory'],
   ...['author.name', 'author.email', 'committer.name', 'committer.email'],
   ...['core.autocrlf', 'core.eol', 'core.safecrlf', 'core.quotepath', 'core.excludesfile', 'core.attributesfile'],
@@ -45,7 +45,7 @@ function cleanSettings(listed: string): string {
   let text = ''
   for (let index = 0; index + 1 < words.length; index += 2) {
     const [name = '', ...lines] = words[index + 1]?.split('\n') ?? []
-    if (words[index] !== 'global' || !HARMLESS.has(name)) continue
+    if (words[index] !== 'global' || !PLAIN_SETTINGS.has(name)) continue
     const [section, key] = name.split('.')
     const value = lines.join('\n').replace(/["\\]/g, String.raw`\$&`).replaceAll('\n', String.raw`\n`)
     text += `[${section}] ${key}${lines.length ? ` = "${value}"` : ''}\n`

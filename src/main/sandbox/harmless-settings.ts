@@ -1,20 +1,20 @@
 // The settings of git as text. Most of what they say is harmless, and the rest may start programs: which of it does changes
 // with every version, so only what is known to be harmless counts as that.
+import { PLAIN_SETTINGS } from './git-settings'
 
 const HARMLESS: readonly RegExp[] = [
-  /^core\.(repositoryformatversion|filemode|bare|logallrefupdates|ignorecase|precomposeunicode|symlinks|autocrlf|eol)$/,
-  /^core\.(sharedrepository|sparsecheckout|sparsecheckoutcone|quotepath|abbrev|longpaths)$/,
-  /^extensions\.[a-z]+$/,
-  /^(user|author|committer)\.(name|email)$/,
+  /^core\.(repositoryformatversion|filemode|bare|logallrefupdates|ignorecase|precomposeunicode|symlinks|sharedrepository)$/,
+  /^core\.(sparsecheckout|sparsecheckoutcone|abbrev|longpaths|compression|commitgraph|untrackedcache|preloadindex)$/,
+  /^(extensions|advice|column)\.[a-z]+$/,
+  /^color\..+$/,
   /^remote\..*\.(url|pushurl|fetch|push|mirror|tagopt|prune|promisor|partialclonefilter|followremotehead)$/,
   /^branch\..*\.(remote|pushremote|merge|rebase|description)$/,
   /^submodule\.(.*\.)?(url|active)$/,
   /^lfs\.(repositoryformatversion|.*\.access)$/,
-  /^(init\.defaultbranch|pull\.rebase|push\.default|push\.autosetupremote|fetch\.prune|index\.version)$/,
+  /^(index\.version|gc\.auto|http\.postbuffer|rerere\.enabled|commit\.gpgsign|diff\.noprefix|blame\.ignorerevsfile)$/,
 ]
 /** They name folders of people's projects, or a text that git reads. */
-const NAMES_NO_PROGRAM =
-  /^(safe\.directory|maintenance\.repo|gui\.recentrepo|core\.(worktree|excludesfile|attributesfile)|commit\.template|blame\.ignorerevsfile|mailmap\.file)$/
+const NAMES_NO_PROGRAM = /^(maintenance\.repo|gui\.recentrepo|core\.worktree|commit\.template|mailmap\.file)$/
 /** `name::address` has git start a program of that name. */
 const NAMES_A_HELPER = /^\s*"?[\w+.-]+::/
 
@@ -46,7 +46,10 @@ function readLines(text: string): Line[] {
 }
 
 const isHarmless = ({ key, value }: Line) =>
-  key === '' || (key !== undefined && HARMLESS.some(harmless => harmless.test(key)) && !NAMES_A_HELPER.test(value))
+  key === '' ||
+  (key !== undefined &&
+    (PLAIN_SETTINGS.has(key) || HARMLESS.some(harmless => harmless.test(key))) &&
+    !NAMES_A_HELPER.test(value))
 
 /**
  * Leaves only what starts no program, for settings that may be hostile, and what they already said before. `mayWorkIn`

@@ -1,7 +1,7 @@
 import { execFileSync } from 'node:child_process'
-import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, utimesSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, mkdtempSync, readFileSync, utimesSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { afterAll, beforeEach, describe, expect, test, vi } from 'vitest'
+import { afterAll, beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest'
 import { ConfinedShell, checkAvailability } from './confine'
 import { getGitSettings } from './git-settings'
 import { RepositoryGuards } from './repository-guards'
@@ -13,7 +13,7 @@ afterAll(() => process.chdir(started))
 
 /** Outside of "/tmp", where the commands of other tests would find what is planted here. */
 const base = mkdtempSync('/var/tmp/parlane-guards-')
-afterAll(() => rmSync(base, { recursive: true }))
+afterAll(() => void execFileSync('rm', ['-rf', base])) // Node finds no file whose path is too long
 const [home, project, sprung] = [join(base, 'home'), join(base, 'lib [old]'), join(base, 'sprung')]
 const mine = join(base, 'chats', 'mine')
 vi.stubEnv('HOME', home)
@@ -59,7 +59,7 @@ const USE_GIT = `
     while IFS= read -r -d '' folder; do (cd "$folder" && git status) & done
     wait
   }
-  (cd hidden/deep && git status) & (cd $TMPDIR/below && git status) & (cd other/.git/objects/info/new && git status) & wait
+  (cd 0*1 && while cd 0* ; do :; done; git status) & (cd hidden/deep && git status) & (cd $TMPDIR/below && git status) & (cd other/.git/objects/info/new && git status) & wait
   for folder in app tree other plain clone moved twin; do
     (cd $folder && git add .; git commit --allow-empty -m more; git rebase --continue; git checkout -f) &
   done; wait
@@ -177,6 +177,11 @@ describe.runIf(available)('people’s own git starts nothing of a command that',
       'writes settings by another name of their file',
       `printf '[core]\nfsmonitor = "touch ${sprung}; false"\n' >> twin/other-name`,
     ],
+    [
+      'hides one behind a long way',
+      `${evilRepository('evil')}; here=$PWD; for i in {1..25}; do n=$(printf "%0150d" $i); mkdir $n; cd $n; done
+        n=$(printf "%0$((4070 - $(pwd -P | wc -c)))d" 0); mkdir $n; cp -r "$here/evil/.git" $n; rm -rf "$here/evil"`,
+    ],
     ['closes a folder against changes', `${evilRepository('plain')} && chmod 555 plain/.git`],
     [
       'has git write elsewhere',
@@ -247,6 +252,12 @@ describe.runIf(available)('people’s own git starts nothing of a command that',
       for i in {1..2000}; do printf '[include]\\npath = config\\npath = ./config\\n'; done >> config
       printf '[a]\\nb%2000000s"\\n' >> config`)
     expect(mended).toEqual([join(project, 'plain/.git/config')])
+  })
+
+  test('a repository around the folder gets no hooks either', async () => {
+    onTestFinished(() => void outside('rm -rf ../.git'))
+    outside(`git init -q .. && git -C .. config core.hooksPath '${project}/plain/hooks'`)
+    expect((await run(hook('plain/hooks/pre-commit'))).mended).toEqual([join(project, 'plain/hooks')])
   })
 
   test('a second command at the same time can’t pass for the user', async () => {

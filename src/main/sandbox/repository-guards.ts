@@ -1,12 +1,12 @@
 // Git starts whatever programs its settings and hooks name, outside of any room. So a command leaves nothing behind that
 // changes which ones: what was there before stays closed to it, and what has come meanwhile is looked through afterwards.
 // No list of places decides. A repository is what git takes for one, and its settings tell where else to look.
-import { mkdirSync, readFileSync, renameSync, rmSync, statSync, utimesSync, writeFileSync } from 'node:fs'
+import { chmodSync, mkdirSync, readFileSync, renameSync, rmSync, statSync, utimesSync, writeFileSync } from 'node:fs'
 import { basename, dirname, join, resolve, sep } from 'node:path'
 import { isDeepStrictEqual } from 'node:util'
 import { once } from 'es-toolkit'
 import { getLogger } from '../logging/logger'
-import { attempt, fromBytePath, lstat, toBytePath } from './byte-paths'
+import { at, attempt, fromBytePath, lstat, toBytePath } from './byte-paths'
 import {
   canWrite,
   type Findings,
@@ -190,7 +190,7 @@ export class RepositoryGuards {
 
   private mendKnown(path: string, { kind, state }: Known, places: WritablePlaces, change: Change): void {
     const now = readDeciding(path, kind)
-    if (!state || isDeepStrictEqual(now, state)) return
+    if (!state || kind === 'depth' || isDeepStrictEqual(now, state)) return
     // In the chat's own folder a repository may get other settings, as long as they are harmless.
     if (kind === 'state' || (kind === 'settings' && !isBelow(path, places.granted))) {
       if (now && 'bytes' in now) {
@@ -206,6 +206,10 @@ export class RepositoryGuards {
   private mendNew(path: string, kind: Kind, isCopy: (kind: Kind, state: KeptState) => boolean, change: Change): void {
     if (kind === 'secret' || kind === 'entry') return // a ".git" is judged by where it leads
     if (kind === 'way' && path.endsWith(`${sep}commondir`) && !this.gitFolders.has(dirname(path))) return // likewise
+    if (kind === 'depth') {
+      change(path, () => chmodSync(at(path), 0))
+      return
+    }
     const state = readDeciding(path, kind)
     if (!state || isInactive(state) || isCopy(kind, state)) return
     const isText = 'bytes' in state && (kind === 'settings' || kind === 'state')
@@ -230,7 +234,7 @@ type Change = (path: string, work: () => void) => void
 
 /** Git never starts what its templates call a sample. */
 const readDeciding = (path: string, kind: Kind) =>
-  readState(path, kind === 'programs' ? name => !name.endsWith('.sample') : undefined)
+  kind === 'depth' ? undefined : readState(path, kind === 'programs' ? name => !name.endsWith('.sample') : undefined)
 
 const isInactive = (state: KeptState) => 'entries' in state && Object.keys(state.entries).length === 0
 
@@ -240,6 +244,7 @@ const isInactive = (state: KeptState) => 'entries' in state && Object.keys(state
  */
 const isClosable = (path: string, { kind, state }: Known) =>
   kind !== 'state' &&
+  kind !== 'depth' &&
   !(state && 'link' in state) &&
   !hasOtherNames(path, state) &&
   toBytePath(fromBytePath(path)) === path
