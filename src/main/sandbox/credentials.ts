@@ -8,6 +8,8 @@ import { basename, delimiter, dirname, isAbsolute, join } from 'node:path'
 import { getLoginShellPath } from '../commands/interpreters/login-path'
 import { setsCredentials } from '../commands/without-credentials'
 import { getAssetPath } from '../environment/folders'
+import { lookAgain } from './look-again'
+import { findOtherNames } from './other-names'
 import { findStraySecrets } from './stray-secrets'
 import { isInside, isUnsafeResolvedPath, safeRealpathSync } from './write-grants'
 
@@ -61,6 +63,8 @@ const KEYS: readonly string[] = [
     .map(name => `.config/${name}`),
 ]
 
+const LOOK_AGAIN_MS = 30_000
+
 /** Free of links. What lies deeper decides: an open folder may lie in a closed one, and the other way round. */
 export interface Credentials {
   closed: string[]
@@ -72,16 +76,29 @@ export interface Credentials {
 /** `chosen` are the folders that people chose for the chat. */
 export async function findCredentials(chosen: readonly string[] = []): Promise<Credentials> {
   const home = safeRealpathSync(homedir())
-  const find = (names: readonly string[]) => names.map(name => join(home, name)).filter(path => existsSync(path))
+  const entries = list(home)
+  const there = new Set(entries.map(({ name }) => name))
+  const find = (names: readonly string[]) =>
+    names
+      .filter(name => there.has(name.split('/', 1)[0] ?? '')) // spares most of the looks
+      .map(name => join(home, name))
+      .filter(path => existsSync(path))
   const programs = [
     ...find(PROGRAMS),
     ...find(SHELL_FILES).filter(path => !holdsKey(path)),
     ...(await listOwnPrograms()),
   ]
-  const hidden = listHidden(home).filter(path => !programs.includes(path))
+  // With what links in there lead to, as people keep such files in a repository of their own.
+  const links = [
+    ...entries.filter(entry => isHidden(entry) && entry.isSymbolicLink()).map(toPath),
+    ...(await findHiddenLinks(home)),
+  ]
+  const targets = links.filter(path => !programs.includes(path)).map(safeRealpathSync)
+  const hidden = entries.filter(entry => isHidden(entry) && !entry.isSymbolicLink()).map(toPath)
   // A link may lead to what everybody needs.
-  const mayBeClosed = (path: string) => !isUnsafeResolvedPath(path) || (path !== home && isInside(home, path))
-  const places = [...hidden.map(safeRealpathSync).filter(mayBeClosed), ...listElsewhere().map(safeRealpathSync)]
+  const mayBeClosed = (path: string) => (path !== home && isInside(home, path)) || !isUnsafeResolvedPath(path)
+  const elsewhere = [...listElsewhere().map(safeRealpathSync), ...findOtherNames(home)]
+  const places = [...hidden.filter(path => !programs.includes(path)), ...targets.filter(mayBeClosed), ...elsewhere]
   const isChosen = (path: string) => chosen.some(folder => isInside(folder, path))
   const closed = [...new Set([...places, ...(await findStraySecrets(home))])].filter(
     path => existsSync(path) && !isChosen(path),
@@ -104,8 +121,8 @@ export function closeHome({ closed, open, links }: Credentials): Credentials {
   if (process.platform !== 'linux' || home === dirname(home) || home === safeRealpathSync(tmpdir()))
     return { closed, open, links: [] }
   const visible = list(home)
-    .filter(({ name }) => !isHidden(name))
-    .map(({ name }) => join(home, name))
+    .filter(entry => !isHidden(entry))
+    .map(toPath)
   const inHome = (path: string) => path !== home && isInside(home, path)
   return {
     closed: [home, ...closed],
@@ -130,21 +147,17 @@ function isClosed(place: string, { closed, open }: Pick<Credentials, 'closed' | 
 
 const isAround = (place: string) => (folder: string) => isInside(folder, place)
 
-/**
- * With what links in there lead to: people keep such files in a repository of their own. Of the many folders in ".config"
- * these are looked at, too.
- */
-function listHidden(home: string): string[] {
-  const entries = list(home).filter(({ name }) => isHidden(name))
-  const below = entries.filter(entry => entry.isDirectory()).flatMap(({ name }) => list(join(home, name)))
+/** Of the many folders in ".config" those below are looked through as well. */
+const findHiddenLinks = lookAgain(async (home: string) => {
+  const folders = list(home).filter(entry => isHidden(entry) && entry.isDirectory())
   const settings = list(join(home, '.config')).filter(entry => entry.isDirectory())
-  const links = [...below, ...settings.flatMap(({ name }) => list(join(home, '.config', name)))]
-  return [...entries, ...links.filter(entry => entry.isSymbolicLink())].map(({ parentPath, name }) =>
-    join(parentPath, name),
-  )
-}
+  const below = [...folders, ...settings].flatMap(folder => list(toPath(folder)))
+  return below.filter(entry => entry.isSymbolicLink()).map(toPath)
+}, LOOK_AGAIN_MS)
 
-const isHidden = (name: string) => name.startsWith('.') || name === HIDDEN[process.platform]
+const toPath = ({ parentPath, name }: Dirent) => join(parentPath, name)
+
+const isHidden = ({ name }: Dirent) => name.startsWith('.') || name === HIDDEN[process.platform]
 
 function list(folder: string): Dirent[] {
   try {
@@ -161,7 +174,7 @@ function listElsewhere(): string[] {
   const tickets = list(tmpdir()).filter(({ name }) => name.startsWith('krb5cc_'))
   return [
     ...folders.filter(folder => folder !== undefined).filter(isAbsolute),
-    ...['/var/mail', '/var/spool/mail'],
+    ...['/var/mail', '/var/spool/mail', `/run/user/${process.getuid?.()}`],
     ...tickets.map(({ name }) => join(tmpdir(), name)),
   ]
 }
