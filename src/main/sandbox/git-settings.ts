@@ -15,8 +15,9 @@ export const PLAIN_SETTINGS: ReadonlySet<string> = new Set([
   ...['merge.conflictstyle', 'diff.algorithm', 'diff.renames', 'rebase.autostash', 'rebase.autosquash'],
 ])
 
-/** The user's own come before those of the repository. */
-const LONGEST_LIST = 2 ** 20
+const LONGEST_LIST = 2 ** 22
+/** Stands last in the list: a busy computer may hand over less of what git has written. */
+const END = 'parlane.end=1'
 const ASK_AGAIN_MS = 10_000
 
 /** Holds the files below, which every room may read. */
@@ -26,10 +27,11 @@ export const getGitSettingsFolder = (userData: string) => join(userData, 'git-se
 export const getGitSettings = lookAgain(writeSettings, ASK_AGAIN_MS)
 
 async function writeSettings(folder: string, userData: string): Promise<string | undefined> {
-  const command = ['git', 'config', '--list', '--show-scope', '-z']
+  const command = ['git', '-c', END, 'config', '--list', '--show-scope', '-z']
   const listed = await runProgram({ command, folder, timeout: 5000, keep: LONGEST_LIST }).catch(() => undefined)
-  if (listed?.exitCode !== 0) return undefined
-  const text = cleanSettings(listed.stdout.beginning.toString())
+  const settings = listed?.stdout.beginning.toString() ?? ''
+  if (listed?.exitCode !== 0 || !settings.includes(END.replace('=', '\n'))) return undefined
+  const text = cleanSettings(settings)
   const place = getGitSettingsFolder(userData)
   const file = join(place, createHash('sha256').update(text).digest('hex').slice(0, 16))
   await mkdir(place, { recursive: true })

@@ -47,7 +47,8 @@ function withParents(folder: string): string[] {
 
 async function isHarmlessRepository(folder: string): Promise<boolean> {
   const listed = await askGit(folder, ['config', '--list', '--show-scope', '--name-only'])
-  if (listed?.exitCode !== 0) return false
+  // Last come those of `UNASKED_ENVIRONMENT`. A busy computer may hand over less of what git has written.
+  if (listed?.exitCode !== 0 || !/^command\t/m.test(listed.text)) return false
   // The names of those that the repository itself brings.
   const settings = listed.text.split('\n').flatMap(line => /^(?:local|worktree)\t(.*)$/.exec(line)?.[1] ?? [])
   if (repositoryStartsPrograms(settings)) return false

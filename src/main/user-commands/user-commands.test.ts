@@ -10,7 +10,7 @@ import {
   symlinkSync,
   writeFileSync,
 } from 'node:fs'
-import { homedir, tmpdir } from 'node:os'
+import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, expect, test, vi } from 'vitest'
 import type { UserExecRequest, UserExecResult } from '../../shared/commands/user-exec'
@@ -18,7 +18,8 @@ import { recordFailedSandboxCommand } from '../commands/failed-commands'
 import { executeUserExecCommand, resolveUserExecCwd } from './run-user-command'
 import { UserExecRunner } from './user-exec-runner'
 
-const folder = realpathSync(mkdtempSync(join(tmpdir(), 'parlane-user-commands-')))
+/** Outside of "/tmp": there the rooms of other tests take away what git would start. */
+const folder = realpathSync(mkdtempSync('/var/tmp/parlane-user-commands-'))
 afterAll(() => rmSync(folder, { recursive: true }))
 for (const level of ['info', 'warn', 'error'] as const) vi.spyOn(console, level).mockReturnValue()
 
