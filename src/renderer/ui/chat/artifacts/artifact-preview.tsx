@@ -7,7 +7,8 @@ import {
   IconRefresh,
   IconWorldUpload,
 } from '@tabler/icons-react'
-import { useState } from 'react'
+import { useCallback, useEffect, useState } from 'react'
+import { mayFollowOthers } from '../../../agent/tools/approval/request-approval'
 import { useTranslate } from '../../../locales/translate'
 import { platform } from '../../../platform/desktop/platform'
 import { getLogger } from '../../../platform/logging/logger'
@@ -22,6 +23,17 @@ import type { ArtifactPreviewProperties } from './register-artifact-preview'
 
 const log = getLogger('artifacts')
 
+/** A text of others can have had the model write what it knows into the page, and nobody reads all of the code. */
+function useWeb(sessionId: string | undefined) {
+  const [isOpen, setOpen] = useState<boolean | undefined>(sessionId === undefined || undefined)
+  const [isMissed, setMissed] = useState(false)
+  useEffect(() => {
+    if (sessionId) void mayFollowOthers(sessionId).then(mayFollow => setOpen(!mayFollow))
+  }, [sessionId])
+  const miss = useCallback(() => setMissed(true), [])
+  return { isOpen, isMissed: isMissed && !isOpen, miss, open: () => setOpen(true) }
+}
+
 /** A page that a model has written, in large. */
 export const ArtifactPreview = createFreshDialog((properties: ArtifactPreviewProperties) => {
   const { htmlCode, previewUrl, sandboxPath, uniqueId, sessionId } = properties
@@ -31,6 +43,7 @@ export const ArtifactPreview = createFreshDialog((properties: ArtifactPreviewPro
   const [reloadSign, setReloadSign] = useState(0)
   const [isFullScreen, setFullScreen] = useState(false)
   const [isReading, setReading] = useState(false)
+  const web = useWeb(previewUrl ? undefined : sessionId)
   const publish = async () => {
     setReading(true)
     try {
@@ -56,12 +69,26 @@ export const ArtifactPreview = createFreshDialog((properties: ArtifactPreviewPro
       size="min(72rem, 92vw)"
       fullScreen={isFullScreen}
     >
-      <Artifact
-        htmlCode={htmlCode}
-        previewUrl={previewUrl}
-        reloadSign={reloadSign}
-        className={`rounded-md ${isFullScreen ? 'h-[calc(100dvh-9rem)]' : 'h-[65dvh]'}`}
-      />
+      <div className={isFullScreen ? 'h-[calc(100dvh-9rem)]' : 'h-[65dvh]'}>
+        {web.isOpen !== undefined && (
+          <Artifact
+            htmlCode={htmlCode}
+            previewUrl={previewUrl}
+            reloadSign={reloadSign}
+            isCutOff={!web.isOpen}
+            onMissesWeb={web.miss}
+            className="h-full rounded-md"
+          />
+        )}
+      </div>
+      {web.isMissed && (
+        <p role="status" className="flex flex-wrap items-center justify-between gap-2 pt-2">
+          {t('The page is kept from the web, as it could tell others what it holds.')}
+          <Button size="compact-sm" variant="default" onClick={web.open}>
+            {t('Let it load from the web')}
+          </Button>
+        </p>
+      )}
       <AdaptiveModal.Actions>
         <Button
           variant="default"

@@ -1,5 +1,8 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
+import { createMessage, type Message } from '../../../../shared/session/message'
+import { createTestApplication } from '../../../application/test-application'
+import { rendererApplication, setRendererApplication } from '../../../platform/application'
 import { platform } from '../../../platform/desktop/platform'
 import { openDialog } from '../../render/components/dialogs/dialogs'
 import { Markdown } from '../../render/markdown/markdown'
@@ -35,6 +38,36 @@ test('code of a page is shown at work, and reaches nothing of the program', asyn
   await expect.poll(() => told.length).toBe(6)
   await userEvent.keyboard('{Escape}')
   await expect.element(page.getByRole('dialog')).not.toBeInTheDocument()
+})
+
+test('a page that others may have had a model write reaches the web only once people let it', async () => {
+  setRendererApplication(createTestApplication())
+  await rendererApplication.bootstrap()
+  const begin = async (question: Partial<Message>) => {
+    const messages = [{ ...createMessage('user', 'Draw it'), ...question }]
+    return (await rendererApplication.sessions.createSession({ name: 'Chat', messages })).id
+  }
+  const told: string[] = []
+  addEventListener('message', ({ data }) => {
+    if (data?.told) told.push(data.told)
+  })
+  const code = `<script>const tell = told => parent.parent.postMessage({ told }, '*')
+    fetch('${location.origin}/?pin', { mode: 'no-cors' }).then(() => tell('sent'), () => tell('kept'))</script>`
+  const show = async (sessionId: string) => {
+    void openDialog('artifact-preview', { htmlCode: code, sessionId })
+    await expect.poll(() => told.length).toBeGreaterThan(0)
+    return told.splice(0)
+  }
+  showOnPage('Chat')
+  await expect.element(page.getByText('Chat')).toBeVisible()
+  expect(await show(await begin({}))).toEqual(['sent'])
+  await userEvent.keyboard('{Escape}')
+  await expect.element(page.getByRole('dialog')).not.toBeInTheDocument()
+
+  expect(await show(await begin({ files: [{ id: 'f', name: 'a.pdf', fileType: '' }] }))).toEqual(['kept'])
+  await page.getByRole('button', { name: 'Let it load from the web' }).click()
+  await expect.poll(() => told).toEqual(['sent'])
+  await expect.element(page.getByText('kept from the web')).not.toBeInTheDocument()
 })
 
 test('a link to a place in the page leads there', async () => {
