@@ -1,5 +1,6 @@
 import { z } from 'zod'
 import { lenient } from '../lenient'
+import { initially } from './initial-values'
 
 export const SESSION_PROMPT_CONTEXT_SNAPSHOT_VERSION = 1
 
@@ -29,7 +30,10 @@ export const GlobalSessionSettingsSchema = z.object({
   topP: lenient(z.number()),
   maxTokens: lenient(z.int().min(1)),
   /** Absent counts as true. */
-  stream: lenient(z.boolean(), () => true),
+  stream: initially(
+    lenient(z.boolean(), () => true),
+    undefined,
+  ),
 })
 
 const ThinkingSchema = z.object({

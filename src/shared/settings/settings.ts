@@ -1,10 +1,13 @@
 import { z } from 'zod'
 import { lenient } from '../lenient'
+import { ORVENNA_PROVIDER, ORVENNA_PROVIDER_ID, ORVENNA_PROVIDER_SETTINGS } from '../providers/orvenna'
 import { CustomProviderBaseInfoSchema, ProviderSettingsSchema } from '../providers/provider-records'
+import { createInitialRecord, initially } from './initial-values'
 import { InterfaceColorPresetSchema, InterfaceColorsSchema } from './interface-colors'
 import { LANGUAGES } from './languages'
+import { DEFAULT_SYSTEM_PROMPT } from './prompts'
 import { GlobalSessionSettingsSchema, MEMORY_STATE_TOKEN_MAX_CHARS } from './session-settings'
-import { ShortcutSettingSchema } from './shortcuts'
+import { createDefaultShortcuts, ShortcutSettingSchema } from './shortcuts'
 
 export const Theme = { Dark: 0, Light: 1, System: 2 } as const
 export type Theme = (typeof Theme)[keyof typeof Theme]
@@ -24,13 +27,13 @@ export type DocumentParserConfig = z.infer<typeof DocumentParserConfigSchema>
 
 const WebSearchSettingsSchema = z.object({
   /** "build-in" is the search of the hosted service. */
-  provider: z.enum(['build-in', 'bing', 'tavily', 'bocha', 'querit', 'searxng']).catch('build-in'),
-  tavilyApiKey: z.string().optional(),
-  bochaApiKey: z.string().optional(),
-  queritApiKey: z.string().optional(),
-  queritMaxResults: z.number().optional(),
-  queritTimeRange: z.string().nullish(),
-  searxngBaseUrl: z.string().optional(),
+  provider: initially(z.enum(['build-in', 'bing', 'tavily', 'bocha', 'querit', 'searxng']).catch('build-in'), 'bing'),
+  tavilyApiKey: initially(z.string().optional(), ''),
+  bochaApiKey: initially(z.string().optional(), ''),
+  queritApiKey: initially(z.string().optional(), ''),
+  queritMaxResults: initially(z.number().optional(), 5),
+  queritTimeRange: initially(z.string().nullish(), 'none'),
+  searxngBaseUrl: initially(z.string().optional(), ''),
 })
 export type WebSearchSettings = z.infer<typeof WebSearchSettingsSchema>
 export type WebSearchProvider = WebSearchSettings['provider']
@@ -40,9 +43,12 @@ const KnowledgeBaseModelSchema = z.object({ modelId: z.string(), providerId: z.s
 export const ExtensionSettingsSchema = z.object({
   webSearch: WebSearchSettingsSchema,
   /** Stored but not read: retrieval takes `defaultEmbeddingModel` and `defaultRerankModel`. */
-  knowledgeBase: z
-    .object({ models: z.object({ embedding: KnowledgeBaseModelSchema, rerank: KnowledgeBaseModelSchema }) })
-    .optional(),
+  knowledgeBase: initially(
+    z
+      .object({ models: z.object({ embedding: KnowledgeBaseModelSchema, rerank: KnowledgeBaseModelSchema }) })
+      .optional(),
+    () => ({ models: {} }),
+  ),
   /** Absent: the default of the platform. */
   documentParser: DocumentParserConfigSchema.optional(),
 })
@@ -92,8 +98,8 @@ export const MCPOAuthStateSchema = z.object({
 export type MCPOAuthState = z.infer<typeof MCPOAuthStateSchema>
 
 export const MCPSettingsSchema = z.object({
-  servers: z.array(MCPServerConfigSchema),
-  enabledBuiltinServers: z.array(z.string()),
+  servers: initially(z.array(MCPServerConfigSchema), () => []),
+  enabledBuiltinServers: initially(z.array(z.string()), () => []),
   /** By server id. */
   oauth: lenient(z.record(z.string(), MCPOAuthStateSchema)),
 })
@@ -107,19 +113,14 @@ export const SkillSettingsSchema = z.object({
   enabledSkillNames: z.array(z.string()).default(() => [...DEFAULT_ENABLED_BUILTIN_SKILL_NAMES]),
   /** Translates names, descriptions and error messages of skills into the interface language. */
   translationEnabled: z.boolean().default(true),
-  builtinDefaultsInitialized: z.boolean().default(false),
+  builtinDefaultsInitialized: initially(z.boolean().default(false), true),
   /** Skills that were switched on once by default, so that one which the user turned off stays off. */
   appliedDefaultBuiltinSkillNames: z.array(z.string()).default(() => [...DEFAULT_ENABLED_BUILTIN_SKILL_NAMES]),
 })
 export type SkillSettings = z.infer<typeof SkillSettingsSchema>
 
 export function createDefaultSkillSettings(): SkillSettings {
-  return {
-    enabledSkillNames: [...DEFAULT_ENABLED_BUILTIN_SKILL_NAMES],
-    translationEnabled: true,
-    builtinDefaultsInitialized: true,
-    appliedDefaultBuiltinSkillNames: [...DEFAULT_ENABLED_BUILTIN_SKILL_NAMES],
-  }
+  return createInitialRecord(SkillSettingsSchema)
 }
 
 // Published pages
@@ -134,18 +135,23 @@ export const LoftwellPublicationSchema = z.object({
 })
 export type LoftwellPublication = z.infer<typeof LoftwellPublicationSchema>
 
-/** Everything that the user can set. The values of a new record are in `createDefaultSettings`. */
+/**
+ * Everything that the user can set. A new installation has what stands here in the place of a missing or unreadable
+ * value; `initially` says where it has another, or where a record may lack the field.
+ */
 export const SettingsSchema = GlobalSessionSettingsSchema.extend({
   // Providers and models
   /** The credential that requests to the hosted service carry. */
   serviceKey: z.string().optional(),
   /** By provider id. */
-  providers: lenient(z.record(z.string(), ProviderSettingsSchema)),
-  customProviders: lenient(z.array(CustomProviderBaseInfoSchema)),
+  providers: initially(lenient(z.record(z.string(), ProviderSettingsSchema)), () => ({
+    [ORVENNA_PROVIDER_ID]: structuredClone(ORVENNA_PROVIDER_SETTINGS),
+  })),
+  customProviders: initially(lenient(z.array(CustomProviderBaseInfoSchema)), () => [structuredClone(ORVENNA_PROVIDER)]),
   favoritedModels: lenient(z.array(ModelSelectionSchema)),
-  defaultChatModel: lenient(ModelSelectionSchema),
+  defaultChatModel: initially(lenient(ModelSelectionSchema), createDefaultModel),
   /** Names chats and threads, and is asked whether a first message calls for agent mode. */
-  threadNamingModel: lenient(ModelSelectionSchema),
+  threadNamingModel: initially(lenient(ModelSelectionSchema), createDefaultModel),
   /** Turns a question into search terms. */
   searchTermConstructionModel: lenient(ModelSelectionSchema),
   /** Reads the text out of images for models that see none. */
@@ -180,35 +186,35 @@ export const SettingsSchema = GlobalSessionSettingsSchema.extend({
   compactionPrompt: z.string().optional(),
   pauseOnToolCallLimit: z.boolean().default(true),
   /** The system message of a new chat; empty means none. */
-  defaultPrompt: z.string().optional(),
+  defaultPrompt: initially(z.string().optional(), DEFAULT_SYSTEM_PROMPT),
   /** Absent counts as on. */
   memoryEnabled: lenient(z.boolean()),
   /** New whenever memory is switched on or off. */
   memoryStateToken: lenient(z.string().max(MEMORY_STATE_TOKEN_MAX_CHARS)),
 
   // Appearance and application
-  theme: z.enum(Theme),
+  theme: initially(z.enum(Theme), Theme.System),
   interfaceColors: InterfaceColorsSchema,
   interfaceColorPresets: z.array(InterfaceColorPresetSchema).default(() => []),
-  language: z.enum(LANGUAGES),
+  language: initially(z.enum(LANGUAGES), 'zh-Hans'),
   /** The language has been taken from the system once. */
   languageInited: z.boolean().optional(),
   fontSize: z.number().catch(14),
-  spellCheck: z.boolean().optional(),
+  spellCheck: initially(z.boolean().optional(), true),
   /** Absent counts as "home". */
   startupPage: z.enum(['home', 'session']).optional(),
   proxy: z.string().optional(),
-  allowReportingAndTracking: z.boolean().optional(),
+  allowReportingAndTracking: initially(z.boolean().optional(), false),
   /** Avatars and the background are storage keys; empty means none. */
-  userAvatarKey: z.string().optional(),
-  defaultAssistantAvatarKey: z.string().optional(),
-  backgroundImageKey: z.string().optional(),
+  userAvatarKey: initially(z.string().optional(), ''),
+  defaultAssistantAvatarKey: initially(z.string().optional(), ''),
+  backgroundImageKey: initially(z.string().optional(), ''),
   backgroundImageOpacity: z.number().min(0).max(1).catch(0.16),
   autoLaunch: z.boolean().default(false),
-  autoUpdate: z.boolean().default(true),
+  autoUpdate: initially(z.boolean().default(true), false),
   betaUpdate: z.boolean().default(false),
   parlaneAIDesktopPromptDismissed: z.boolean().default(false),
-  shortcuts: ShortcutSettingSchema,
+  shortcuts: initially(ShortcutSettingSchema, createDefaultShortcuts),
 
   // Extensions, tools and publishing
   extension: ExtensionSettingsSchema,
@@ -222,3 +228,7 @@ export const SettingsSchema = GlobalSessionSettingsSchema.extend({
   loftwellSessionPublications: lenient(z.record(z.string(), z.array(LoftwellPublicationSchema))),
 })
 export type Settings = z.infer<typeof SettingsSchema>
+
+function createDefaultModel(): ModelSelection {
+  return { provider: ORVENNA_PROVIDER_ID, model: 'gpt-6-luna' }
+}

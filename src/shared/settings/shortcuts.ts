@@ -1,4 +1,5 @@
 import { z } from 'zod'
+import { createInitialRecord, initially } from './initial-values'
 
 export const TOGGLE_WINDOW_SHORTCUTS = ['', 'Alt+`', 'Alt+Space', 'Ctrl+Alt+Space', 'Ctrl+Space'] as const
 export const SEND_MESSAGE_SHORTCUTS = [
@@ -14,50 +15,33 @@ export type SendMessageShortcut = (typeof SEND_MESSAGE_SHORTCUTS)[number]
 
 const NEW_THREAD_SHORTCUT = 'mod+shift+n'
 
+const ShortcutsSchema = z.object({
+  /** Shows or hides the window, from anywhere. */
+  quickToggle: initially(z.enum(TOGGLE_WINDOW_SHORTCUTS), 'Alt+`'),
+  inputBoxFocus: initially(z.string(), 'mod+i'),
+  inputBoxWebBrowsingMode: initially(z.string(), 'mod+e'),
+  newChat: initially(z.string(), 'mod+n'),
+  newPictureChat: initially(z.string(), ''),
+  sessionListNavNext: initially(z.string(), 'mod+tab'),
+  sessionListNavPrev: initially(z.string(), 'mod+shift+tab'),
+  /** The modifier of the digits 1 to 9. */
+  sessionListNavTargetIndex: initially(z.string(), 'mod'),
+  /** Starts a new thread in the current chat. */
+  messageListRefreshContext: z.string().default(NEW_THREAD_SHORTCUT),
+  dialogOpenSearch: initially(z.string(), 'mod+k'),
+  optionNavUp: initially(z.string(), 'up'),
+  optionNavDown: initially(z.string(), 'down'),
+  optionSelect: initially(z.string(), 'enter'),
+  inputBoxSendMessage: initially(z.enum(SEND_MESSAGE_SHORTCUTS), 'Enter'),
+  inputBoxSendMessageWithoutResponse: initially(z.enum(SEND_MESSAGE_SHORTCUTS), 'Ctrl+Enter'),
+})
+
 /** Key combinations; "mod" is Command on macOS and Control elsewhere. */
-export const ShortcutSettingSchema = z.preprocess(
-  moveNewThreadShortcut,
-  z.object({
-    /** Shows or hides the window, from anywhere. */
-    quickToggle: z.enum(TOGGLE_WINDOW_SHORTCUTS),
-    inputBoxFocus: z.string(),
-    inputBoxWebBrowsingMode: z.string(),
-    newChat: z.string(),
-    newPictureChat: z.string(),
-    sessionListNavNext: z.string(),
-    sessionListNavPrev: z.string(),
-    /** The modifier of the digits 1 to 9. */
-    sessionListNavTargetIndex: z.string(),
-    /** Starts a new thread in the current chat. */
-    messageListRefreshContext: z.string().default(NEW_THREAD_SHORTCUT),
-    dialogOpenSearch: z.string(),
-    optionNavUp: z.string(),
-    optionNavDown: z.string(),
-    optionSelect: z.string(),
-    inputBoxSendMessage: z.enum(SEND_MESSAGE_SHORTCUTS),
-    inputBoxSendMessageWithoutResponse: z.enum(SEND_MESSAGE_SHORTCUTS),
-  }),
-)
+export const ShortcutSettingSchema = z.preprocess(moveNewThreadShortcut, ShortcutsSchema)
 export type ShortcutSetting = z.infer<typeof ShortcutSettingSchema>
 
 export function createDefaultShortcuts(): ShortcutSetting {
-  return {
-    quickToggle: 'Alt+`',
-    inputBoxFocus: 'mod+i',
-    inputBoxWebBrowsingMode: 'mod+e',
-    newChat: 'mod+n',
-    newPictureChat: '',
-    sessionListNavNext: 'mod+tab',
-    sessionListNavPrev: 'mod+shift+tab',
-    sessionListNavTargetIndex: 'mod',
-    messageListRefreshContext: NEW_THREAD_SHORTCUT,
-    dialogOpenSearch: 'mod+k',
-    optionNavUp: 'up',
-    optionNavDown: 'down',
-    optionSelect: 'enter',
-    inputBoxSendMessage: 'Enter',
-    inputBoxSendMessageWithoutResponse: 'Ctrl+Enter',
-  }
+  return createInitialRecord(ShortcutsSchema)
 }
 
 /** New threads once had "mod+r", and their present combination opened a new picture chat. */
