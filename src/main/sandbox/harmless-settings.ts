@@ -7,9 +7,9 @@ const HARMLESS: readonly RegExp[] = [
   /^core\.(sparsecheckout|sparsecheckoutcone|abbrev|longpaths|compression|commitgraph|untrackedcache|preloadindex)$/,
   /^(extensions|advice|column)\.[a-z]+$/,
   /^color\..+$/,
-  /^remote\..*\.(url|pushurl|fetch|push|mirror|tagopt|prune|promisor|partialclonefilter|followremotehead)$/,
-  /^branch\..*\.(remote|pushremote|merge|rebase|description)$/,
-  /^submodule\.(.*\.)?(url|active)$/,
+  /^remote\..*\.(url|pushurl|fetch|push|mirror|tagopt|prune|promisor|partialclonefilter|followremotehead|gh-resolved)$/,
+  /^branch\..*\.(remote|pushremote|merge|rebase|description|vscode-merge-base|gh-merge-base)$/,
+  /^submodule\.(.*\.)?(url|active|branch|shallow|ignore)$/,
   /^lfs\.(repositoryformatversion|.*\.access)$/,
   /^(index\.version|gc\.auto|http\.postbuffer|rerere\.enabled|commit\.gpgsign|diff\.noprefix|blame\.ignorerevsfile)$/,
 ]
@@ -124,7 +124,7 @@ const STATE: readonly [file: RegExp, line: RegExp][] = [
   ],
   [/^apply-opt$/, /^$/],
   [
-    /^(\d+|abort-safety|amend|applying|author-script|autostash|cdate_is_adate|current-fixups|dirtyindex|end|final-commit)$/,
+    /^(\d+|abort-safety|amend|applying|author-script|autostash|cdate_is_adate|current-fixups|dirtyindex|end|final-commit|info|msg(-clean)?)$/,
     /^/,
   ],
   [
@@ -136,10 +136,11 @@ const STATE: readonly [file: RegExp, line: RegExp][] = [
     /^/,
   ],
   [
-    /^(patch|quiet|quote-cr|rebasing|refs-to-delete|rewritten(-list|-pending)?|scissors|sign|signoff|squash-onto)$/,
+    /^(patch(-merge-index)?|dropped|quiet|quoted-cr|rebasing|refs-to-delete|rewritten(-list|-pending)?|scissors|sign|signoff|squash-onto)$/,
     /^/,
   ],
   [/^(stopped-sha|strategy_opts|threeway|update-refs|utf8|verbose)$/, /^/],
+  [/^/, /^[\w-]*$/], // of another version: a single word names no program
 ]
 
 /** Leaves the lines that start no program, and those that were there before. */

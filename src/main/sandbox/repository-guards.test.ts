@@ -215,6 +215,23 @@ describe.runIf(available)('people’s own git starts nothing of a command that',
     )
   })
 
+  test.each([
+    ['a rebase', 'git rebase -q main', 'git rebase --continue'],
+    ['a rebase of the older kind', 'git rebase -q --apply main', 'git rebase --continue'],
+    ['a picked commit', 'git cherry-pick -x main~..main main', 'git cherry-pick --continue'],
+    ['a mail', 'git format-patch -1 --stdout main > mail; git am -3 mail', 'git am --continue'],
+  ])('%s that a conflict has stopped goes on in the next command', async (_, begin, goOn) => {
+    const { mended, exitCode } = await run(`cd other
+      commit() { echo $1 > a; git add a; git commit -qm $1; }
+      commit 1; git checkout -q -b side; commit 2; echo 0 > b; git add b; git commit -qm 3; git checkout -q main; commit 4
+      git checkout -q side; ${begin}`)
+    expect(mended).toEqual([])
+    expect(exitCode).not.toBe(0)
+    const next = await run(`cd other; echo 5 > a; git add a; GIT_EDITOR=true ${goOn}; git status`)
+    expect(next.mended).toEqual([])
+    expect(next.stdout).not.toMatch(/in progress|currently|session/)
+  })
+
   test('among many repositories those that can’t all be closed are put back', async () => {
     outside(`for i in {1..60}; do cp -r other many$i; git -C many$i config core.editor own; done; sleep 0.1`)
     const { exitCode, mended } = await run(`
