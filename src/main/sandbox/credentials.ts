@@ -20,7 +20,7 @@ const PROGRAMS: readonly string[] = [
     .concat('virtualenvs', 'gem/ruby', 'coursier/bin', 'JetBrains/Toolbox/scripts', 'fonts')
     .map(name => `.local/share/${name}`),
   // Node
-  ...['.nvm', '.fnm', '.volta/bin', '.volta/tools', '.nodenv', '.npm-global', '.npm-packages', '.bun/bin'],
+  ...['.nvm', '.fnm', '.volta/bin', '.volta/tools', '.nodenv', '.npm-global/bin', '.npm-global/lib', '.bun/bin'],
   ...['.bun/install', '.deno/bin', '.yarn/bin', '.yarn/releases', '.config/nvm', '.config/yarn/global'],
   // Python
   ...['.pyenv', '.virtualenvs', '.venv', '.venvs', '.conda/envs', '.conda/pkgs', '.rye/py', '.rye/shims', '.rye/tools'],
@@ -100,9 +100,7 @@ export async function findCredentials(chosen: readonly string[] = []): Promise<C
   const elsewhere = [...listElsewhere().map(safeRealpathSync), ...findOtherNames(home)]
   const places = [...hidden.filter(path => !programs.includes(path)), ...targets.filter(mayBeClosed), ...elsewhere]
   const isChosen = (path: string) => chosen.some(folder => isInside(folder, path))
-  const closed = [...new Set([...places, ...(await findStraySecrets(home))])].filter(
-    path => existsSync(path) && !isChosen(path),
-  )
+  const closed = [...new Set([...places, ...(await findStraySecrets(home))])].filter(path => !isChosen(path))
   const open = [...new Set([...programs.map(safeRealpathSync), ...chosen])].filter(path =>
     [home, ...closed].some(isAround(path)),
   )
@@ -125,7 +123,7 @@ export function closeHome({ closed, open, links }: Credentials): Credentials {
     .map(toPath)
   const inHome = (path: string) => path !== home && isInside(home, path)
   return {
-    closed: [home, ...closed],
+    closed: [home, ...closed.filter(path => dirname(path) !== home)],
     open: [...open, ...visible.filter(path => !isLink(path) && !closed.includes(path))],
     links: [...new Set([...links.filter(inHome), ...visible.filter(isLink)])],
   }
