@@ -405,6 +405,15 @@ describe('the keys of the user', () => {
     expect(await tools.write({ filePath: file('.ssh/config'), content: 'Host tide' })).toEqual({ success: true })
   })
 
+  test('stay closed around a hidden folder that people chose for the chat, in which all is open', async () => {
+    const [filePath, key] = [file('.dotfiles/vimrc', 'set nu'), file('.ssh/id_rsa')]
+    expect(await tools.read({ filePath })).toEqual(refused)
+    const workingDirectories = [file('.dotfiles')]
+    expect(await tools.read({ filePath, workingDirectories })).toMatchObject({ content: 'set nu' })
+    for (const folders of [workingDirectories, [file('')], ['/']])
+      expect(await tools.read({ filePath: key, workingDirectories: folders })).toEqual(refused)
+  })
+
   test('leave what lies beside them open', async () => {
     expect(await tools.read({ filePath: file('.profile', 'umask 77') })).toMatchObject({ content: 'umask 77' })
     expect(await tools.read({ filePath: '/proc/meminfo' })).toMatchObject({ success: true })

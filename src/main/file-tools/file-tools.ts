@@ -29,7 +29,7 @@ import { NOT_A_FILE, withOpenFile } from '../files/with-open-file'
 import { createChatSecrets, createReadingSecrets, listClosedPlaces } from '../sandbox/other-chats'
 import { getSandboxFolders } from '../sandbox/sandbox-folders'
 import { withoutPlaces } from '../sandbox/without-places'
-import { isInside, safeRealpathSync } from '../sandbox/write-grants'
+import { getSafeUserWriteGrants, isInside, safeRealpathSync } from '../sandbox/write-grants'
 import { readLines } from './read-lines'
 import { loadWorkspaceInstructions } from './workspace-instructions'
 
@@ -54,27 +54,29 @@ export function createFileToolService({ userData }: ServiceParts): Service {
   }
 }
 
+type Chat = Pick<z.output<typeof ReadRequestSchema>, 'sessionId' | 'workingDirectories'>
+
 export class FileTools {
   constructor(private readonly userData: string) {}
 
-  read({ filePath, sessionId, ...window }: z.output<typeof ReadRequestSchema>): Promise<FsReply<ReadLines>> {
+  read({ filePath, offset, limit, ...chat }: z.output<typeof ReadRequestSchema>): Promise<FsReply<ReadLines>> {
     return answer(() =>
-      this.open(filePath, createReadingSecrets(this.userData, sessionId), async file => {
+      this.open(filePath, this.createSecrets(chat), async file => {
         if (!(await file.stat()).isFile()) throw new Error(NOT_A_FILE)
-        return readLines(file, window, AbortSignal.timeout(READ_TIME_LIMIT))
+        return readLines(file, { offset, limit }, AbortSignal.timeout(READ_TIME_LIMIT))
       }),
     )
   }
 
-  readImage({ filePath, sessionId }: z.output<typeof ReadImageRequestSchema>): Promise<FsReply<{ bytes: Uint8Array }>> {
+  readImage({ filePath, ...chat }: z.output<typeof ReadImageRequestSchema>): Promise<FsReply<{ bytes: Uint8Array }>> {
     return answer(async () => ({
-      bytes: await this.readBytes(
-        filePath,
-        createReadingSecrets(this.userData, sessionId),
-        VIEW_IMAGE_MAX_READ_BYTES,
-        'Image file',
-      ),
+      bytes: await this.readBytes(filePath, this.createSecrets(chat), VIEW_IMAGE_MAX_READ_BYTES, 'Image file'),
     }))
+  }
+
+  private createSecrets({ sessionId, workingDirectories = [] }: Chat): ProgramSecrets {
+    const chosen = getSafeUserWriteGrants(workingDirectories).map(({ canonicalRoot }) => canonicalRoot)
+    return createReadingSecrets(this.userData, sessionId, chosen)
   }
 
   search(

@@ -4,9 +4,13 @@ import { z } from 'zod'
 /** The chat that asks: what belongs to other chats stays closed to it. */
 const sessionId = z.string().optional()
 
+/** Those that people chose for the chat: what lies in them is open, also where others like it are closed. */
+const workingDirectories = z.array(z.string()).optional()
+
 export const ReadRequestSchema = z.object({
   filePath: z.string(),
   sessionId,
+  workingDirectories,
   /** The first line, from 1 on. */
   offset: z.number().nullish(),
   /** How many lines. */
@@ -14,7 +18,7 @@ export const ReadRequestSchema = z.object({
 })
 export type ReadRequest = z.input<typeof ReadRequestSchema>
 
-export const ReadImageRequestSchema = z.object({ filePath: z.string(), sessionId })
+export const ReadImageRequestSchema = z.object({ filePath: z.string(), sessionId, workingDirectories })
 export type ReadImageRequest = z.input<typeof ReadImageRequestSchema>
 
 export const ListRequestSchema = z.object({ dirPath: z.string(), sessionId })

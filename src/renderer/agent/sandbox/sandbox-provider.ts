@@ -83,6 +83,10 @@ export class LocalSandboxProvider {
     this.extraWritableDirs = [...directories]
   }
 
+  getExtraWritableDirs(): string[] {
+    return [...this.extraWritableDirs]
+  }
+
   getAcceptedExtraWritableDirs(): readonly string[] {
     return this.acceptedExtraWritableDirs
   }

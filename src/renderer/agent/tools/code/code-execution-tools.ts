@@ -149,7 +149,8 @@ class ChatRoom {
     if (texts.isResult(given)) return readResult(texts, given, { offset, limit })
     const filePath = await resolveToolPath(given)
     if (isAbsolutePath(filePath) && !(await isInsideChatRoom(this.options, filePath))) {
-      const page = await platform.fsRead({ filePath, offset, limit, sessionId })
+      const workingDirectories = provider.getExtraWritableDirs()
+      const page = await platform.fsRead({ filePath, offset, limit, sessionId, workingDirectories })
       return page.success ? describePage(filePath, page) : { error: page.error || `File not found: ${filePath}` }
     }
     const ready = await this.ensureSandbox()

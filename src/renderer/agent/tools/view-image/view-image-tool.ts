@@ -134,7 +134,8 @@ async function drawSvg(bytes: Uint8Array, name: string): Promise<File> {
 
 async function readBytes(path: string, { provider, sessionId }: ViewImageOptions): Promise<Uint8Array> {
   const filePath = isAbsolutePath(path) ? path : `${await findRoom(provider, sessionId)}/${path}`
-  const read = await platform.fsReadImage({ filePath, sessionId })
+  const workingDirectories = provider?.getExtraWritableDirs()
+  const read = await platform.fsReadImage({ filePath, sessionId, workingDirectories })
   if (!read.success) throw new Refusal(read.error || 'Failed to read file')
   return read.bytes
 }
