@@ -41,7 +41,11 @@ export function PauseInteractionBody({ interaction }: { interaction: PendingPaus
     case 'file_mutation_approval':
       return <FileChange reason={reason} args={interaction.args} />
     case 'app_action_approval':
-      return <DecisionText text={reason.preview} label={t('Content')} className={CODE} />
+      return reason.action.startsWith('memory.') ? (
+        <DecisionText isProse text={reason.preview} label={t('Content')} className={`${BOX} text-sm`} />
+      ) : (
+        <DecisionText text={reason.preview} label={t('Content')} className={CODE} />
+      )
   }
 }
 

@@ -6,7 +6,7 @@ interface DecisionTextProps {
   text: string
   /** For screen readers, where no text beside it says what it is. */
   label?: string
-  /** People's own words, which run as their language does. */
+  /** Sentences, which run as their language does. */
   isProse?: boolean
   /** Its greatest height, as a class. */
   maxHeight?: string
@@ -49,7 +49,7 @@ export function DecisionText(props: DecisionTextProps) {
         className={`${maxHeight} overflow-y-auto leading-5 whitespace-pre-wrap wrap-anywhere select-text ${isProse ? '[unicode-bidi:plaintext]' : 'font-mono [font-variant-ligatures:none]'} ${className}`}
         onScroll={measure}
       >
-        {isProse ? text : <ExactText text={text} />}
+        <ExactText text={text} isProse={isProse} />
       </section>
       {lines.outside > 0 && (
         <p className={`pt-1 text-xs text-tint-warning ${lines.below > 0 ? '' : 'invisible'}`}>

@@ -58,3 +58,13 @@ test.each([
     expect(readAsSeen(document.getElementById(name) as HTMLElement)).toBe(seen)
   }
 })
+
+test('a sentence is read as its language runs, and nothing turns it around', async () => {
+  showOnPage(
+    <p id="sentence" className="[unicode-bidi:plaintext]">
+      <ExactText isProse text={'אב גד\u202d הו'} />
+    </p>,
+  )
+  await expect.poll(() => document.getElementById('sentence')).not.toBeNull()
+  expect(readAsSeen(document.getElementById('sentence') as HTMLElement)).toBe('וה U+202Dדג בא')
+})

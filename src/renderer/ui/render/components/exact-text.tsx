@@ -6,16 +6,17 @@ import { findLookAlikes } from './look-alikes'
 /**
  * What a model wants to run or change, shown so that it can't be taken for something else. Characters that can't be
  * seen, that turn others around, or that pass for the signs of a command stand there as their codes. Letters that look
- * like those of another alphabet name their own. Words that run from right to left keep their place.
+ * like those of another alphabet name their own. Words that run from right to left keep their place,
+ * but for whole sentences, which are read as their language runs.
  */
-export const ExactText = memo(({ text }: { text: string }): ReactNode => {
+export const ExactText = memo(({ text, isProse = false }: { text: string; isProse?: boolean }): ReactNode => {
   const pieces = splitExactText(text)
   const count = pieces.reduce((sum, { kind, text }) => sum + (kind === 'plain' ? findLookAlikes(text).length : 1), 0)
   if (count > MOST_PIECES) return text.replace(/[^\n\t -~]/gu, character => `<${nameCharacters(character)}>`)
   return pieces.map(({ kind, text }, index) => {
     // biome-ignore-start lint/suspicious/noArrayIndexKey: a piece is known by its place
     if (kind === 'plain') return <Words key={index} text={text} />
-    if (kind === 'rightToLeft') return <bdi key={index}>{text}</bdi>
+    if (kind === 'rightToLeft') return isProse ? text : <bdi key={index}>{text}</bdi>
     return <Mark key={index}>{nameCharacters(text)}</Mark>
     // biome-ignore-end lint/suspicious/noArrayIndexKey: see above
   })
