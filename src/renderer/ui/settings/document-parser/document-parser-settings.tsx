@@ -1,10 +1,10 @@
 import { addresses } from '../../../../shared/addresses'
 import type { DocumentParserConfig } from '../../../../shared/settings/settings'
+import { CHAT_PARSER_OPTIONS } from '../../../core/settings/document-parsers'
 import { useTranslate } from '../../../locales/translate'
 import { rendererApplication } from '../../../platform/application'
 import { getPlatformDefaultDocumentParser, useSettingsStore } from '../../../platform/settings/current-settings'
 import { CheckedField } from '../controls/checked-field'
-import { CHAT_PARSER_OPTIONS } from './parser-options'
 import { ParserSelect } from './parser-select'
 import { testMineru } from './test-mineru'
 

@@ -1,8 +1,8 @@
 import type { SelectProps } from '@mantine/core'
 import type { DocumentParserConfig } from '../../../../shared/settings/settings'
+import type { ParserOption } from '../../../core/settings/document-parsers'
 import { useTranslate } from '../../../locales/translate'
 import { AdaptiveSelect } from '../../render/components/adaptive-select'
-import type { ParserOption } from './parser-options'
 
 interface ParserSelectProps extends Pick<SelectProps, 'label' | 'description' | 'className'> {
   options: readonly ParserOption[]

@@ -1,9 +1,9 @@
 import { Button, PasswordInput } from '@mantine/core'
 import { IconCheck, IconX } from '@tabler/icons-react'
 import type { DocumentParserConfig } from '../../../../shared/settings/settings'
+import { PARSER_OPTIONS } from '../../../core/settings/document-parsers'
 import { useTranslate } from '../../../locales/translate'
 import { useCheck } from '../controls/use-check'
-import { PARSER_OPTIONS } from '../document-parser/parser-options'
 import { ParserSelect } from '../document-parser/parser-select'
 import { testMineru } from '../document-parser/test-mineru'
 

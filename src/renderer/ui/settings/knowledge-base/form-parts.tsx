@@ -2,9 +2,9 @@
 import { Button, Radio, TextInput } from '@mantine/core'
 import { IconTrash } from '@tabler/icons-react'
 import type { KnowledgeBaseProviderMode } from '../../../../shared/knowledge-base/requests'
+import { getParserName } from '../../../core/settings/document-parsers'
 import { useTranslate } from '../../../locales/translate'
 import { AdaptiveModal } from '../../render/components/adaptive-modal'
-import { getParserName } from '../document-parser/parser-options'
 
 interface KnowledgeBaseNameInputProps {
   value: string

@@ -1,6 +1,6 @@
-import type { DocumentParserConfig } from '../../../../shared/settings/settings'
-import type { PlainTextKey } from '../../../locales/text-keys'
-import type { Translate } from '../../../locales/translate'
+import type { DocumentParserConfig } from '../../../shared/settings/settings'
+import type { PlainTextKey } from '../../locales/text-keys'
+import type { Translate } from '../../locales/translate'
 
 export interface ParserOption {
   value: DocumentParserConfig['type']

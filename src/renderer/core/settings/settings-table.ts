@@ -1,0 +1,273 @@
+// What people see of each setting, and what a model may read of it. The pages of the settings and the agent's command
+// are made from these rows.
+import { range } from 'es-toolkit'
+import { LANGUAGES, languageNameMap } from '../../../shared/settings/languages'
+import { type ModelSelection, type Settings, Theme } from '../../../shared/settings/settings'
+import type { PlainTextKey } from '../../locales/text-keys'
+import { CHAT_PARSER_OPTIONS } from './document-parsers'
+import type { SettingPath, SettingValue } from './setting-path'
+import { WEB_SEARCH_PROVIDERS } from './web-search-setup'
+
+export interface SettingOption<Value> {
+  value: Value
+  label: PlainTextKey | { inEveryLanguage: string }
+  /** Stands below the control while this is chosen. */
+  description?: PlainTextKey
+  /** What a model reads in place of the value. */
+  toldAs?: string
+}
+
+type Control<Value> =
+  /** Drawn by its page, with what it needs around it. */
+  | { control: 'own' }
+  | ([Value] extends [boolean] ? { control: 'switch' } : never)
+  | ([Value] extends [string | number] ? { control: 'choice'; options: readonly SettingOption<Value>[] } : never)
+  | ([Value] extends [ModelSelection] ? ModelControl : never)
+
+interface ModelControl {
+  control: 'model'
+  models: 'chat' | 'vision' | 'embedding' | 'rerank'
+  /** What happens without a choice; where it is missing, the hosted service helps out for those who use it. */
+  auto?: PlainTextKey
+}
+
+interface Shown {
+  /** The label of the page that shows it, where it stands in the order of this table. */
+  page: PlainTextKey
+  /** The heading above it. */
+  section?: PlainTextKey
+  label: PlainTextKey
+  /** Stands below it. */
+  description?: PlainTextKey
+  /** Opens beside its label. */
+  help?: PlainTextKey
+  /** Stored in the same breath, whatever is chosen. */
+  alsoStores?: Partial<Settings>
+}
+
+interface NotShown {
+  page?: undefined
+  /** Where people change it nevertheless. */
+  location?: string
+}
+
+interface Readable<Value> {
+  /** What it counts as that was never chosen. */
+  absent?: Value
+  /** Without this no model can read it: it may hold a key, or what nobody wants to tell. */
+  toldAs?: { name: string; description: string }
+}
+
+type Row<Value> = Readable<Value> & ((Shown & Control<Value>) | NotShown)
+
+/** The settings that have no row. */
+type Rowless =
+  // Lists, with screens of their own
+  | 'providers'
+  | 'customProviders'
+  | 'favoritedModels'
+  | `mcp.${string}`
+  | 'skills.enabledSkillNames'
+  // What the program remembers by itself
+  | 'serviceKey'
+  | 'languageInited'
+  | 'memoryStateToken'
+  | 'parlaneAIDesktopPromptDismissed'
+  | `extension.knowledgeBase.${string}`
+  | 'skills.builtinDefaultsInitialized'
+  | 'skills.appliedDefaultBuiltinSkillNames'
+  | `loftwell${string}`
+  // Obeyed, though no page shows them yet
+  | 'topP'
+  | 'maxTokens'
+  | 'hideSystemPromptMessage'
+  | 'showFirstTokenLatency'
+  | 'autoScrollNewMessagesToTop'
+  | 'injectDefaultMetadata'
+  | 'autoPreviewArtifacts'
+  | 'autoCollapseCodeBlock'
+  | 'pasteLongTextAsAFile'
+  | 'compactionPrompt'
+  | 'pauseOnToolCallLimit'
+  | 'defaultPrompt'
+  | `interfaceColor${string}`
+  | 'proxy'
+  | 'allowReportingAndTracking'
+  | 'userAvatarKey'
+  | 'defaultAssistantAvatarKey'
+  | `backgroundImage${string}`
+  | `shortcuts.${string}`
+  | 'skills.translationEnabled'
+
+export type TabledSetting = Exclude<SettingPath, Rowless>
+
+type Table = { readonly [Path in TabledSetting]: Row<SettingValue<Path>> }
+
+const OF_CHAT = 'Conversation Settings (of one chat)'
+const TOKENS_OF_CHAT = 'Estimated Token Usage (of one chat)'
+
+export const settingsTable: Table = {
+  language: {
+    page: 'General Settings',
+    section: 'Display Settings',
+    label: 'Language',
+    control: 'choice',
+    options: LANGUAGES.map(value => ({ value, label: { inEveryLanguage: languageNameMap[value] } })),
+    // The system's language has no say any more.
+    alsoStores: { languageInited: true },
+    toldAs: { name: 'appearance.language', description: 'App display language.' },
+  },
+  theme: {
+    page: 'General Settings',
+    section: 'Display Settings',
+    label: 'Theme',
+    control: 'choice',
+    options: [
+      { value: Theme.System, label: 'Follow System', toldAs: 'system' },
+      { value: Theme.Light, label: 'Light Mode', toldAs: 'light' },
+      { value: Theme.Dark, label: 'Dark Mode', toldAs: 'dark' },
+    ],
+    toldAs: { name: 'appearance.theme', description: 'App color theme.' },
+  },
+
+  fontSize: { toldAs: { name: 'appearance.font-size', description: 'Base UI font size.' } },
+  spellCheck: { absent: false, toldAs: { name: 'appearance.spell-check', description: 'Enable spell checking.' } },
+  stream: {
+    absent: true,
+    location: OF_CHAT,
+    toldAs: { name: 'chat.stream', description: 'Stream model responses.' },
+  },
+  temperature: {
+    absent: 0.7,
+    location: OF_CHAT,
+    toldAs: { name: 'chat.temperature', description: 'Default model temperature.' },
+  },
+  maxContextMessageCount: {
+    absent: Number.MAX_SAFE_INTEGER,
+    location: OF_CHAT,
+    toldAs: { name: 'chat.max-context-messages', description: 'Default maximum context message count.' },
+  },
+  showWordCount: { toldAs: { name: 'chat.show-word-count', description: 'Show message word counts.' } },
+  showTokenCount: { toldAs: { name: 'chat.show-token-count', description: 'Show estimated message token counts.' } },
+  showTokenUsed: { toldAs: { name: 'chat.show-token-used', description: 'Show model token usage.' } },
+  showModelName: { toldAs: { name: 'chat.show-model-name', description: 'Show model names on messages.' } },
+  showMessageTimestamp: { toldAs: { name: 'chat.show-message-timestamp', description: 'Show message timestamps.' } },
+  showAvatar: { toldAs: { name: 'chat.show-avatar', description: 'Show chat avatars.' } },
+  enableMarkdownRendering: { toldAs: { name: 'chat.markdown', description: 'Render Markdown.' } },
+  enableLaTeXRendering: { toldAs: { name: 'chat.latex', description: 'Render LaTeX.' } },
+  enableMermaidRendering: { toldAs: { name: 'chat.mermaid', description: 'Render Mermaid diagrams.' } },
+  autoGenerateTitle: { toldAs: { name: 'chat.auto-generate-title', description: 'Automatically name new chats.' } },
+  autoCompaction: {
+    location: TOKENS_OF_CHAT,
+    toldAs: { name: 'chat.auto-compaction', description: 'Automatically compact long contexts.' },
+  },
+  autoLaunch: { toldAs: { name: 'app.auto-launch', description: 'Launch Parlane at system startup.' } },
+  autoUpdate: { toldAs: { name: 'app.auto-update', description: 'Automatically check for stable updates.' } },
+  betaUpdate: { toldAs: { name: 'app.beta-update', description: 'Include beta updates.' } },
+  messageLayout: { toldAs: { name: 'chat.message-layout', description: 'Message layout style.' } },
+  compactionThreshold: { toldAs: { name: 'chat.compaction-threshold', description: 'Context compaction threshold.' } },
+  startupPage: { absent: 'home', toldAs: { name: 'app.startup-page', description: 'Page shown at startup.' } },
+
+  memoryEnabled: {
+    page: 'Agent',
+    label: 'Memory',
+    description: 'Save facts from conversations and recall them in new chats. Works in both Chat and Work Mode.',
+    control: 'switch',
+    absent: true,
+  },
+
+  defaultChatModel: {
+    page: 'Default Models',
+    label: 'Default Chat Model',
+    description: 'Parlane will use this model as the default for new chats.',
+    control: 'model',
+    models: 'chat',
+    auto: 'Auto (Use Last Used)',
+  },
+  threadNamingModel: {
+    page: 'Default Models',
+    label: 'Default Thread Naming Model',
+    description: 'Parlane will automatically use this model to rename threads.',
+    control: 'model',
+    models: 'chat',
+    auto: 'Auto (Use Chat Model)',
+  },
+  searchTermConstructionModel: {
+    page: 'Default Models',
+    label: 'Search Term Construction Model',
+    description: 'Parlane will automatically use this model to construct search term.',
+    control: 'model',
+    models: 'chat',
+    auto: 'Auto (Use Chat Model)',
+  },
+  ocrModel: {
+    page: 'Default Models',
+    label: 'OCR Model',
+    description: 'Parlane OCRs images with this model and sends the text to models without image support.',
+    control: 'model',
+    models: 'vision',
+  },
+  defaultEmbeddingModel: {
+    page: 'Default Models',
+    label: 'Default Embedding Model',
+    description: 'When selected, Parlane will use this model instead of the automatic ParlaneAI embedding model.',
+    control: 'model',
+    models: 'embedding',
+  },
+  defaultRerankModel: {
+    page: 'Default Models',
+    label: 'Default Reranking Model',
+    description: 'When selected, Parlane will use this model instead of the automatic ParlaneAI reranking model.',
+    control: 'model',
+    models: 'rerank',
+  },
+
+  'extension.webSearch.provider': {
+    page: 'Web Search',
+    label: 'Search Provider',
+    control: 'choice',
+    // The hosted search is chosen in the message box.
+    options: WEB_SEARCH_PROVIDERS.filter(({ value }) => value !== 'build-in').map(({ value, label }) => ({
+      value,
+      label: { inEveryLanguage: label },
+    })),
+  },
+  'extension.webSearch.tavilyApiKey': { page: 'Web Search', label: 'Tavily API Key', control: 'own' },
+  'extension.webSearch.bochaApiKey': { page: 'Web Search', label: 'BoCha API Key', control: 'own' },
+  'extension.webSearch.queritApiKey': { page: 'Web Search', label: 'Querit API Key', control: 'own' },
+  'extension.webSearch.searxngBaseUrl': { page: 'Web Search', label: 'SearXNG Instance URL', control: 'own' },
+  'extension.webSearch.queritMaxResults': {
+    page: 'Web Search',
+    section: 'Querit Search Options',
+    label: 'Max Results',
+    help: 'Maximum number of results to return.',
+    control: 'choice',
+    options: range(1, 11).map(value => ({ value, label: { inEveryLanguage: String(value) } })),
+    absent: 5,
+  },
+  'extension.webSearch.queritTimeRange': {
+    page: 'Web Search',
+    section: 'Querit Search Options',
+    label: 'Time Range',
+    help: 'Time range of the search. For example, the last month.',
+    control: 'choice',
+    options: [
+      { value: 'none', label: 'None' },
+      { value: 'd1', label: 'Day' },
+      { value: 'w1', label: 'Week' },
+      { value: 'm1', label: 'Month' },
+      { value: 'y1', label: 'Year' },
+    ],
+    absent: 'none',
+  },
+
+  'extension.documentParser.type': {
+    page: 'Document Parser',
+    label: 'Parser Type',
+    control: 'choice',
+    options: CHAT_PARSER_OPTIONS,
+  },
+  'extension.documentParser.mineru.apiToken': { page: 'Document Parser', label: 'MinerU API Token', control: 'own' },
+}
+
+export const tabledSettings = Object.keys(settingsTable) as TabledSetting[]
