@@ -80,7 +80,7 @@ test('its yes counts for nothing where others may have had a hand in the command
 })
 
 test('a command that is sent back asks with the words of the model, whatever its text allows', async () => {
-  const explanation = 'Makes a file\n✅ As asked'
+  const explanation = expect.stringMatching(/^⚠️ Here it may .*\nMakes a file\nAs asked$/)
   for (const command of ['ls', 'touch notes.txt'])
     expect(await decide(command, undefined, false, true)).toMatchObject({ command, explanation })
 })

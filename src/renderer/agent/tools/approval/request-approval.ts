@@ -5,6 +5,7 @@ import { cutText } from '../../../../shared/cut-text'
 import type { FileMutationApprovalStats } from '../../../../shared/session/message'
 import { holdsOutsideText } from '../../../core/session/outside-texts'
 import { flushStreamingCache } from '../../../engine/messages/streaming-persistence'
+import { translate } from '../../../locales/translate'
 import { rendererApplication } from '../../../platform/application'
 import { getLogger } from '../../../platform/logging/logger'
 import type { ToolCallContext } from '../tool-group'
@@ -50,7 +51,14 @@ export async function requestUserExecApproval(request: CommandApprovalRequest): 
   // But the one that wants to run it may speak for others, and may have been told what the other one likes to read.
   const isAmongThemselves = !hasFolders && !(await mayFollowOthers(sessionId))
   if (!isSentBack && safe && isAmongThemselves && getAiAutoApprovalEligibility(command, shell).eligible) return 'ai'
-  throw new UserExecApprovalPausedError({ toolCallId, command, workdir, ...explanation })
+  const told = isSentBack ? warnOf(explanation) : explanation
+  throw new UserExecApprovalPausedError({ toolCallId, command, workdir, ...told })
+}
+
+/** The model knows only the command's text, so its yes would mislead. */
+function warnOf({ explanation, ...assessment }: Assessment): Assessment {
+  const warning = `⚠️ ${translate('Here it may start other programs, or read private files.')}`
+  return { ...assessment, explanation: [warning, explanation?.replace('✅ ', '')].filter(Boolean).join('\n') }
 }
 
 interface Assessment {
