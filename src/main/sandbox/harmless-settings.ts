@@ -56,18 +56,15 @@ const isHarmless = ({ key, value }: Line) =>
  * judges the folder that "core.worktree" names: git writes there what the repository holds.
  */
 export function keepHarmlessSettings(text: string, before: string, mayWorkIn: (folder: string) => boolean): string {
-  if (text === before) return text
-  const [lines, linesBefore] = [readLines(text), readLines(before)]
-  const isAmong = (others: Line[], line: Line) =>
-    line.key !== undefined && others.some(({ key, value }) => key === line.key && value.trim() === line.value.trim())
+  const toSetting = ({ key, value }: Line) => `${key}=${value.trim()}`
+  const known = new Set(readLines(before).map(toSetting))
+  const lines = readLines(text)
   const kept = lines.filter(
     line =>
       isHarmless(line) ||
-      isAmong(linesBefore, line) ||
+      (line.key !== undefined && known.has(toSetting(line))) ||
       (line.key === 'core.worktree' && mayWorkIn(unquote(line.value))),
   )
-  // What people have set themselves doesn't go either.
-  if (!linesBefore.every(line => isHarmless(line) || isAmong(kept, line))) return before
   return kept.length === lines.length ? text : kept.map(line => line.text).join('\n')
 }
 

@@ -191,16 +191,17 @@ export class RepositoryGuards {
   private mendKnown(path: string, { kind, state }: Known, places: WritablePlaces, change: Change): void {
     const now = readDeciding(path, kind)
     if (!state || kind === 'depth' || isDeepStrictEqual(now, state)) return
-    // In the chat's own folder a repository may get other settings, as long as they are harmless.
-    if (kind === 'state' || (kind === 'settings' && !isBelow(path, places.granted))) {
-      if (now && 'bytes' in now) {
-        this.mendText(path, kind, now, 'bytes' in state ? state.bytes : '', change)
-        return
-      }
-      if (kind === 'state' && !now) return // it is over
+    if (kind !== 'state' && isBelow(path, places.granted)) {
+      const isGone = kind !== 'secret' && !now && (!lstat(dirname(path)) || isInactive(state))
+      if (!isGone) change(path, () => putBack(path, state))
+      return
     }
-    const isGone = kind !== 'secret' && !now && (!lstat(dirname(path)) || isInactive(state))
-    if (!isGone) change(path, () => putBack(path, state))
+    // Elsewhere a repository may get other settings, as long as they are harmless. Nothing comes back there: another instance
+    // of the program may have taken it away.
+    if (!now || isInactive(now) || kind === 'entry') return
+    const before = 'bytes' in state ? state.bytes : ''
+    if ('bytes' in now && (kind === 'settings' || kind === 'state')) this.mendText(path, kind, now, before, change)
+    else change(path, () => setAside(path))
   }
 
   private mendNew(path: string, kind: Kind, isCopy: (kind: Kind, state: KeptState) => boolean, change: Change): void {
