@@ -8,6 +8,7 @@ import { CodeRenderer } from './code/code-renderer'
 import { Formula } from './formula'
 import { NamedFileLink } from './links/named-file-link'
 import { parseFilePath } from './links/named-files'
+import { isLongAddress, openLongAddress } from './links/open-long-address'
 import { SandboxFileLink } from './links/sandbox-file-link'
 import { parseSandboxLinkHref } from './links/sandbox-link'
 import { Picture } from './pictures/picture'
@@ -81,6 +82,12 @@ function Link({ node: _, href, children, ...others }: ComponentProps<'a'> & Extr
   const isFootnote = href?.startsWith('#')
   const handleClick = (event: MouseEvent) => {
     event.stopPropagation()
+    if (event.button > 1) return // a menu
+    if (sessionId && href && isOfWeb(href) && isLongAddress(href, event.currentTarget.textContent)) {
+      event.preventDefault()
+      void openLongAddress(href, sessionId)
+      return
+    }
     if (!isFootnote || !href) return
     // Followed as a link, it would lead the program to another page. Other texts may have the same footnotes.
     event.preventDefault()
@@ -111,7 +118,14 @@ function Link({ node: _, href, children, ...others }: ComponentProps<'a'> & Extr
     )
   }
   return (
-    <a {...others} href={href} target={isFootnote ? undefined : '_blank'} rel="noreferrer" onClick={handleClick}>
+    <a
+      {...others}
+      href={href}
+      target={isFootnote ? undefined : '_blank'}
+      rel="noreferrer"
+      onClick={handleClick}
+      onAuxClick={handleClick}
+    >
       {children}
     </a>
   )

@@ -1,9 +1,12 @@
 import type { ReactNode } from 'react'
 import { expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
-import { setRendererApplication } from '../../../platform/application'
+import { createMessage } from '../../../../shared/session/message'
+import { createTestApplication } from '../../../application/test-application'
+import { rendererApplication, setRendererApplication } from '../../../platform/application'
 import { platform } from '../../../platform/desktop/platform'
 import { uiStore } from '../../../platform/ui-state/ui-store'
+import { registerSharedDialogs } from '../components/dialogs/register-shared-dialogs'
 import { downloadPicture } from '../picture-viewer/download-picture'
 import { findAccessibilityFaults, showOnPage } from '../theme/test-page'
 import { BlockCodeCollapsedStateProvider } from './code/collapsed-state'
@@ -20,6 +23,8 @@ const withFolds = (children: ReactNode, defaultCollapsed = false) => (
 )
 const find = (selector: string) => document.querySelector(selector)
 const findAll = (selector: string) => [...document.querySelectorAll(selector)]
+
+registerSharedDialogs()
 
 test('code gets its colours, and its text stays what it was', async () => {
   showOnPage(withFolds(<Markdown uniqueId="a">{code(50)}</Markdown>))
@@ -215,6 +220,24 @@ test('a file of the chat opens with a click, and its pictures are there', async 
   await page.getByRole('button', { name: 'tides.md' }).click()
   expect(open).toHaveBeenCalledWith({ paths: ['src/tides.md'], sessionId: 's2' })
   await expect.element(page.getByRole('button', { name: 'The chart' })).toBeVisible()
+})
+
+test('people see the whole of a long address before a click opens it, unless they have named it', async () => {
+  const browse = vi.spyOn(platform, 'openLink').mockResolvedValue()
+  const [strange, own] = ['strange', 'own'].map(name => `https://${name}.example/${'x/'.repeat(60)}?pin=4711`)
+  const question = { ...createMessage('user', `Read ${own}`), files: [{ id: 'f', name: 'a.pdf', fileType: '' }] }
+  setRendererApplication(createTestApplication())
+  await rendererApplication.bootstrap()
+  const { id } = await rendererApplication.sessions.createSession({ name: 'Chat', messages: [question] })
+  showOnPage(<Markdown sessionId={id}>{`[Mine](${own}) [More](${strange})`}</Markdown>)
+  await page.getByRole('link', { name: 'Mine' }).click()
+  await expect.poll(() => browse.mock.calls).toEqual([[own]])
+  await page.getByRole('link', { name: 'More' }).click()
+  await expect.element(page.getByRole('dialog')).toHaveTextContent(strange ?? '')
+  expect(browse).toHaveBeenCalledTimes(1)
+  await page.getByRole('button', { name: 'Open', exact: true }).click()
+  await expect.poll(() => browse.mock.lastCall).toEqual([strange])
+  browse.mockRestore()
 })
 
 test('a footnote leads to its note in the same text', async () => {
