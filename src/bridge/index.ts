@@ -13,6 +13,7 @@ Object.defineProperty(globalThis, 'parlaneBridge', { value: createBridge(connect
 
 const frame = cookie('frame') === 'custom' ? 'custom' : 'native'
 document.documentElement.dataset.frame = frame // the style hides the page's own window buttons beside native ones
+document.documentElement.dataset.roomWanted = cookie('room-wanted') // read before anything that is stored
 if (frame === 'custom') replaceFrame(connection)
 reportState(connection)
 stopHiddenAnimations(connection)

@@ -24,6 +24,8 @@ export interface WindowHost {
   options: ShellOptions
   /** Where the browser keeps what the page stores. */
   profile: string
+  /** Bytes that must be free on the disk before the page gets what it has stored; 0 when it has it. */
+  roomWanted: number
   server: PageServer
   /** Null where the system draws the frame. */
   takeFrameOff(pid: number, started: Promise<void>): Promise<FramelessWindow | null>
@@ -95,6 +97,7 @@ export class ChromiumWindow extends Emitter<ShellWindowEvents> implements ShellW
           { name: SECRET_COOKIE, value: host.server.secret, hidden: true },
           { name: 'frame', value: this.native ? 'custom' : 'native' },
           { name: 'debug', value: String(host.options.debug ?? false) },
+          { name: 'room-wanted', value: String(host.roomWanted) },
         ],
       }),
     ])

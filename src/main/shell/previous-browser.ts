@@ -1,8 +1,9 @@
 // A program that was killed leaves its browser behind for a moment, and that still writes what people did last. The
 // browser names itself and its computer in a link, which stays after a crash.
 import { execFile } from 'node:child_process'
-import { readFileSync, readlinkSync, rmSync } from 'node:fs'
-import { hostname } from 'node:os'
+import { createHash, randomUUID } from 'node:crypto'
+import { readdirSync, readFileSync, readlinkSync, rmSync } from 'node:fs'
+import { hostname, tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { setTimeout } from 'node:timers/promises'
 import { promisify } from 'node:util'
@@ -13,6 +14,19 @@ const DISK_ANSWERS_WITHIN_MS = 5000
 
 /** Where the browser keeps all that is its own, and what the page stores. */
 export const profileOf = (userData: string) => join(userData, 'web-view')
+
+/** For a while, in the place of the real one. Removes what a killed program has left of earlier ones. */
+export function nameEmptyProfile(userData: string): string {
+  const start = `parlane-${createHash('sha256').update(userData).digest('hex').slice(0, 16)}-`
+  try {
+    for (const name of readdirSync(tmpdir()).filter(name => name.startsWith(start))) {
+      rmSync(join(tmpdir(), name), { recursive: true, force: true })
+    }
+  } catch {
+    // Somebody else's folder, or one that its browser is just leaving: the system clears up there as well.
+  }
+  return join(tmpdir(), start + randomUUID())
+}
 
 /** Until then no other browser can open the profile, and its databases are not at rest. */
 export async function previousBrowserEnded(userData: string): Promise<void> {

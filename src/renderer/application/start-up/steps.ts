@@ -40,10 +40,9 @@ export interface StartUpStep {
 export const startUpSteps: readonly StartUpStep[] = [
   { name: 'see whether the disk has room', run: requireRoom, required: true },
   { name: 'tell when the browser has lost the drafts', run: tellOfLostDrafts },
-  { name: 'recall what people wrote last', run: recallLatestEntries },
-  { name: 'see which chat has stopped the last page', run: () => sessionStartupRecovery.promotePreviousAttempt() },
   { name: 'bring stored data forward', run: migrate },
   { name: 'read the stores', run: bootstrapRenderer, required: true },
+  { name: 'see which chat has stopped the last page', run: () => sessionStartupRecovery.promotePreviousAttempt() },
   { name: 'find the chats that the list has lost', run: recoverChats },
   { name: 'recall which chats wait for a decision', run: rememberWaitingSessions },
   { name: 'recall what the hosted service said of itself', run: loadRemoteConfig },
@@ -82,14 +81,16 @@ export async function initializeRenderer(application: RendererApplication, steps
   }
 }
 
-async function requireRoom() {
-  const bytes = await platform.getRoomWanted().catch(() => 0) // the storage then tells by itself what is wrong
+/** The main process names the bytes that it waits for. */
+function requireRoom() {
+  const bytes = Number(document.documentElement.dataset.roomWanted ?? 0)
   if (bytes > 0) throw new NoRoomToStartError(bytes)
 }
 
 /** Everything that screens read at once. */
 export async function bootstrapRenderer(application: RendererApplication): Promise<Settings> {
-  await Promise.all([application.bootstrap(), initOnboardingStore(), initRecentDirectoriesStore()])
+  const recalled = recallLatestEntries().catch(error => logger.error('Drafts may lack what was written last:', error))
+  await Promise.all([application.bootstrap(), initOnboardingStore(), initRecentDirectoriesStore(), recalled])
   return application.settings.getSettings()
 }
 

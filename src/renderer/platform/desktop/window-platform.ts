@@ -24,7 +24,6 @@ export const windowPlatform = (ipc: Bridge) => ({
 
   openDirectoryDialog: () => ipc.invoke('dialog:openDirectory'),
   reportLostDrafts: () => ipc.invoke('storage:made-anew', 'drafts'),
-  getRoomWanted: () => ipc.invoke('storage:room-wanted'),
   /** What became of a damaged database since the program started. */
   getMendedStorage: () => ipc.invoke('storage:mended'),
 })
