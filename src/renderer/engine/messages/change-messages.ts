@@ -4,7 +4,10 @@ import type { Session } from '../../../shared/session/session'
 import { applyMessageInsert, type MessageInsertOptions } from '../../core/session/insert-message'
 import { countMessageWords } from '../../core/session/message-text'
 import { rendererApplication } from '../../platform/application'
+import { getLogger } from '../../platform/logging/logger'
 import { countAnew } from './streaming-persistence'
+
+const log = getLogger('session-messages')
 
 /** Adds the message at the end of the current thread; nothing happens when the chat is gone. */
 export function insertMessage(sessionId: string, message: Message): Promise<void> {
@@ -18,7 +21,18 @@ export async function insertMessages(sessionId: string, messages: readonly Messa
   const counted = messages.map(message => ({ ...message, wordCount: countMessageWords(message) }))
   const insert = (session: Session) =>
     counted.reduce((changed, message) => applyMessageInsert(changed, sessionId, message), session)
-  await sessions.updateSessionWithMessages(sessionId, insert, { preserveCachedGeneratingMessages: true })
+  let isStored = false
+  const onFullSessionPersisted = () => {
+    isStored = true
+  }
+  try {
+    const options = { preserveCachedGeneratingMessages: true, onFullSessionPersisted }
+    await sessions.updateSessionWithMessages(sessionId, insert, options)
+  } catch (error) {
+    // Whoever hears of a failure sends them again. The chat's place in the list is mended when the chat is next read.
+    if (!isStored) throw error
+    log.warn('Messages are stored, but the list of chats is behind:', error)
+  }
 }
 
 export async function insertMessageAfter(

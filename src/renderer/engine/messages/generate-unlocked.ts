@@ -69,12 +69,14 @@ export async function closeAbandonedReply(sessionId: string, messageId: string):
       return
     }
     const closed = closeLeftReply(message)
-    // Should the storage fail, the user can go on all the same, and the next write stores it.
+    // Should the storage fail, the user can go on all the same, and it is stored once there is room.
     await sessionQueryBridge.updateMessageCache(sessionId, messageId, closed)
     if (isBlank) await removeMessage(sessionId, messageId)
     else await persistStreamingMessage(sessionId, closed, { refreshCounting: true })
   } catch (error) {
     sessionWrites.discardHeldSession(sessionId)
+    const shown = sessionQueryBridge.getCachedSession(sessionId)
+    if (shown) sessionWrites.writeSoon(shown)
     log.error('A reply could not be closed:', error)
   }
 }

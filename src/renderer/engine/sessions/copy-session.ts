@@ -31,7 +31,14 @@ export async function copySession(source: CopySource, { appendForkMarker = false
   )
   const copy = { ...original, ...conversation, id: copyId }
   if (appendForkMarker) copy.messages = [...copy.messages, createForkMarker(id)]
-  return sessions.createSession(copy, id)
+  try {
+    return await sessions.createSession(copy, id)
+  } catch (error) {
+    platform
+      .sandboxRemoveArtifacts(copyId)
+      .catch(reason => log.warn('Files of a failed copy stay on the disk:', reason))
+    throw error
+  }
 }
 
 /** So that the copy has the files of the agent, also when the session is deleted. */

@@ -51,6 +51,11 @@ export class CurrentSessionRepository {
     return normalizeRepositoryError('delete-session', remove, id)
   }
 
+  /** Returns at once. */
+  deleteSessionSoon(id: string): void {
+    this.dataStorage.setItem(StorageKeyGenerator.session(id), null)
+  }
+
   async getAllSessionIds(): Promise<string[]> {
     const keys = await normalizeRepositoryError('list-session-ids', () => this.dataStorage.getAllKeys())
     const ids = keys.filter(key => key.startsWith(KEY_PREFIX)).map(key => key.slice(KEY_PREFIX.length))

@@ -150,9 +150,10 @@ export class SessionService {
       settings: { ...(fields.type === 'picture' ? lastUsed.picture : lastUsed.chat), ...fields.settings },
     }
     await this.repository.setSession(session)
-    const now = this.now()
-    const record = createSessionMetaRecord(session, await this.findPlaceBelow(neighbourId, now), now)
-    await this.repository.meta.create(record)
+    const record = await this.addToList(session, neighbourId).catch(error => {
+      this.repository.deleteSessionSoon(session.id) // Nobody would find it, and whoever tries again would get a second one.
+      throw error
+    })
     this.writes.prime(session)
     await this.events.publish({ type: 'session-created', session, record })
     return session
@@ -408,6 +409,13 @@ export class SessionService {
       await remove()
       await this.events.publish({ type: 'session-deleted', ids })
     })
+  }
+
+  private async addToList(session: Session, neighbourId: string | undefined): Promise<SessionMetaRecord> {
+    const now = this.now()
+    const record = createSessionMetaRecord(session, await this.findPlaceBelow(neighbourId, now), now)
+    await this.repository.meta.create(record)
+    return record
   }
 
   private async findPlaceBelow(neighbourId: string | undefined, now: number): Promise<number> {

@@ -88,7 +88,12 @@ export class SessionWriteCoordinator {
    */
   updateWhileLeaving(id: string, change: (session: Session) => Session): void {
     const latest = this.unconfirmed.get(id) ?? this.getHeldSession(id)
-    if (latest && !this.deletions.has(id)) this.repository.setSessionSoon(change(latest))
+    if (latest) this.writeSoon(change(latest))
+  }
+
+  /** For a session that could not be stored: the storage goes on trying. */
+  writeSoon(session: Session): void {
+    if (!this.deletions.has(session.id)) this.repository.setSessionSoon(session)
   }
 
   /** Spares reading a session that the caller has just read. */

@@ -49,12 +49,14 @@ export class StorageWriteError extends StorageFailure {
 /** The same failure with a message that tells a person what to do, where there is one. */
 export function explainStorageError(error: unknown): unknown {
   if (!(error instanceof Error) || error instanceof StorageFullError) return error
-  if (error.name === 'QuotaExceededError' || error.message.includes('NO_SPACE')) return new StorageFullError(error)
+  if (error.name === 'QuotaExceededError' || NO_ROOM.test(error.message)) return new StorageFullError(error)
   return FAILED_BY_THE_DISK.test(`${error.name}: ${error.message}`) ? new StorageWriteError(error) : error
 }
 
+/** As the browser says it, and as the main process. */
+const NO_ROOM = /NO_SPACE|ENOSPC|EDQUOT/
 /** A value of more than 64 KB is a file of its own, and says less when it fails. */
-const FAILED_BY_THE_DISK = /^UnknownError|^AbortError|IO ?Error|connection is clos/
+const FAILED_BY_THE_DISK = /^UnknownError|^AbortError|IO ?Error|connection is clos|\b(EIO|EROFS)\b/
 
 /** Resolves when all that the writes of a transaction have changed is on disk, and fails with the reason. */
 export async function finishWrites<Result>(writes: Promise<Result>, done: Promise<void>): Promise<Result> {

@@ -1,4 +1,5 @@
 import type { Bridge } from '../../../bridge/bridge'
+import { explainStorageError } from '../databases/storage-errors'
 import type { LocalValues } from './local-values/local-values'
 import { trackBlobWrite } from './recent-blob-writes'
 import { serialize } from './serialize'
@@ -26,13 +27,13 @@ export function storePlatform(ipc: Bridge, values: LocalValues) {
     if (!FILE_KEYS.has(key)) return values.set(key, value)
     countFileChange(key)
     const json = serialize(key, () => JSON.stringify(value))
-    await ipc.invoke('setStoreValue', key, json)
+    await explainFailure(ipc.invoke('setStoreValue', key, json))
   }
 
   async function delStoreValue(key: string): Promise<void> {
     if (!FILE_KEYS.has(key)) return values.delete(key)
     countFileChange(key)
-    await ipc.invoke('delStoreValue', key)
+    await explainFailure(ipc.invoke('delStoreValue', key))
   }
 
   return {
@@ -75,13 +76,21 @@ export function storePlatform(ipc: Bridge, values: LocalValues) {
     getStoreBlob: (key: string) => ipc.invoke('getStoreBlob', key),
     setStoreBlob(key: string, text: string) {
       trackBlobWrite(key)
-      return ipc.invoke('setStoreBlob', key, text)
+      return explainFailure(ipc.invoke('setStoreBlob', key, text))
     },
-    delStoreBlob: (key: string) => ipc.invoke('delStoreBlob', key),
+    delStoreBlob: (key: string) => explainFailure(ipc.invoke('delStoreBlob', key)),
     listStoreBlobKeys: () => ipc.invoke('listStoreBlobKeys'),
 
     encryptSecret: (secret: string) => ipc.invoke('encryptSecret', secret),
     decryptSecret: (encrypted: string) => ipc.invoke('decryptSecret', encrypted),
     getDamagedKeyFile: () => ipc.invoke('secrets:damaged-key'),
+  }
+}
+
+async function explainFailure(writing: Promise<void>): Promise<void> {
+  try {
+    await writing
+  } catch (error) {
+    throw explainStorageError(error)
   }
 }

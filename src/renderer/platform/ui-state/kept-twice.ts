@@ -14,6 +14,8 @@ const EntriesSchema = z.record(z.string(), z.object({ revision: z.number(), text
 /** The latest changes, numbered. */
 let latest: z.infer<typeof EntriesSchema> = {}
 let revision = 0
+/** What the local storage has not taken. Its revision waits for them, or the next start would take its old texts for new. */
+const refused = new Set<string>()
 
 /** Changes an entry of the local storage; null removes it. */
 export function keepTwice(name: string, text: string | null): void {
@@ -39,10 +41,12 @@ export async function recallLatestEntries(): Promise<void> {
 }
 
 function write(name: string, text: string | null): void {
+  refused.add(name)
   attempt(`keep ${name}`, () => {
     if (text === null) localStorage.removeItem(name)
     else localStorage.setItem(name, text)
-    localStorage.setItem(REVISION, String(revision))
+    refused.delete(name)
+    if (refused.size === 0) localStorage.setItem(REVISION, String(revision))
   })
 }
 

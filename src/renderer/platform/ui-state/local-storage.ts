@@ -20,6 +20,15 @@ export function keepLocally(name: string, value: unknown): void {
   )
 }
 
+/** The same for an atom. */
+export function keepAtomLocally<Value>(schema: z.ZodType<Value>) {
+  return {
+    getItem: (name: string, initial: Value): Value => readLocally(name, schema) ?? initial,
+    setItem: keepLocally,
+    removeItem: (name: string) => keepLocally(name, undefined),
+  }
+}
+
 /**
  * Keeps a small store in the browser's local storage. Without a readable value it keeps its defaults.
  *

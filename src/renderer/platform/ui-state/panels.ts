@@ -1,5 +1,7 @@
 import { atom, getDefaultStore } from 'jotai'
 import { atomWithStorage } from 'jotai/utils'
+import { z } from 'zod'
+import { keepAtomLocally } from './local-storage'
 
 export const showThreadHistoryDrawerAtom = atom(false)
 
@@ -7,7 +9,7 @@ export const showThreadHistoryDrawerAtom = atom(false)
 export const collapsedProvidersAtom = atomWithStorage<Readonly<Record<string, boolean>>>(
   'collapsedProviders',
   {},
-  undefined,
+  keepAtomLocally(z.record(z.string(), z.boolean())),
   { getOnInit: true },
 )
 

@@ -9,6 +9,7 @@ import { startPreparedSessionAttachmentIndexing } from '../../../engine/attachme
 import type { PlainTextKey } from '../../../locales/text-keys'
 import { translate } from '../../../locales/translate'
 import { rendererApplication } from '../../../platform/application'
+import { StorageFailure } from '../../../platform/databases/storage-errors'
 import { platform } from '../../../platform/desktop/platform'
 import { getLogger } from '../../../platform/logging/logger'
 import { storage } from '../../../platform/storage'
@@ -87,6 +88,7 @@ async function addPictures(draft: Draft, pictures: readonly File[]): Promise<voi
     )
   }
   const unreadable: File[] = []
+  const failures = new Set<string>()
   const places = pictures.slice(0, Math.max(0, room)).map(file => ({ file, id: draft.reservePicture() }))
   // One after the other, so that a handful of photos does not hold up the page.
   for (const { file, id } of places) {
@@ -94,10 +96,12 @@ async function addPictures(draft: Draft, pictures: readonly File[]): Promise<voi
       draft.fillPicture(id, await storePicture(file))
     } catch (error) {
       log.error(`The picture "${file.name}" can't be attached:`, error)
-      unreadable.push(file)
       draft.removePicture(id)
+      if (error instanceof StorageFailure) failures.add(error.message)
+      else unreadable.push(file)
     }
   }
+  for (const failure of failures) toastActions.add(translate.any(failure))
   if (unreadable.length > 0) refuseFiles(unreadable)
 }
 

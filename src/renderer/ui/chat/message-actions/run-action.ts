@@ -1,3 +1,4 @@
+import { getActionableError } from '../../../core/session/session-errors'
 import { translate } from '../../../locales/translate'
 import { getLogger } from '../../../platform/logging/logger'
 import { toastActions } from '../../../platform/ui-state/toasts'
@@ -11,7 +12,8 @@ export function runAction(action: () => unknown): () => void {
       await action()
     } catch (error) {
       log.error('A message action failed:', error)
-      toastActions.add(translate.any(error instanceof Error ? error.message : String(error)))
+      const reason = getActionableError(error)
+      toastActions.add(translate.any(reason instanceof Error ? reason.message : String(reason)))
     }
   }
 }
