@@ -52,11 +52,16 @@ function answerOutside(...[call, response]: Parameters<Parameters<typeof createS
   else response.end('two')
 }
 
-const PREVIEW = `<script>(async () => {
+const PREVIEW = `<body><script>(async () => {
   const attempt = run => run().catch(error => error.name)
   const socket = new WebSocket('ws://parlane.localhost/')
   const bridge = new Promise(done => { socket.onopen = () => done('open'); socket.onerror = () => done('refused') })
+  // A frame within the frame has an own set of everything that scripts can use.
+  const inner = document.body.appendChild(document.createElement('iframe'))
+  inner.srcdoc = '<script>parent.postMessage(typeof RTCPeerConnection, "*")</scr' + 'ipt>'
+  const innerCalls = await new Promise(done => addEventListener('message', ({ data }) => done(data), { once: true }))
   parent.postMessage({
+    calls: [typeof RTCPeerConnection, innerCalls],
     parent: await attempt(async () => typeof parent.parlaneBridge),
     otherService: await attempt(async () => (await fetch(location.origin.replace('127.0.0.1', 'localhost') + '/api')).status),
     redirected: await attempt(async () => (await fetch('/redirect')).status),
@@ -114,6 +119,7 @@ test.each(['allow-scripts allow-same-origin', 'allow-scripts'])('a framed page (
     [`${outside}/preview`, sandbox] as const,
   )
   expect(reached).toEqual({
+    calls: ['undefined', 'undefined'],
     parent: 'SecurityError',
     otherService: 'TypeError',
     redirected: 'TypeError',

@@ -45,7 +45,7 @@ export interface Commands {
     autoAttach: true
     waitForDebuggerOnStart: boolean
     flatten: true
-    filter: { type: string }[]
+    filter: readonly { type: string }[]
   }): void
   'Target.setDiscoverTargets'(params: { discover: true; filter: { type: string }[] }): void
 }

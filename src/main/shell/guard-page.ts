@@ -22,6 +22,7 @@ export async function guardPage(browser: Browser, { cookies, title, openOutside 
       case 'Target.attachedToTarget': {
         // A window of its own is never wanted; its address comes with "Page.windowOpen".
         const { targetId, type, url } = event.params.targetInfo
+        if (type === 'iframe') closeCalls(browser, event.params.sessionId)
         if (type !== 'page') break
         const handled = url.startsWith('devtools:')
           ? browser.send('Runtime.runIfWaitingForDebugger', undefined, event.params.sessionId)
@@ -80,8 +81,28 @@ export async function guardPage(browser: Browser, { cookies, title, openOutside 
       browser.send('Browser.setPermission', { permission: { name }, setting: 'granted', origin: ORIGIN }),
     ),
     browser.sendToPage('Fetch.enable', { patterns: PAUSED_REQUESTS }),
+    browser.sendToPage('Page.addScriptToEvaluateOnNewDocument', { source: NO_CALLS }),
+    browser.sendToPage('Target.setAutoAttach', FRAMES),
     title && browser.sendToPage('Page.addScriptToEvaluateOnNewDocument', { source: fixTitle(title) }),
   ])
+}
+
+/**
+ * Video calls are the one way to others that no policy of a page closes, and a framed page must not tell them what it
+ * holds. The program makes none.
+ */
+const NO_CALLS = 'delete globalThis.RTCPeerConnection; delete globalThis.webkitRTCPeerConnection'
+/** Those with a process of their own; all others belong to the page. */
+const FRAMES = { autoAttach: true, waitForDebuggerOnStart: true, flatten: true, filter: [{ type: 'iframe' }] } as const
+
+function closeCalls(browser: Browser, frame: string): void {
+  for (const done of [
+    browser.send('Page.enable', undefined, frame), // else the script would wait for it
+    browser.send('Page.addScriptToEvaluateOnNewDocument', { source: NO_CALLS }, frame),
+    browser.send('Target.setAutoAttach', FRAMES, frame),
+    browser.send('Runtime.runIfWaitingForDebugger', undefined, frame),
+  ])
+    done.catch(() => {}) // it has gone
 }
 
 const fixTitle = (title: string) => `addEventListener('DOMContentLoaded', () => {
