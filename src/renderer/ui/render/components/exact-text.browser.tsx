@@ -59,6 +59,20 @@ test.each([
   }
 })
 
+test.each([
+  ['« Oui » – −5 °C ❤️ 👩‍💻 👍🏽', '« Oui » – −5 °C ❤️ 👩‍💻 👍🏽'],
+  ['می‌خواهم', 'می‌خواهم'],
+  ['Tea\u200b\u{e0041} \ufe0f\ufe0f', 'TeaU+200BU+E0041 U+FE0F×2'],
+])('a sentence keeps what it is written with, and hides nothing: %s', async (text, seen) => {
+  const name = crypto.randomUUID()
+  showOnPage(
+    <p id={name}>
+      <ExactText isProse text={text} />
+    </p>,
+  )
+  await expect.poll(() => document.getElementById(name)?.textContent).toBe(seen)
+})
+
 test('a sentence is read as its language runs, and nothing turns it around', async () => {
   showOnPage(
     <p id="sentence" className="[unicode-bidi:plaintext]">

@@ -7,10 +7,10 @@ import { findLookAlikes } from './look-alikes'
  * What a model wants to run or change, shown so that it can't be taken for something else. Characters that can't be
  * seen, that turn others around, or that pass for the signs of a command stand there as their codes. Letters that look
  * like those of another alphabet name their own. Words that run from right to left keep their place,
- * but for whole sentences, which are read as their language runs.
+ * but for whole sentences, which are read and written as their language is.
  */
 export const ExactText = memo(({ text, isProse = false }: { text: string; isProse?: boolean }): ReactNode => {
-  const pieces = splitExactText(text)
+  const pieces = splitExactText(text, isProse)
   const count = pieces.reduce((sum, { kind, text }) => sum + (kind === 'plain' ? findLookAlikes(text).length : 1), 0)
   if (count > MOST_PIECES) return text.replace(/[^\n\t -~]/gu, character => `<${nameCharacters(character)}>`)
   return pieces.map(({ kind, text }, index) => {
@@ -61,14 +61,20 @@ const UNSEEN = /[^\P{C}\n\t]|[^\P{Z} ]|[\p{Default_Ignorable_Code_Point}\u2800]/
 const PRETENDING =
   /[\u037e\u02d7\u2010\u2011\u2212\u2024\u2044\u2215\u29f8\u2236\ua789\u01c0\u2223\u01c3\u2216\u29f5\u0251\u0261\u{1d400}-\u{1d7ff}]/u
     .source
-const HIDDEN = `${UNSEEN}|${PRETENDING}`
+/** What sentences are written with: blanks of all widths, the joints of emojis, and those of Persian and Indian words. */
+const ORDINARY =
+  /\p{Zs}|(?<=\p{Extended_Pictographic})\ufe0f|(?<=\p{Extended_Pictographic}\ufe0f?|\p{Emoji_Modifier})\u200d(?=\p{Extended_Pictographic})|(?<=[\u0600-\u06ff\u0900-\u0dff])[\u200c\u200d](?=[\u0600-\u06ff\u0900-\u0dff])/u
+    .source
 const RIGHT_TO_LEFT = /[\u0590-\u08ff\ufb1d-\ufdff\ufe70-\ufefc\u{10800}-\u{10fff}\u{1e800}-\u{1efff}]/u.source
-const SPECIAL = new RegExp(`(?<hidden>${HIDDEN})\\k<hidden>*|(?:(?!${HIDDEN})${RIGHT_TO_LEFT})+`, 'gu')
+const findSpecial = (hidden: string) =>
+  new RegExp(`(?<hidden>${hidden})\\k<hidden>*|(?:(?!${hidden})${RIGHT_TO_LEFT})+`, 'gu')
+const IN_CODE = findSpecial(`${UNSEEN}|${PRETENDING}`)
+const IN_PROSE = findSpecial(`(?!${ORDINARY})(?:${UNSEEN})`)
 
-export function splitExactText(text: string): ExactPiece[] {
+export function splitExactText(text: string, isProse = false): ExactPiece[] {
   const pieces: ExactPiece[] = []
   let end = 0
-  for (const match of text.matchAll(SPECIAL)) {
+  for (const match of text.matchAll(isProse ? IN_PROSE : IN_CODE)) {
     if (match.index > end) pieces.push({ kind: 'plain', text: text.slice(end, match.index) })
     pieces.push({ kind: match.groups?.hidden ? 'hidden' : 'rightToLeft', text: match[0] })
     end = match.index + match[0].length

@@ -2,6 +2,7 @@ import { Badge, Button, Checkbox } from '@mantine/core'
 import type { LocalMemoryCandidate } from '../../../../shared/channels/agent-persona-channels'
 import { useTranslate } from '../../../locales/translate'
 import { AdaptiveModal } from '../../render/components/adaptive-modal'
+import { ExactText } from '../../render/components/exact-text'
 
 interface MemoryImportReviewModalProps {
   candidates: readonly LocalMemoryCandidate[]
@@ -45,7 +46,7 @@ export function MemoryImportReviewModal(props: MemoryImportReviewModalProps) {
                 onChange={event => select(id, event.currentTarget.checked)}
                 label={
                   <span dir="auto" className="block w-fit whitespace-pre-wrap wrap-anywhere">
-                    {content}
+                    <ExactText isProse text={content} />
                   </span>
                 }
                 description={

@@ -6,6 +6,7 @@ import { useTranslate } from '../../../locales/translate'
 import { getLogger } from '../../../platform/logging/logger'
 import { useLanguage } from '../../../platform/settings/current-settings'
 import { toastActions } from '../../../platform/ui-state/toasts'
+import { ExactText } from '../../render/components/exact-text'
 
 const log = getLogger('memories')
 
@@ -35,7 +36,7 @@ export function MemoryList({ scope, entries, onDeleted }: MemoryListProps) {
         <li key={id} className="flex items-start gap-2 rounded-md border border-line px-3 py-2">
           <div className="min-w-0 flex-1">
             <p dir="auto" className="w-fit whitespace-pre-wrap wrap-anywhere">
-              {content}
+              <ExactText isProse text={content} />
             </p>
             <p className="text-xs text-tint-tertiary">{new Date(createdAt).toLocaleDateString(language)}</p>
           </div>
