@@ -2,9 +2,10 @@
 import { execFile } from 'node:child_process'
 import { randomUUID } from 'node:crypto'
 import { constants, type Stats } from 'node:fs'
-import { access, type FileHandle, mkdir, open, rename, rm, stat } from 'node:fs/promises'
+import { access, type FileHandle, mkdir, stat } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import { promisify } from 'node:util'
+import { replaceFile, writeToDisk } from '../store/replace-file'
 import { NOT_A_FILE } from './with-open-file'
 
 /** A file can't be replaced where its folder, its owner or the system stands against it. */
@@ -18,33 +19,28 @@ export async function replaceText(path: string, text: string | Uint8Array, check
   const old = await stat(path).catch(orNothingIfMissing)
   if (!old) {
     await mkdir(dirname(path), { recursive: true })
-    return replaceFile(path, text, check)
+    return replaceWhole(path, text, check)
   }
   if (!old.isFile()) throw new Error(NOT_A_FILE)
   await access(path, constants.W_OK)
   // Its other names must show the new text too.
   if (old.nlink > 1) return overwriteFile(path, text, check)
   try {
-    await replaceFile(path, text, check, old)
+    await replaceWhole(path, text, check, old)
   } catch (error) {
     if (!IRREPLACEABLE.includes(codeOf(error))) throw error
     await overwriteFile(path, text, check)
   }
 }
 
-async function replaceFile(path: string, text: string | Uint8Array, check: Check, old?: Stats): Promise<void> {
+function replaceWhole(path: string, text: string | Uint8Array, check: Check, old?: Stats): Promise<void> {
   const unfinished = join(dirname(path), `.${randomUUID()}.writing`)
-  try {
-    await writeOpenFile(unfinished, 'wx', check, async file => {
-      if (old) await takeAfter(file, old)
-      await file.writeFile(text)
-    })
+  return replaceFile(path, { path: unfinished, flags: 'wx' }, async file => {
+    await check(file, unfinished)
+    if (old) await takeAfter(file, old)
+    await file.writeFile(text)
     if (old) await copyAccessList(path, unfinished)
-    await rename(unfinished, path)
-  } catch (error) {
-    await rm(unfinished, { force: true }).catch(() => {}) // the write's own failure is the one to tell
-    throw error
-  }
+  })
 }
 
 async function takeAfter(file: FileHandle, { uid, gid, mode }: Stats): Promise<void> {
@@ -63,27 +59,27 @@ async function copyAccessList(from: string, to: string): Promise<void> {
   await promisify(execFile)('cp', args).catch(() => {}) // where they don't, mode and owner have to do
 }
 
-/** Without a moment in which the file is empty. */
+/** Without a moment in which the file is empty. It grows first: only that takes room, and where there is none it stays as it was. */
 function overwriteFile(path: string, text: string | Uint8Array, check: Check): Promise<void> {
-  return writeOpenFile(path, 'r+', check, async file => {
-    await file.writeFile(text)
-    await file.truncate(Buffer.byteLength(text))
+  const bytes = Buffer.from(text)
+  return writeToDisk({ path, flags: 'r+' }, async file => {
+    await check(file, path)
+    const { size } = await file.stat()
+    try {
+      await writeFrom(size, bytes, file)
+      await file.datasync()
+    } catch (error) {
+      await file.truncate(size)
+      throw error
+    }
+    await writeFrom(0, bytes, file)
+    await file.truncate(bytes.length)
   })
 }
 
-async function writeOpenFile(
-  path: string,
-  flags: 'wx' | 'r+',
-  check: Check,
-  write: (file: FileHandle) => Promise<void>,
-): Promise<void> {
-  const file = await open(path, flags)
-  try {
-    await check(file, path)
-    await write(file)
-    await file.datasync()
-  } finally {
-    await file.close()
+async function writeFrom(start: number, bytes: Uint8Array, file: FileHandle): Promise<void> {
+  for (let place = start; place < bytes.length; ) {
+    place += (await file.write(bytes, place, bytes.length - place, place)).bytesWritten
   }
 }
 

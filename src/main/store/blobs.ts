@@ -54,17 +54,28 @@ export class Blobs {
     return keys.filter(key => key !== null)
   }
 
-  /** A long key has a file of its own. Both changes begin at once, so that a later one of the key comes after both. */
+  /**
+   * A long key has a file of its own. Both changes begin at once, so that a later one of the key comes after both. But the
+   * text waits for its key: one without would be listed nowhere, and stay for ever.
+   */
   private async write(key: string, text: FileContent): Promise<void> {
     const path = this.path(key)
-    const changes = [this.files.write(path, text)]
-    if (isHashedName(blobFileName(key))) changes.push(this.files.write(path + KEY_SUFFIX, text && (() => key)))
-    await Promise.all(changes)
+    if (!isHashedName(blobFileName(key))) return this.files.write(path, text)
+    const named = this.files.write(path + KEY_SUFFIX, text && (() => key))
+    const written = this.files.write(path, text && (() => after(named, text())))
+    await Promise.allSettled([named, written]) // whoever hears of a failure may try again at once
+    await Promise.all([named, written])
   }
 
   private path(key: string): string {
     return join(this.folder, blobFileName(key))
   }
+}
+
+async function* after(earlier: Promise<void>, text: string | AsyncIterable<string>): AsyncGenerator<string> {
+  await earlier
+  if (typeof text === 'string') yield text
+  else yield* text
 }
 
 /** Piece by piece: the whole would be a text too long for one. Three bytes make four letters. */

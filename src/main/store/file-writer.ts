@@ -1,6 +1,7 @@
 import { rmSync } from 'node:fs'
-import { mkdir, open, readdir, rename, rm, writeFile } from 'node:fs/promises'
+import { mkdir, readdir, rm, writeFile } from 'node:fs/promises'
 import { basename, dirname, join } from 'node:path'
+import { replaceFile } from './replace-file'
 
 /** The text of the file, whole or piece by piece, asked for when its turn has come; null removes the file. */
 export type FileContent = (() => string | AsyncIterable<string>) | null
@@ -30,7 +31,7 @@ export class FileWriter {
     change.done = turn
       .then(() => {
         change.started = true
-        return replaceFile(path, change.content)
+        return changeFile(path, change.content)
       })
       .finally(() => {
         if (this.latest.get(path) === change) this.latest.delete(path)
@@ -67,21 +68,9 @@ export function isUnfinishedFile(name: string): boolean {
   return name.startsWith('.') && name.endsWith(UNFINISHED_SUFFIX)
 }
 
-async function replaceFile(path: string, content: FileContent): Promise<void> {
+async function changeFile(path: string, content: FileContent): Promise<void> {
   if (!content) return rm(path, { force: true })
-  const unfinished = unfinishedPath(path)
   await mkdir(dirname(path), { recursive: true, mode: 0o700 })
-  try {
-    const file = await open(unfinished, 'w', 0o600)
-    try {
-      await writeFile(file, content())
-      await file.datasync()
-    } finally {
-      await file.close()
-    }
-    await rename(unfinished, path)
-  } catch (error) {
-    await rm(unfinished, { force: true }).catch(() => {}) // the write's own failure is the one to tell
-    throw error
-  }
+  const unfinished = { path: unfinishedPath(path), flags: 'w', mode: 0o600 } as const
+  await replaceFile(path, unfinished, file => writeFile(file, content()))
 }
