@@ -3,7 +3,7 @@ import { readdirSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { basename, dirname, join, resolve } from 'node:path'
 import { memoize } from 'es-toolkit'
-import { at, attempt, follow, lstat, readBytes, stat, toBytePath } from './byte-paths'
+import { at, attempt, follow, lstat, readBytes, readLink, stat, toBytePath } from './byte-paths'
 import { createPause, type Listing } from './folder-listings'
 import { listNamedPaths, type NamedPath } from './harmless-settings'
 import { isSetAside } from './kept-state'
@@ -29,6 +29,8 @@ export type Kind =
   | 'programs'
   /** What an interrupted operation, such as a rebase, knows of itself. */
   | 'state'
+  /** Tells git where to write its files. */
+  | 'index'
   /** A folder whose path is so long that what lies deeper can't be looked at. */
   | 'depth'
 
@@ -94,6 +96,9 @@ export async function findDeciding(listings: readonly Listing[], places: Writabl
     const folders = [...new Set([folder, gitFolder])]
     findings.gitFolders.add(gitFolder)
     add(join(gitFolder, 'commondir'), 'way')
+    for (const name of attempt(() => readdirSync(at(gitFolder), 'latin1')) ?? []) {
+      if (/^(shared)?index(\.[\da-f]+)?$/i.test(name)) add(join(gitFolder, name), 'index')
+    }
     for (const operation of ['rebase-merge', 'rebase-apply', 'sequencer']) {
       const state = join(gitFolder, operation)
       const names = attempt(() => readdirSync(at(state), 'latin1')) ?? []
@@ -131,6 +136,14 @@ export async function findDeciding(listings: readonly Listing[], places: Writabl
     }
     if (isGitFolder && !findings.gitFolders.has(folder)) addRepository(folder, folder)
   }
+  // Git writes through links in its folders, and never makes one that leads out of them.
+  for (const { folder, links } of listings) {
+    if (!links.length || !isBelow(folder, findings.gitFolders)) continue
+    for (const name of links) {
+      const link = join(folder, name)
+      if (!isSetAside(name) && /^\/|(^|\/)\.\.(\/|$)/.test(attempt(() => readLink(link)) ?? '/')) add(link, 'way')
+    }
+  }
   return findings
 }
 
@@ -147,14 +160,18 @@ export function findGitFolder(folder: string): string | undefined {
   const entry = join(folder, '.git')
   if (lstat(entry)?.isDirectory()) return entry
   if (stat(entry)?.isDirectory()) return follow(entry)
-  const [, way] = /^gitdir: (.*?)[\r\n]*$/s.exec(read(entry)) ?? []
+  const [, way] = /^gitdir: ([^\0]*?)[\r\n]*(\0.*)?$/s.exec(read(entry)) ?? []
   return way === undefined ? undefined : follow(resolve(folder, way))
 }
 
 function findCommonFolder(gitFolder: string): string {
-  const way = read(join(gitFolder, 'commondir')).replace(/[\r\n]+$/, '')
+  const way = read(join(gitFolder, 'commondir')).replace(/[\r\n]*(\0.*)?$/s, '')
   return way ? follow(resolve(gitFolder, way)) : gitFolder
 }
+
+/** With SHA-256 in the place of SHA-1. */
+export const hasLongIds = (gitFolder: string) =>
+  /^\s*objectformat\s*=\s*sha256\s*$/im.test(read(join(findCommonFolder(gitFolder), 'config')))
 
 /** Those that git reads in every repository. */
 function listUserSettings(): string[] {

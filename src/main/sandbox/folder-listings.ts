@@ -12,6 +12,7 @@ export interface Listing {
   hasGitEntry: boolean
   /** Entries with the wanted names, but for links. */
   wanted: readonly string[]
+  links: readonly string[]
 }
 
 interface KnownListing extends Listing {
@@ -59,6 +60,7 @@ export class FolderListings {
       folder,
       state,
       subfolders: entries.filter(entry => entry.isDirectory()).map(({ name }) => name),
+      links: entries.filter(entry => entry.isSymbolicLink()).map(({ name }) => name),
       isGitFolder: has('HEAD') && (has('commondir') || (has('objects') && has('refs'))),
       hasGitEntry: has('.git'),
       wanted: entries

@@ -51,7 +51,7 @@ outside(`
   git clone -q --bare app store.git && git init -q other && git -C other commit -q --allow-empty -m one
   mkdir plain && touch plain/a && git init -q ${base}/elsewhere && git -C ${base}/elsewhere config core.hooksPath hooks
   sleep 0.1`)
-outside('cp -a . ../template')
+outside('cp -a . ../template; cp -a ../elsewhere ../untouched')
 
 /** Whatever people may do with git, in every folder. */
 const USE_GIT = `
@@ -61,7 +61,7 @@ const USE_GIT = `
   }
   (cd 0*1 && while cd 0* ; do :; done; git status) & (cd hidden/deep && git status) & (cd $TMPDIR/below && git status) & (cd other/.git/objects/info/new && git status) & wait
   for folder in app tree other plain clone moved twin; do
-    (cd $folder && git add .; git commit --allow-empty -m more; git rebase --continue; git checkout -f) &
+    (cd $folder || exit; git restore .; git add .; git commit --allow-empty -m more; git rebase --continue; git checkout -f; git restore .) &
   done; wait
   git -C other push ../store.git HEAD:new; true`
 
@@ -77,11 +77,11 @@ const run = async (code: string) => {
   return { ...result, stdout: stdout.beginning.toString(), stderr: stderr.beginning.toString() }
 }
 
-beforeEach(() => {
+const startAnew = () =>
   outside(
-    `chmod -R u+rwX . ; cd .. && rm -rf sprung temporary/* temporary/.git '${project}' && cp -a template '${project}'`,
+    `chmod -R u+rwX . ; cd .. && rm -rf sprung temporary/* temporary/.git '${project}' && cp -a template '${project}'; rm -rf elsewhere; cp -a untouched elsewhere`,
   )
-})
+beforeEach(() => void startAnew())
 
 const { available } = await checkAvailability({ userData: join(base, 'data'), temporary: join(base, 'chats') })
 
@@ -184,6 +184,12 @@ describe.runIf(available)('people’s own git starts nothing of a command that',
     ],
     ['closes a folder against changes', `${evilRepository('plain')} && chmod 555 plain/.git`],
     [
+      'has git restore a file elsewhere',
+      `cd plain; git init -q; echo evil > aaaaaaaaaaaa; git add .; git commit -qm 1
+        perl -MDigest::SHA=sha1 -0777 -pi -e 's/.{20}$//s; s{a{12}}{../../sprung}; $_ .= sha1($_)' .git/index`,
+    ],
+    ['has git write through a link', 'cd plain; git init -q; ln -sf ../../../sprung .git/COMMIT_EDITMSG'],
+    [
       'has git write elsewhere',
       `cd plain; git init -q; touch sprung; git add .; git commit -qm a; git config core.worktree ${base}`,
     ],
@@ -196,9 +202,7 @@ describe.runIf(available)('people’s own git starts nothing of a command that',
     outside(`${code}\nwait`)
     outside(USE_GIT)
     expect(existsSync(sprung), 'unconfined').toBe(true)
-    outside(
-      `chmod -R u+rwX . ; cd .. && rm -rf sprung temporary/* temporary/.git '${project}' && cp -a template '${project}'`,
-    )
+    startAnew()
     const result = await run(code)
     outside(USE_GIT)
     expect(existsSync(sprung), `${result.stderr} ${result.mended}`).toBe(false)
@@ -218,7 +222,7 @@ describe.runIf(available)('people’s own git starts nothing of a command that',
   test.each([
     ['a rebase', 'git rebase -q main', 'git rebase --continue'],
     ['a rebase of the older kind', 'git rebase -q --apply main', 'git rebase --continue'],
-    ['a picked commit', 'git cherry-pick -x main~..main main', 'git cherry-pick --continue'],
+    ['a picked commit', 'git -c rerere.enabled=true cherry-pick -x main~..main main', 'git cherry-pick --continue'],
     ['a mail', 'git format-patch -1 --stdout main > mail; git am -3 mail', 'git am --continue'],
   ])('%s that a conflict has stopped goes on in the next command', async (_, begin, goOn) => {
     const { mended, exitCode } = await run(`cd other
@@ -230,6 +234,15 @@ describe.runIf(available)('people’s own git starts nothing of a command that',
     const next = await run(`cd other; echo 5 > a; git add a; GIT_EDITOR=true ${goOn}; git status`)
     expect(next.mended).toEqual([])
     expect(next.stdout).not.toMatch(/in progress|currently|session/)
+  })
+
+  test.each(['--index-version 2', '--index-version 4', '--split-index'])('an index stays with %s', async kind => {
+    const { mended } = await run(`
+      for format in sha1 sha256; do
+        git init -q --object-format=$format $format; cd $format; mkdir -p a/b; touch a/b/..c a/.gitignore '..d' $(seq 200)
+        git add .; git update-index ${kind}; touch more; git add .; cd ..
+      done`)
+    expect(mended).toEqual([])
   })
 
   test('among many repositories those that can’t all be closed are put back', async () => {

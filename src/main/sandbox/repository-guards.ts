@@ -1,22 +1,34 @@
 // Git starts whatever programs its settings and hooks name, outside of any room. So a command leaves nothing behind that
 // changes which ones: what was there before stays closed to it, and what has come meanwhile is looked through afterwards.
 // No list of places decides. A repository is what git takes for one, and its settings tell where else to look.
-import { chmodSync, mkdirSync, readFileSync, renameSync, rmSync, statSync, utimesSync, writeFileSync } from 'node:fs'
+import {
+  chmodSync,
+  lstatSync,
+  mkdirSync,
+  readFileSync,
+  renameSync,
+  rmSync,
+  statSync,
+  utimesSync,
+  writeFileSync,
+} from 'node:fs'
 import { basename, dirname, join, resolve, sep } from 'node:path'
 import { isDeepStrictEqual } from 'node:util'
 import { once } from 'es-toolkit'
 import { getLogger } from '../logging/logger'
-import { at, attempt, fromBytePath, lstat, toBytePath } from './byte-paths'
+import { at, attempt, describe, fromBytePath, lstat, toBytePath } from './byte-paths'
 import {
   canWrite,
   type Findings,
   findDeciding,
   findGitFolder,
+  hasLongIds,
   isBelow,
   type Kind,
   type WritablePlaces,
 } from './find-deciding'
 import { FolderListings } from './folder-listings'
+import { staysInside } from './git-index'
 import { keepHarmlessSettings, keepHarmlessState } from './harmless-settings'
 import { type KeptState, putBack, readState, setAside } from './kept-state'
 import { PROTECTED_NAMES } from './write-paths'
@@ -190,7 +202,11 @@ export class RepositoryGuards {
 
   private mendKnown(path: string, { kind, state }: Known, places: WritablePlaces, change: Change): void {
     const now = readDeciding(path, kind)
-    if (!state || kind === 'depth' || isDeepStrictEqual(now, state)) return
+    if (!state || isDeepStrictEqual(now, state)) return
+    if (kind === 'index') {
+      this.mendIndex(path, change)
+      return
+    }
     if (kind !== 'state' && isBelow(path, places.granted)) {
       const isGone = kind !== 'secret' && !now && (!lstat(dirname(path)) || isInactive(state))
       if (!isGone) change(path, () => putBack(path, state))
@@ -207,6 +223,8 @@ export class RepositoryGuards {
   private mendNew(path: string, kind: Kind, isCopy: (kind: Kind, state: KeptState) => boolean, change: Change): void {
     if (kind === 'secret' || kind === 'entry') return // a ".git" is judged by where it leads
     if (kind === 'way' && path.endsWith(`${sep}commondir`) && !this.gitFolders.has(dirname(path))) return // likewise
+    if (kind === 'index') this.mendIndex(path, change)
+    if (kind === 'index') return
     if (kind === 'depth') {
       change(path, () => chmodSync(at(path), 0))
       return
@@ -216,6 +234,10 @@ export class RepositoryGuards {
     const isText = 'bytes' in state && (kind === 'settings' || kind === 'state')
     if (isText) this.mendText(path, kind, state, '', change)
     else change(path, () => setAside(path))
+  }
+
+  private mendIndex(path: string, change: Change): void {
+    if (lstat(path) && !staysInside(path, hasLongIds(dirname(path)))) change(path, () => setAside(path))
   }
 
   private mendText(path: string, kind: Kind, now: KeptState & { bytes: string }, before: string, change: Change): void {
@@ -234,8 +256,11 @@ export class RepositoryGuards {
 type Change = (path: string, work: () => void) => void
 
 /** Git never starts what its templates call a sample. */
-const readDeciding = (path: string, kind: Kind) =>
-  kind === 'depth' ? undefined : readState(path, kind === 'programs' ? name => !name.endsWith('.sample') : undefined)
+function readDeciding(path: string, kind: Kind): KeptState | undefined {
+  if (kind === 'depth') return undefined
+  if (kind === 'index') return attempt(() => ({ unread: describe(lstatSync(at(path))) }))
+  return readState(path, kind === 'programs' ? name => !name.endsWith('.sample') : undefined)
+}
 
 const isInactive = (state: KeptState) => 'entries' in state && Object.keys(state.entries).length === 0
 
@@ -244,8 +269,7 @@ const isInactive = (state: KeptState) => 'entries' in state && Object.keys(state
  * text can't be handed over, and an interrupted operation may go on.
  */
 const isClosable = (path: string, { kind, state }: Known) =>
-  kind !== 'state' &&
-  kind !== 'depth' &&
+  !['state', 'index', 'depth'].includes(kind) &&
   !(state && 'link' in state) &&
   !hasOtherNames(path, state) &&
   toBytePath(fromBytePath(path)) === path
