@@ -13,7 +13,7 @@ process.chdir('/')
 const base = realpathSync(mkdtempSync(join(tmpdir(), 'parlane-credentials-')))
 afterAll(() => {
   process.chdir(started)
-  rmSync(base, { recursive: true })
+  rmSync(base, { recursive: true, maxRetries: 20 }) // the rooms of other tests look after its repository, too
 })
 for (const level of ['info', 'warn', 'error'] as const) vi.spyOn(console, level).mockReturnValue()
 
