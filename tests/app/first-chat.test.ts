@@ -122,7 +122,7 @@ test('a first message that can not be stored is told about, and waits in its cha
   await page.evaluate(() => {
     const { postMessage } = Worker.prototype
     Worker.prototype.postMessage = function (...message: unknown[]) {
-      if (JSON.stringify(message).includes('A new idea')) throw new Error('The disk is full')
+      if (/contentParts.*A new idea/.test(JSON.stringify(message))) throw new Error('The disk is full') // not as a draft
       return postMessage.apply(this, message as Parameters<typeof postMessage>)
     }
   })
