@@ -59,6 +59,17 @@ test.each([
   expect(isOwnAddress(chat(say('user', text, file)), address)).toBe(expected),
 )
 
+test('what stands behind the "#" of a page has to be named, too, as its scripts can read it', () => {
+  const page = 'https://a.example/x'
+  const read = call('parse_link', { url: `${page}#pin` }, { url: page })
+  const session = chat(say('user', `Look at ${page} and ${page}/y#top`, file), read)
+  expect([page, `${page}/y#top`, `${page}#pin`].map(address => isKnownPage(session, address))).toEqual([
+    true,
+    true,
+    false,
+  ])
+})
+
 test('a very long chat is not looked through for long', () => {
   const long = 'some words of a text '.repeat(1000)
   const messages = Array.from({ length: 3000 }, (_, index) => [say('user', `${index} ${long}`), search({ link: long })])

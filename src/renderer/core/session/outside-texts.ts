@@ -57,15 +57,15 @@ const readsSoul = ({ toolName, args, result }: MessageToolCallPart) =>
  * Whether people have named the address, or the model had before it read a text of others: then whoever asks there tells
  * its owner nothing of the chat. An address out of such a text does, as it may name thousands, and the model chooses.
  */
-export function isOwnAddress(session: Session, address: string): boolean {
+export function isOwnAddress(session: Session, address: string, names = namesAddress): boolean {
   const all = getReachableSessionMessages(session)
   const firstOutside = hasPromptOfOthers(session) ? 0 : all.findIndex(isOutside)
   if (firstOutside < 0) return true
   // People may quote what the model has told them since.
   const first = all.findIndex(
     ({ contentParts, files = [], links = [] }) =>
-      [...files, ...links].some(({ url }) => url !== undefined && namesAddress(url, address)) ||
-      contentParts.some(part => 'text' in part && namesAddress(part.text, address)),
+      [...files, ...links].some(({ url }) => url !== undefined && names(url, address)) ||
+      contentParts.some(part => 'text' in part && names(part.text, address)),
   )
   const namer = all[first]
   return namer !== undefined && (first < firstOutside || (namer.role !== 'assistant' && !namer.isToldByOthers))
@@ -73,26 +73,33 @@ export function isOwnAddress(session: Session, address: string): boolean {
 
 /** The same for a page, which may also have been found by a search, or read before: a model reads on where it was cut. */
 export const isKnownPage = (session: Session, address: string): boolean =>
-  isOwnAddress(session, address) ||
+  isOwnAddress(session, address, namesPage) ||
   getReachableSessionMessages(session).some(({ contentParts }) =>
     contentParts.some(part => part.type === 'tool-call' && (hasRead(part, address) || hasFound(part, address))),
   )
 
+/** Whatever stood behind a "#" may have been left out then. */
 const hasRead = ({ toolName, state, args, result }: MessageToolCallPart, address: string) =>
   toolName === 'parse_link' &&
   state === 'result' &&
-  asRecord(args)?.url === address &&
+  stringField(asRecord(args), 'url')?.split('#', 1)[0] === address &&
   asRecord(result)?.error === undefined
 
 function hasFound({ toolName, result }: MessageToolCallPart, address: string): boolean {
   const found = toolName === 'web_search' ? asRecord(result)?.searchResults : undefined
-  return Array.isArray(found) && found.some(item => namesAddress(stringField(item, 'link') ?? '', address))
+  return Array.isArray(found) && found.some(item => namesPage(stringField(item, 'link') ?? '', address))
 }
 
+/** Without what people leave out, and what no service hears of. */
+const namesAddress = (text: string, address: string) =>
+  namesWhole(text, address.replace(/^https?:\/\/(www\.)?|#.*|\/(?=#|$)/gi, '') || address)
+
+/** The scripts of a page do hear what stands behind its "#". */
+const namesPage = (text: string, address: string) =>
+  address.includes('#') ? namesWhole(text, address.replace(/^https?:\/\/(www\.)?/i, '')) : namesAddress(text, address)
+
 /** Whether the address stands there as a whole: a part of a long one would tell something by its length alone. */
-function namesAddress(text: string, address: string): boolean {
-  // Without what people leave out and no service hears of.
-  const asked = address.replace(/^https?:\/\/(www\.)?|#.*|\/(?=#|$)/gi, '') || address
+function namesWhole(text: string, asked: string): boolean {
   return [...new Set([asked, decode(asked)])].some(written => {
     for (let start = text.indexOf(written); start >= 0; start = text.indexOf(written, start + 1)) {
       const end = start + written.length

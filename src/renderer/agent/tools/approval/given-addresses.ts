@@ -11,9 +11,16 @@ export async function mayShowPicture(sessionId: string, address: string): Promis
   return scheduler.postTask(() => session !== null && isOwnAddress(session, address))
 }
 
-/** Whether a model may read the page unasked. */
+/** Whether the page may be opened or read unasked. */
 export async function mayReadPage(sessionId: string, address: string): Promise<boolean> {
   flushStreamingCache(sessionId) // with what its last step has brought
   const session = await rendererApplication.sessionQueryBridge.getSession(sessionId)
   return session !== null && isKnownPage(session, address)
+}
+
+/** The address at which a model may read the page unasked: without the place in it where nobody has named that. */
+export async function findReadableAddress(sessionId: string, address: string): Promise<string | undefined> {
+  if (await mayReadPage(sessionId, address)) return address
+  const [page = ''] = address.split('#', 1)
+  return page !== address && (await mayReadPage(sessionId, page)) ? page : undefined
 }

@@ -5,7 +5,7 @@ import { PROVIDERS_WITH_PARSE_LINK } from '../../../core/settings/web-search-set
 import { translate } from '../../../locales/translate'
 import type { WebPage } from '../../search/search-services'
 import { getSearchProviders, getWebSearchSettings, webSearchExecutor } from '../../search/web-search'
-import { mayReadPage } from '../approval/given-addresses'
+import { findReadableAddress } from '../approval/given-addresses'
 import { requestActionApproval } from '../approval/request-approval'
 import { formatArrayOutput, toTextModelOutput } from '../output/model-output'
 import type { ToolCallContext, ToolGroup } from '../tool-group'
@@ -91,14 +91,15 @@ const buildParseLinkTool = ({ sessionId, hasFreeCommands }: ReadingChat) => ({
     ['url'],
   ),
   async execute({ url, maxLength = DEFAULT_PARSE_LINK_MAX_CHARS }: ParseLinkInput, context: ToolCallContext) {
-    if (!hasFreeCommands && !(await mayReadPage(sessionId, url)))
+    const known = hasFreeCommands ? url : await findReadableAddress(sessionId, url)
+    if (known === undefined)
       requestActionApproval(context, { action: 'page.read', title: translate('Parse Link'), preview: url })
     const reader = getSearchProviders().find(({ parseLink }) => parseLink)
     if (!reader?.parseLink) {
       const message = `parse_link is not supported by the configured search provider "${getWebSearchSettings().provider}"`
       throw ParlaneAIAPIError.fromCodeName(message, 'parse_link_not_supported')
     }
-    return cutPage(await reader.parseLink(url, context.abortSignal), maxLength)
+    return cutPage(await reader.parseLink(known ?? url, context.abortSignal), maxLength)
   },
   toModelOutput: toTextModelOutput(formatParseLinkOutput),
 })
