@@ -20,8 +20,9 @@ type ValueIn<Part, Path> = Path extends `${infer Name}.${infer Rest}`
 export type SettingPath = PathIn<Settings>
 export type SettingValue<Path extends SettingPath> = ValueIn<Settings, Path>
 
-export function readSetting(settings: Settings, path: SettingPath): unknown {
-  return path.split('.').reduce<unknown>((place, name) => asRecord(place)?.[name], settings)
+export function readSetting<Path extends SettingPath>(settings: Settings, path: Path): SettingValue<Path> | undefined {
+  const value = path.split('.').reduce<unknown>((place, name) => asRecord(place)?.[name], settings)
+  return (value ?? undefined) as SettingValue<Path> | undefined // as the path's type says
 }
 
 /** The fields that have to be replaced for a setting to have this value. */

@@ -2,63 +2,12 @@
 // are made from these rows.
 import { range } from 'es-toolkit'
 import { LANGUAGES, languageNameMap } from '../../../shared/settings/languages'
-import { type ModelSelection, type Settings, Theme } from '../../../shared/settings/settings'
-import type { PlainTextKey } from '../../locales/text-keys'
+import { Theme } from '../../../shared/settings/settings'
 import { CHAT_PARSER_OPTIONS } from './document-parsers'
 import type { SettingPath, SettingValue } from './setting-path'
+import type { SettingRow } from './setting-row'
+import { getDefaultDocumentParser } from './stored-settings'
 import { WEB_SEARCH_PROVIDERS } from './web-search-setup'
-
-export interface SettingOption<Value> {
-  value: Value
-  label: PlainTextKey | { inEveryLanguage: string }
-  /** Stands below the control while this is chosen. */
-  description?: PlainTextKey
-  /** What a model reads in place of the value. */
-  toldAs?: string
-}
-
-type Control<Value> =
-  /** Drawn by its page, with what it needs around it. */
-  | { control: 'own' }
-  | ([Value] extends [boolean] ? { control: 'switch' } : never)
-  | ([Value] extends [string | number] ? { control: 'choice'; options: readonly SettingOption<Value>[] } : never)
-  | ([Value] extends [ModelSelection] ? ModelControl : never)
-
-interface ModelControl {
-  control: 'model'
-  models: 'chat' | 'vision' | 'embedding' | 'rerank'
-  /** What happens without a choice; where it is missing, the hosted service helps out for those who use it. */
-  auto?: PlainTextKey
-}
-
-interface Shown {
-  /** The label of the page that shows it, where it stands in the order of this table. */
-  page: PlainTextKey
-  /** The heading above it. */
-  section?: PlainTextKey
-  label: PlainTextKey
-  /** Stands below it. */
-  description?: PlainTextKey
-  /** Opens beside its label. */
-  help?: PlainTextKey
-  /** Stored in the same breath, whatever is chosen. */
-  alsoStores?: Partial<Settings>
-}
-
-interface NotShown {
-  page?: undefined
-  /** Where people change it nevertheless. */
-  location?: string
-}
-
-interface Readable<Value> {
-  /** What it counts as that was never chosen. */
-  absent?: Value
-  /** Without this no model can read it: it may hold a key, or what nobody wants to tell. */
-  toldAs?: { name: string; description: string }
-}
-
-type Row<Value> = Readable<Value> & ((Shown & Control<Value>) | NotShown)
 
 /** The settings that have no row. */
 type Rowless =
@@ -101,7 +50,7 @@ type Rowless =
 
 export type TabledSetting = Exclude<SettingPath, Rowless>
 
-type Table = { readonly [Path in TabledSetting]: Row<SettingValue<Path>> }
+type Table = { readonly [Path in TabledSetting]: SettingRow<SettingValue<Path>> }
 
 const OF_CHAT = 'Conversation Settings (of one chat)'
 const TOKENS_OF_CHAT = 'Estimated Token Usage (of one chat)'
@@ -232,10 +181,10 @@ export const settingsTable: Table = {
       label: { inEveryLanguage: label },
     })),
   },
-  'extension.webSearch.tavilyApiKey': { page: 'Web Search', label: 'Tavily API Key', control: 'own' },
-  'extension.webSearch.bochaApiKey': { page: 'Web Search', label: 'BoCha API Key', control: 'own' },
-  'extension.webSearch.queritApiKey': { page: 'Web Search', label: 'Querit API Key', control: 'own' },
-  'extension.webSearch.searxngBaseUrl': { page: 'Web Search', label: 'SearXNG Instance URL', control: 'own' },
+  'extension.webSearch.tavilyApiKey': { page: 'Web Search', label: 'Tavily API Key', control: 'checked' },
+  'extension.webSearch.bochaApiKey': { page: 'Web Search', label: 'BoCha API Key', control: 'checked' },
+  'extension.webSearch.queritApiKey': { page: 'Web Search', label: 'Querit API Key', control: 'checked' },
+  'extension.webSearch.searxngBaseUrl': { page: 'Web Search', label: 'SearXNG Instance URL', control: 'checked' },
   'extension.webSearch.queritMaxResults': {
     page: 'Web Search',
     section: 'Querit Search Options',
@@ -266,8 +215,13 @@ export const settingsTable: Table = {
     label: 'Parser Type',
     control: 'choice',
     options: CHAT_PARSER_OPTIONS,
+    absent: getDefaultDocumentParser(true).type,
   },
-  'extension.documentParser.mineru.apiToken': { page: 'Document Parser', label: 'MinerU API Token', control: 'own' },
+  'extension.documentParser.mineru.apiToken': {
+    page: 'Document Parser',
+    label: 'MinerU API Token',
+    control: 'checked',
+  },
 }
 
 export const tabledSettings = Object.keys(settingsTable) as TabledSetting[]

@@ -1,7 +1,7 @@
 import { Divider, Switch } from '@mantine/core'
 import { useTranslate } from '../../../locales/translate'
 import { useUIStore } from '../../../platform/ui-state/ui-store'
-import { SettingSwitch } from '../controls/setting-switch'
+import { SettingRows } from '../rows/setting-rows'
 import { CopilotMemoriesSection } from './copilot-memories-section'
 import { MemoriesSection } from './memories-section'
 import { SoulEditor } from './soul-editor'
@@ -23,12 +23,7 @@ export function AgentSettingsPage() {
         checked={suggestsWorkMode}
         onChange={event => setSuggestsWorkMode(event.currentTarget.checked)}
       />
-      <SettingSwitch
-        setting="memoryEnabled"
-        absent
-        label={t('Memory')}
-        description={t('Save facts from conversations and recall them in new chats. Works in both Chat and Work Mode.')}
-      />
+      <SettingRows page="Agent" />
       <Divider />
       <section className="flex flex-col gap-3">
         <h3 className="font-semibold">Soul</h3>

@@ -4,7 +4,7 @@ import { useTranslate } from '../../../locales/translate'
 import { platform } from '../../../platform/desktop/platform'
 import { useCheck } from './use-check'
 
-interface CheckedFieldProps {
+export interface CheckedFieldProps {
   label: string
   placeholder?: string
   value: string

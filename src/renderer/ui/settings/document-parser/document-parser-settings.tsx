@@ -1,36 +1,23 @@
 import { addresses } from '../../../../shared/addresses'
-import type { DocumentParserConfig } from '../../../../shared/settings/settings'
-import { CHAT_PARSER_OPTIONS } from '../../../core/settings/document-parsers'
 import { useTranslate } from '../../../locales/translate'
 import { rendererApplication } from '../../../platform/application'
-import { getPlatformDefaultDocumentParser, useSettingsStore } from '../../../platform/settings/current-settings'
-import { CheckedField } from '../controls/checked-field'
-import { ParserSelect } from './parser-select'
+import { useSettingsStore } from '../../../platform/settings/current-settings'
+import { CheckedSetting } from '../rows/checked-setting'
+import { SettingRows } from '../rows/setting-rows'
 import { testMineru } from './test-mineru'
 
 /** What turns the files of chats into text. Knowledge bases have a parser of their own each. */
 export function DocumentParserSettings() {
   const t = useTranslate()
-  const stored = useSettingsStore(({ extension }) => extension.documentParser)
-  const isOffered = CHAT_PARSER_OPTIONS.some(({ value }) => value === stored?.type)
-  const shown = stored && isOffered ? stored.type : getPlatformDefaultDocumentParser().type
-  const token = stored?.mineru?.apiToken ?? ''
+  const isMineru = useSettingsStore(({ extension }) => extension.documentParser?.type === 'mineru')
   return (
     <div className="flex flex-col gap-6">
       <h2 className="text-xl font-semibold">{t('Document Parser')}</h2>
-      <ParserSelect
-        options={CHAT_PARSER_OPTIONS}
-        label={t('Parser Type')}
-        className="max-w-xs"
-        value={shown}
-        onChange={type => changeParser({ type })}
-      />
-      {shown === 'mineru' && (
-        <CheckedField
-          label={t('MinerU API Token')}
-          value={token}
-          onChange={apiToken => changeParser({ type: 'mineru', mineru: { apiToken } })}
-          ask={async () => (await testMineru(token)).success}
+      <SettingRows page="Document Parser" />
+      {isMineru && (
+        <CheckedSetting
+          setting="extension.documentParser.mineru.apiToken"
+          ask={askMineru}
           keyPage={{ address: addresses.mineruTokenPage, label: t('Get API Token') }}
         />
       )}
@@ -38,9 +25,7 @@ export function DocumentParserSettings() {
   )
 }
 
-/** The token stays when people choose another parser. */
-function changeParser(change: DocumentParserConfig): void {
-  rendererApplication.settings.updateSettings(({ extension }) => ({
-    extension: { ...extension, documentParser: { ...extension.documentParser, ...change } },
-  }))
+async function askMineru(): Promise<boolean> {
+  const { documentParser } = rendererApplication.settings.getSettings().extension
+  return (await testMineru(documentParser?.mineru?.apiToken ?? '')).success
 }

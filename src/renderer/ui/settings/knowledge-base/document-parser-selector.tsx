@@ -3,8 +3,8 @@ import { IconCheck, IconX } from '@tabler/icons-react'
 import type { DocumentParserConfig } from '../../../../shared/settings/settings'
 import { PARSER_OPTIONS } from '../../../core/settings/document-parsers'
 import { useTranslate } from '../../../locales/translate'
+import { ChoiceSelect } from '../controls/choice-select'
 import { useCheck } from '../controls/use-check'
-import { ParserSelect } from '../document-parser/parser-select'
 import { testMineru } from '../document-parser/test-mineru'
 
 interface DocumentParserSelectorProps {
@@ -17,12 +17,12 @@ export function DocumentParserSelector({ parserConfig, onParserConfigChange }: D
   const t = useTranslate()
   return (
     <>
-      <ParserSelect
+      <ChoiceSelect
         options={PARSER_OPTIONS}
         label={t('Document Parser')}
         description={t('Parser used to process uploaded documents')}
-        value={parserConfig.type}
-        onChange={type => onParserConfigChange({ ...parserConfig, type })}
+        chosen={PARSER_OPTIONS.find(({ value }) => value === parserConfig.type)}
+        onChoose={type => onParserConfigChange({ ...parserConfig, type })}
       />
       {parserConfig.type === 'mineru' && (
         <MineruToken

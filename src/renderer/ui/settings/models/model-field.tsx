@@ -9,7 +9,7 @@ import { useModelNames } from './use-model-names'
 
 interface ModelFieldProps {
   label: string
-  hint: string
+  hint?: string
   choice: ModelSelection | undefined
   onChoose: (choice: ModelSelection | undefined) => void
   /** Shown without a choice. */

@@ -3,55 +3,44 @@ import type { WebSearchProvider } from '../../../../shared/settings/settings'
 import { getSearchProviders } from '../../../agent/search/web-search'
 import type { PlainTextKey } from '../../../locales/text-keys'
 import { useTranslate } from '../../../locales/translate'
-import { CheckedField } from '../controls/checked-field'
-import { changeWebSearch, useWebSearchSettings } from './web-search-settings'
+import { CheckedSetting, type TextSetting } from '../rows/checked-setting'
 
 interface Service {
-  setting: 'tavilyApiKey' | 'bochaApiKey' | 'queritApiKey' | 'searxngBaseUrl'
-  label: PlainTextKey
+  setting: TextSetting
   placeholder?: PlainTextKey
   /** Where people get a key. Without one the field holds an address. */
   keyPage?: string
 }
 
 const SERVICES: Record<Exclude<WebSearchProvider, 'build-in' | 'bing'>, Service> = {
-  tavily: {
-    setting: 'tavilyApiKey',
-    label: 'Tavily API Key',
-    keyPage: `${addresses.tavilyKeyPage}?utm_source=parlane`,
-  },
-  bocha: { setting: 'bochaApiKey', label: 'BoCha API Key', keyPage: addresses.bochaKeyPage },
+  tavily: { setting: 'extension.webSearch.tavilyApiKey', keyPage: `${addresses.tavilyKeyPage}?utm_source=parlane` },
+  bocha: { setting: 'extension.webSearch.bochaApiKey', keyPage: addresses.bochaKeyPage },
   querit: {
-    setting: 'queritApiKey',
-    label: 'Querit API Key',
+    setting: 'extension.webSearch.queritApiKey',
     placeholder: 'Enter your Querit API Key',
     keyPage: addresses.queritKeyPage,
   },
-  searxng: { setting: 'searxngBaseUrl', label: 'SearXNG Instance URL' },
+  searxng: { setting: 'extension.webSearch.searxngBaseUrl' },
 }
 
 /** The key or address that a search service needs, with a search that tells whether it is right. */
 export function SearchService({ provider }: { provider: keyof typeof SERVICES }) {
   const t = useTranslate()
-  const { setting, label, placeholder, keyPage } = SERVICES[provider]
-  const field = {
-    label: t(label),
-    value: useWebSearchSettings()[setting] ?? '',
-    onChange: (value: string) => changeWebSearch({ [setting]: value }),
-    ask: search,
-  }
+  const { setting, placeholder, keyPage } = SERVICES[provider]
   if (keyPage) {
     return (
-      <CheckedField
-        {...field}
+      <CheckedSetting
+        setting={setting}
+        ask={search}
         placeholder={placeholder && t(placeholder)}
         keyPage={{ address: keyPage, label: t('Get API Key') }}
       />
     )
   }
   return (
-    <CheckedField
-      {...field}
+    <CheckedSetting
+      setting={setting}
+      ask={search}
       placeholder={addresses.searxngExample}
       note={t('The SearXNG instance must enable JSON output format in search settings.')}
     />

@@ -1,32 +1,18 @@
 import { IconCheck, IconX } from '@tabler/icons-react'
-import { PROVIDERS_WITH_PARSE_LINK, WEB_SEARCH_PROVIDERS } from '../../../core/settings/web-search-setup'
+import { PROVIDERS_WITH_PARSE_LINK } from '../../../core/settings/web-search-setup'
 import { useTranslate } from '../../../locales/translate'
-import { AdaptiveSelect } from '../../render/components/adaptive-select'
-import { QueritOptions } from './querit-options'
+import { useSettingsStore } from '../../../platform/settings/current-settings'
+import { SettingRows } from '../rows/setting-rows'
 import { SearchService } from './search-service'
-import { changeWebSearch, useWebSearchSettings } from './web-search-settings'
-
-/** The hosted search is chosen in the message box. */
-const OFFERED = WEB_SEARCH_PROVIDERS.filter(({ value }) => value !== 'build-in')
 
 /** What searches the web for models, and what it needs for that. */
 export function WebSearch() {
   const t = useTranslate()
-  const { provider } = useWebSearchSettings()
-  const choose = (chosen: string | null) => {
-    const known = OFFERED.find(({ value }) => value === chosen)
-    if (known) changeWebSearch({ provider: known.value })
-  }
+  const { provider } = useSettingsStore(({ extension }) => extension.webSearch)
   return (
     <div className="flex flex-col gap-6">
       <h2 className="text-xl font-semibold">{t('Web Search')}</h2>
-      <AdaptiveSelect
-        label={t('Search Provider')}
-        className="max-w-xs"
-        data={[...OFFERED]}
-        value={provider === 'build-in' ? null : provider}
-        onChange={choose}
-      />
+      <SettingRows page="Web Search" />
       <section className="flex flex-col gap-1">
         <h3 className="text-xs text-tint-tertiary">{t('Provided tools')}</h3>
         <ul>
@@ -42,7 +28,7 @@ export function WebSearch() {
         </p>
       )}
       {provider !== 'bing' && provider !== 'build-in' && <SearchService key={provider} provider={provider} />}
-      {provider === 'querit' && <QueritOptions />}
+      {provider === 'querit' && <SettingRows page="Web Search" section="Querit Search Options" />}
     </div>
   )
 }

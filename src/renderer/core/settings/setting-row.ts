@@ -1,0 +1,60 @@
+import type { ModelSelection, Settings } from '../../../shared/settings/settings'
+import type { PlainTextKey } from '../../locales/text-keys'
+
+/** What the program knows of a setting beside its value. */
+export type SettingRow<Value> = Readable<Value> & ((Shown & Control<Value>) | NotShown)
+
+interface Shown {
+  /** The label of the page that shows it, where it stands in the order of the table. */
+  page: PlainTextKey
+  /** The heading above it. */
+  section?: PlainTextKey
+  label: PlainTextKey
+  /** Stands below it. */
+  description?: PlainTextKey
+  /** Stored in the same breath, whatever is chosen. */
+  alsoStores?: Partial<Settings>
+}
+
+interface NotShown {
+  page?: undefined
+  /** Where people change it nevertheless. */
+  location?: string
+}
+
+interface Readable<Value> {
+  /** What it counts as that was never chosen. */
+  absent?: Value
+  /** Without this no model can read it: it may hold a key, or what nobody wants to tell. */
+  toldAs?: { name: string; description: string }
+}
+
+type Control<Value> =
+  /** A key or an address. Its page draws it, since only that knows whom to ask whether it is right. */
+  | (string extends Value ? { control: 'checked' } : never)
+  | ([Value] extends [boolean] ? { control: 'switch' } : never)
+  | ([Value] extends [string | number] ? ChoiceControl<Value> : never)
+  | ([Value] extends [ModelSelection] ? ModelControl : never)
+
+interface ChoiceControl<Value> {
+  control: 'choice'
+  options: readonly SettingOption<Value>[]
+  /** Opens beside the label. */
+  help?: PlainTextKey
+}
+
+export interface ModelControl {
+  control: 'model'
+  models: 'chat' | 'vision' | 'embedding' | 'rerank'
+  /** What happens without a choice; where it is missing, the hosted service helps out for those who use it. */
+  auto?: PlainTextKey
+}
+
+export interface SettingOption<Value> {
+  value: Value
+  label: PlainTextKey | { inEveryLanguage: string }
+  /** Stands below the control while this is chosen. */
+  description?: PlainTextKey
+  /** What a model reads in place of the value. */
+  toldAs?: string
+}
