@@ -2,20 +2,20 @@
 import { setTimeout } from 'node:timers/promises'
 import type { Event } from 'x11'
 import { HOST } from '../page-server'
+import { prepareUnseen } from './unseen-window'
 import { ask, type X11Display } from './x11-display'
 
 const APPEARS_WITHIN_MS = 3000
 const NO_FRAME = [2, 0, 0, 0, 0]
 const HAS_MIN_SIZE = 16
 const ASKED_BY_USER = 2
-const OPAQUE = 0xffffffff
 const REVERT_TO_PARENT = 2
 
 export interface FramelessWindow {
   /** False without a window manager, where nobody maximises or minimises a window. */
   managed: boolean
   setMinimum(width: number, height: number): Promise<void>
-  /** A new window is transparent, where the desktop can do that, so that nobody sees it empty. */
+  /** Nothing of a new window is to be seen before. */
   reveal(): void
   show(): void
   hide(): void
@@ -33,22 +33,20 @@ export async function takeFrameOff(
   started: Promise<void>,
 ): Promise<FramelessWindow | null> {
   const { client, root, atom, read } = display
-  const [frameHints, opacity, cardinal, sizeHints, sizeHintsType, activeWindow, manager, name, text] =
-    await Promise.all([
-      atom('_MOTIF_WM_HINTS'),
-      atom('_NET_WM_WINDOW_OPACITY'),
-      atom('CARDINAL'),
-      atom('WM_NORMAL_HINTS'),
-      atom('WM_SIZE_HINTS'),
-      atom('_NET_ACTIVE_WINDOW'),
-      atom('_NET_SUPPORTING_WM_CHECK'),
-      atom('_NET_WM_NAME'),
-      atom('UTF8_STRING'),
-    ])
+  const [keepUnseen, frameHints, sizeHints, sizeHintsType, activeWindow, manager, name, text] = await Promise.all([
+    prepareUnseen(display),
+    atom('_MOTIF_WM_HINTS'),
+    atom('WM_NORMAL_HINTS'),
+    atom('WM_SIZE_HINTS'),
+    atom('_NET_ACTIVE_WINDOW'),
+    atom('_NET_SUPPORTING_WM_CHECK'),
+    atom('_NET_WM_NAME'),
+    atom('UTF8_STRING'),
+  ])
   const window = await waitForWindow(display, pid, frameHints, started)
   if (window === null) return null
   client.ChangeProperty(0, window, frameHints, frameHints, 32, NO_FRAME)
-  client.ChangeProperty(0, window, opacity, cardinal, 32, [0])
+  const reveal = keepUnseen(window)
   const managed = (await read(root, manager)).length > 0
 
   let minimum: [width: number, height: number] | null = null
@@ -78,7 +76,7 @@ export async function takeFrameOff(
       minimum = [width, height]
       await limitSize()
     },
-    reveal: () => client.ChangeProperty(0, window, opacity, cardinal, 32, [OPAQUE]),
+    reveal,
     hide: () => client.UnmapWindow(window),
     show() {
       client.MapWindow(window)
@@ -102,14 +100,15 @@ async function waitForWindow(
     found = resolve
   })
   async function look(window: number) {
-    const [owner] = await read(window, processId)
-    if (owner === pid && (await read(window, frameHints)).length) found(window)
+    const [[owner], hints] = await Promise.all([read(window, processId), read(window, frameHints)])
+    if (owner === pid && hints.length) found(window)
   }
   const lookQuietly = (window: number) => void look(window).catch(() => {}) // it has closed
 
   const watch = (event: Event) => {
     if (event.name === 'CreateNotify') {
       client.ChangeWindowAttributes(event.wid, { eventMask: client.eventMask.PropertyChange })
+      lookQuietly(event.wid) // The browser may have asked before we listened.
     } else if (event.name === 'PropertyNotify' && event.atom === frameHints) lookQuietly(event.wid)
   }
   client.on('event', watch)

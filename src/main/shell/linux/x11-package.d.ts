@@ -5,9 +5,22 @@ declare module 'x11' {
   export type Event =
     | { name: 'CreateNotify'; wid: number }
     | { name: 'PropertyNotify'; wid: number; atom: number }
+    | { name: 'ShapeNotify'; window: number; kind: number; width: number }
     | { name: 'KeyPress'; keycode: number; buttons: number }
 
+  /** What of a window can be seen. */
+  export interface Shape {
+    Op: { Set: number }
+    Kind: { Bounding: number }
+    SelectInput(window: number, on: 0 | 1): void
+    Rectangles(operation: number, kind: number, window: number, x: number, y: number, rectangles: number[][]): void
+    /** Without a bitmap (0) all of it. */
+    Mask(operation: number, kind: number, window: number, x: number, y: number, bitmap: number): void
+  }
+
   export interface Client {
+    /** Fails where the server lacks the extension. */
+    require(extension: 'shape', done: Callback<Shape>): void
     display: { min_keycode: number; max_keycode: number }
     eventMask: Record<'PropertyChange' | 'SubstructureNotify', number>
     on(event: 'error', run: (error: Error) => void): void
@@ -26,7 +39,7 @@ declare module 'x11' {
       done: Callback<{ data: Buffer }>,
     ): void
     ChangeProperty(mode: number, window: number, name: number, type: number, bits: 8 | 32, values: number[]): void
-    ChangeWindowAttributes(window: number, values: { eventMask: number }): void
+    ChangeWindowAttributes(window: number, values: { eventMask: number } | { backgroundPixmap: number }): void
     QueryTree(window: number, done: Callback<{ children: number[] }>): void
     MapWindow(window: number): void
     UnmapWindow(window: number): void

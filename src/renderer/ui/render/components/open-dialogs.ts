@@ -26,8 +26,6 @@ export function useIsTopDialog(opened: boolean): boolean {
   return useSyncExternalStore(subscribe, () => openDialogs.at(-1) === dialog)
 }
 
-export const isDialogOpen = () => openDialogs.length > 0
-
 /** The entry of a menu that opened the dialog is gone by now, and can't have the focus back. */
 function useFocusAfterDialog(opened: boolean): void {
   const isSmall = useIsSmallScreen()

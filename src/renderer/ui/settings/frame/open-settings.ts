@@ -1,5 +1,5 @@
 import type { AnyRouter } from '@tanstack/react-router'
-import { isDialogOpen } from '../../render/components/open-dialogs'
+import { hasVisibleDialog } from '../../../engine/actions/message-input'
 import { getThemeDesign } from '../../render/theme/theme-design'
 import { showInSettingsModal } from './modal-router'
 import { completeSettingsPath, withoutQuery } from './settings-path'
@@ -17,7 +17,7 @@ export function openSettings(router: AnyRouter, path?: string): void {
   const target = completeSettingsPath(path)
   const { pathname, search } = router.latestLocation
   const isSmall = window.matchMedia(`(max-width: ${breakpoints.sm}px)`).matches
-  if (pathname.startsWith('/settings') || (isSmall && !isDialogOpen())) {
+  if (pathname.startsWith('/settings') || (isSmall && !hasVisibleDialog(':not([data-settings])'))) {
     void router.navigate({ to: target })
     return
   }
