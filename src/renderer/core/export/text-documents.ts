@@ -58,7 +58,7 @@ function writeMessage(message: Message, layout: MessageLayout): string {
   return written.join('')
 }
 
-const indentMultiline = (text: string, prefix: string) => prefix + text.replaceAll('\n', `\n${prefix}`)
+const indentMultiline = (text: string, prefix: string) => prefix + text.replace(/\r\n?|\n/g, `\n${prefix}`)
 
 function renderToolCall({ toolName, state, args, result }: ToolCallSummary, indent: string, step: string): string {
   const section = (title: string, value: unknown) => {
@@ -76,18 +76,26 @@ const markdown: MessageLayout = {
   heading: role => `**${role}**: \n\n`,
   // A fence inside the text would end ours.
   text: lines => `${FENCE}\n${lines.join('\n').replace(/```\w*/g, '')}\n${FENCE}\n\n`,
-  toolCall: call => renderToolCall(call, '', ''),
+  // As code: a picture in it would be asked for at its address, wherever the document is read, and tell what stands there.
+  toolCall: call => `${indentMultiline(renderToolCall(call, '', '').trimEnd(), '    ')}\n\n`,
   empty: `${FENCE}\n\n${FENCE}\n\n`,
   end: '',
   attachments: { heading: 'Attachments:\n', bullet: '- ' },
 }
 
+/** Names come from models, too, and could hold a picture. */
+const asPlainName = (name: string) => name.replace(/[\\<[]/g, '\\$&')
+
 export function formatChatAsMarkdown(title: string, threads: readonly ExportThread[]): string[] {
   const write = createMessageWriter(markdown)
   const page = addresses.siteOrigin
   return [
-    `# ${title}\n\n`,
-    ...threads.flatMap(({ name, messages }, index) => [`## ${index + 1}. ${name}\n\n`, ...messages.map(write), '\n\n']),
+    `# ${asPlainName(title)}\n\n`,
+    ...threads.flatMap(({ name, messages }, index) => [
+      `## ${index + 1}. ${asPlainName(name)}\n\n`,
+      ...messages.map(write),
+      '\n\n',
+    ]),
     `${'-'.repeat(20)}\n\n`,
     `\n<a href="${page}" style="display: flex; align-items: center;">\n`,
     `<img src='${page}/icon.png' style='width: 40px; height: 40px; padding-right: 6px'>\n`,
