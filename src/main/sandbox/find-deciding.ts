@@ -1,10 +1,8 @@
-// Follows the ways that git follows, from each repository to whatever decides which programs it starts.
-import { readdirSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { basename, dirname, join, resolve } from 'node:path'
 import { memoize } from 'es-toolkit'
-import { at, attempt, follow, lstat, readBytes, readLink, stat, toBytePath } from './byte-paths'
-import { createPause, type Listing } from './folder-listings'
+import { attempt, follow, lstat, readBytes, readLink, stat, toBytePath } from './byte-paths'
+import { createPause, type Listing, OPERATIONS } from './folder-listings'
 import { listNamedPaths, type NamedPath } from './harmless-settings'
 import { isSetAside } from './kept-state'
 
@@ -96,14 +94,6 @@ export async function findDeciding(listings: readonly Listing[], places: Writabl
     const folders = [...new Set([folder, gitFolder])]
     findings.gitFolders.add(gitFolder)
     add(join(gitFolder, 'commondir'), 'way')
-    for (const name of attempt(() => readdirSync(at(gitFolder), 'latin1')) ?? []) {
-      if (/^(shared)?index(\.[\da-f]+)?$/i.test(name)) add(join(gitFolder, name), 'index')
-    }
-    for (const operation of ['rebase-merge', 'rebase-apply', 'sequencer']) {
-      const state = join(gitFolder, operation)
-      const names = attempt(() => readdirSync(at(state), 'latin1')) ?? []
-      for (const name of names) if (!isSetAside(name)) add(join(state, name), 'state')
-    }
     for (const name of new Set([gitFolder, common])) {
       addSettings(join(name, 'config'), folders)
       add(join(name, 'hooks'), 'programs')
@@ -135,6 +125,12 @@ export async function findDeciding(listings: readonly Listing[], places: Writabl
       if (gitFolder) addRepository(folder, gitFolder)
     }
     if (isGitFolder && !findings.gitFolders.has(folder)) addRepository(folder, folder)
+  }
+  for (const { folder, ofGit } of listings) {
+    const isOperation = OPERATIONS.includes(basename(folder)) && findings.gitFolders.has(dirname(folder))
+    if (isOperation) for (const name of ofGit) if (!isSetAside(name)) add(join(folder, name), 'state')
+    if (!findings.gitFolders.has(folder)) continue
+    for (const name of ofGit) if (/^(shared)?index(\.[\da-f]+)?$/i.test(name)) add(join(folder, name), 'index')
   }
   // Git writes through links in its folders, and never makes one that leads out of them.
   for (const { folder, links } of listings) {

@@ -1,6 +1,7 @@
 // Walks through all folders below others, before and after each command. A folder whose time of change is the old one has the
 // same entries as before, so only the first walk reads them all.
 import { chmodSync, readdirSync, type Stats } from 'node:fs'
+import { basename } from 'node:path'
 import { setImmediate as letOthersWork } from 'node:timers/promises'
 import { at, attempt, describe, isSettled, lstat } from './byte-paths'
 
@@ -13,7 +14,12 @@ export interface Listing {
   /** Entries with the wanted names, but for links. */
   wanted: readonly string[]
   links: readonly string[]
+  /** All entries, but only of what may be a folder of git, and of those in it that tell of an interrupted operation. */
+  ofGit: readonly string[]
 }
+
+/** Of a rebase, a picked commit and a mail. */
+export const OPERATIONS = ['rebase-merge', 'rebase-apply', 'sequencer']
 
 interface KnownListing extends Listing {
   state: string
@@ -56,12 +62,15 @@ export class FolderListings {
     const entries = attempt(() => readdirSync(at(folder), { withFileTypes: true, encoding: 'latin1' })) ?? []
     // The file system decides whether capitals count.
     const has = (name: string) => lstat(`${folder}/${name}`) !== undefined
+    const isGitFolder = has('HEAD') && (has('commondir') || (has('objects') && has('refs')))
     const listing = {
       folder,
       state,
       subfolders: entries.filter(entry => entry.isDirectory()).map(({ name }) => name),
       links: entries.filter(entry => entry.isSymbolicLink()).map(({ name }) => name),
-      isGitFolder: has('HEAD') && (has('commondir') || (has('objects') && has('refs'))),
+      isGitFolder,
+      ofGit:
+        isGitFolder || has('index') || OPERATIONS.includes(basename(folder)) ? entries.map(({ name }) => name) : [],
       hasGitEntry: has('.git'),
       wanted: entries
         .filter(entry => this.names.includes(entry.name) && !entry.isSymbolicLink())
