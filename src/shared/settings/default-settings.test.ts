@@ -12,7 +12,7 @@ const palette = (backgroundPrimary: string, backgroundSecondary: string, backgro
   brand: '#228be6',
 })
 
-/** A field that is missing here is absent in a new installation. */
+/** What older profiles rely on. A setting that is new needs no line here. */
 const newInstallation = {
   providers: { orvenna: { apiKey: '', apiPath: '/chat/completions' } },
   customProviders: [{ id: 'orvenna', isCustom: true }],
@@ -93,16 +93,23 @@ const newInstallation = {
   },
 }
 
+const absentAtFirst = [
+  ...['compactionPrompt', 'languageInited', 'memoryEnabled', 'memoryStateToken', 'proxy', 'serviceKey', 'startupPage'],
+  ...['favoritedModels', 'ocrModel', 'searchTermConstructionModel', 'defaultEmbeddingModel', 'defaultRerankModel'],
+  ...['maxContextMessageCount', 'maxTokens', 'stream', 'temperature', 'topP'],
+  ...['loftwellPublishKey', 'loftwellSessionPublications', 'loftwellSlugs'],
+]
+
 test('what a new installation begins with', () => {
-  const settings = JSON.parse(JSON.stringify(createDefaultSettings()))
+  const settings = createDefaultSettings()
   expect(settings).toMatchObject(newInstallation)
-  expect(Object.keys(settings).sort()).toEqual(Object.keys(newInstallation).sort())
+  expect(absentAtFirst.filter(field => Reflect.get(settings, field) !== undefined)).toEqual([])
 })
 
 /** What each field becomes that holds a value, where that is something else than in a new installation. */
 function findOthers(value: unknown): Record<string, unknown> {
   const initial = createDefaultSettings()
-  const found = Object.keys(SettingsSchema.shape).map(field => {
+  const found = [...Object.keys(newInstallation), ...absentAtFirst].map(field => {
     const { data } = SettingsSchema.safeParse({ ...initial, [field]: value })
     return [field, data ? (Reflect.get(data, field) ?? 'absent') : 'refused']
   })

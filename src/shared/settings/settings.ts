@@ -135,6 +135,8 @@ export const LoftwellPublicationSchema = z.object({
 })
 export type LoftwellPublication = z.infer<typeof LoftwellPublicationSchema>
 
+export const DEFAULT_COMPACTION_THRESHOLD = 0.6
+
 /**
  * Everything that the user can set. A new installation has what stands here in the place of a missing or unreadable
  * value; `initially` says where it has another, or where a record may lack the field.
@@ -181,7 +183,7 @@ export const SettingsSchema = GlobalSessionSettingsSchema.extend({
   autoGenerateTitle: z.boolean().default(true),
   autoCompaction: z.boolean().default(true),
   /** The share of the context window at which compaction starts. */
-  compactionThreshold: z.number().min(0.4).max(0.9).default(0.6),
+  compactionThreshold: z.number().min(0.4).max(0.9).default(DEFAULT_COMPACTION_THRESHOLD),
   /** Absent or blank: the built-in prompt. */
   compactionPrompt: z.string().optional(),
   pauseOnToolCallLimit: z.boolean().default(true),

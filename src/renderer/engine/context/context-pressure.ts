@@ -1,6 +1,6 @@
 // How full a model's context is, and from when on it counts as full. All sizes are tokens.
 import type { Message } from '../../../shared/session/message'
-import type { Settings } from '../../../shared/settings/settings'
+import { DEFAULT_COMPACTION_THRESHOLD, type Settings } from '../../../shared/settings/settings'
 import type { AttachmentRules } from '../tokens/attachment-counts'
 import { sumCachedTokensFromMessages } from '../tokens/message-tokens'
 import type { ToolCleanupMode } from './clean-tool-results'
@@ -8,7 +8,6 @@ import { getConfiguredContextWindow, getModelContextWindow } from './context-win
 
 /** Kept free for the reply. */
 export const OUTPUT_RESERVE_TOKENS = 32_000
-export const DEFAULT_COMPACTION_THRESHOLD = 0.6
 /** For models that the registry does not know. */
 export const FALLBACK_CONTEXT_WINDOW_TOKENS = 128_000
 /** Old tool results are cleared from this share of the threshold on. */

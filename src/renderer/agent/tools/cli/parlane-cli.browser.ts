@@ -51,7 +51,13 @@ test('a model learns whether people are signed in, whatever it calls that', asyn
 })
 
 test('settings are read as they are now, and those that may hold a key are not', async () => {
-  rendererApplication.settings.updateSettings({ theme: 0, fontSize: 17 })
+  rendererApplication.settings.updateSettings(({ extension }) => ({
+    theme: 0,
+    fontSize: 17,
+    serviceKey: 'secret',
+    providers: { openai: { apiKey: 'secret' } },
+    extension: { ...extension, webSearch: { ...extension.webSearch, tavilyApiKey: 'secret' } },
+  }))
   expect(await run('settings', 'get', 'appearance.theme')).toMatchObject({
     value: 'dark',
     location: 'Settings > General Settings',
@@ -59,7 +65,7 @@ test('settings are read as they are now, and those that may hold a key are not',
   const unreachable = await run('settings', 'get', 'appearance.font-size')
   expect(unreachable).toMatchObject({ value: 17, changeGuidance: expect.stringContaining("can't change") })
   const { settings } = (await run('settings', 'list')) as { settings: { key: string; value: unknown }[] }
-  expect(settings).toHaveLength(24)
+  expect(JSON.stringify(settings)).not.toContain('secret')
   expect(settings).toContainEqual(expect.objectContaining({ key: 'appearance.font-size', value: 17 }))
   for (const key of ['APPEARANCE.THEME', 'providers', 'constructor'])
     expect(await run('settings', 'get', key)).toMatchObject({
