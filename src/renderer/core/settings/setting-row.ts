@@ -25,8 +25,8 @@ interface NotShown {
 interface Readable<Value> {
   /** What it counts as that was never chosen. */
   absent?: Value
-  /** Without this no model can read it: it may hold a key, or what nobody wants to tell. */
-  toldAs?: { name: string; description: string }
+  /** What the agent's settings command calls it. No model reads others, and never what people write: it may be a key. */
+  toldAs?: string extends Value ? undefined : { name: string; description: string }
 }
 
 type Control<Value> =
