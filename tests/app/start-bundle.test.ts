@@ -11,7 +11,9 @@ test('the page starts without what only replies and settings need, and without t
   const packages = new Set(sources.map(source => /.*node_modules\/((?:@[^/]+\/)?[^/]+)/.exec(source)?.[1] ?? ''))
   expect([...packages]).toContain('react-dom')
   expect([...packages].filter(name => /^(ai$|@ai-sdk\/|katex$|mermaid$)/.test(name))).toEqual([])
-  expect(sources.filter(source => /\/models-dev|\/settings\/(general|skills)\//.test(source))).toEqual([])
+  expect(sources.filter(source => /\/models-dev|\/settings\/(general\/|skills\/|settings-table)/.test(source))).toEqual(
+    [],
+  )
 })
 
 test('the main process and its services start without the packages that ask models', () => {
