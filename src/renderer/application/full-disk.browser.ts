@@ -8,6 +8,8 @@ import { createMessage } from '../../shared/session/message'
 import { getMessageText } from '../core/session/message-text'
 import { copyAndSwitchSession, deleteSession } from '../engine/actions/session-list'
 import { submitNewUserMessage } from '../engine/messages/send-message'
+import { enqueueUserMessage } from '../engine/queue/deliver-messages'
+import { readStoredQueues } from '../engine/queue/stored-queues'
 import { CurrentSessionRepository } from '../engine/sessions/session-repository'
 import { currentModelFactory } from '../models/dependencies/create-model'
 import { type RendererApplication, setRendererApplication } from '../platform/application'
@@ -75,8 +77,12 @@ const whileEachWriteFails = (road: (attempt: Attempt) => Promise<void>) =>
     await road(attempt)
   })
 
+/** The model waits for this before it answers. */
+let mayAnswer = Promise.resolve()
+
 /** The reply is stored when it calls its tool, and its long result lies beside it. */
 async function* speak(): AsyncGenerator<ChatStreamPart> {
+  await mayAnswer
   const call = { toolCallId: 'c1', toolName: 'look', input: {} }
   const parts = [
     { type: 'text-delta', text: 'Hello' },
@@ -150,17 +156,43 @@ test.each([
   })
 })
 
-test('a chat that could not be deleted says why, and can be deleted again', async () => {
+test('a message that waits for a reply still waits after the next start, or was never taken', async () => {
+  await whileEachWriteFails(async attempt => {
+    const words = `Then ${++count}`
+    const { id } = await createChat()
+    let answerNow = () => {}
+    mayAnswer = new Promise(resolve => {
+      answerNow = resolve
+    })
+    const sending = submitNewUserMessage(id, { newUserMsg: createMessage('user', 'Hello'), needGenerating: true })
+    await expect.poll(() => application.generationRuntime.get(id)?.phase).toBeDefined()
+    let answer = ''
+    await attempt(async () => {
+      answer = enqueueUserMessage(id, createMessage('user', words))
+      await storage.flush()
+    })
+    await storage.flush()
+    const waiting = (await readStoredQueues()).queues[id]?.map(({ message }) => getMessageText(message)) ?? []
+    expect([answer, waiting]).toEqual(waiting.length ? ['queued', [words]] : ['persist-failed', []])
+    if (waiting.length === 0) expect(enqueueUserMessage(id, createMessage('user', words))).toBe('queued')
+    answerNow()
+    await sending
+    await expect.poll(() => findWords(words)).toEqual([`u: ${words},a: Hello there`])
+  })
+})
+
+test('a deleted chat is gone, and one that could not be deleted is whole', async () => {
   await whileEachWriteFails(async attempt => {
     const { id } = await createChat()
     const remove = runAction(() => deleteSession(id))
     const notices = await readNotices(() => attempt(async () => remove()))
     if (notices.length > 0) {
       expect(notices).toEqual([expect.stringMatching(FULL)])
+      expect(await describeChat(openChats(), id)).toEqual(['u: First'])
       expect(await readNotices(remove)).toEqual([])
     }
     expect(await openChats().getSession(id)).toBeNull()
-    expect(await openChats().meta.getById(id)).toBeNull()
+    await expect.poll(() => openChats().meta.getById(id)).toBeNull()
   })
 })
 

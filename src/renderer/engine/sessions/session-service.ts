@@ -65,6 +65,9 @@ declare module '../../platform/application' {
   }
 }
 
+/** In milliseconds: the disk may have room again. */
+const RETRY_AFTER = 2000
+
 type SessionMetadata = ReturnType<typeof getSessionMetadataSnapshot>
 
 /** All that can be done with stored sessions. Every change is on disk when it resolves, and is told on the event bus. */
@@ -232,7 +235,7 @@ export class SessionService {
     await this.initialize()
     await this.delete([id], 'session deletion', async () => {
       await this.repository.deleteSession(id)
-      await this.repository.meta.delete(id)
+      await this.dropRecords([id])
     })
   }
 
@@ -242,7 +245,7 @@ export class SessionService {
     await this.initialize()
     await this.delete(unique, 'bulk session deletion', async () => {
       await runInChunks(unique, CHUNK_SIZE, id => this.repository.deleteSession(id))
-      await this.repository.meta.deleteMany(unique)
+      await this.dropRecords(unique)
     })
     await this.publishListReset('visible', 'archived')
   }
@@ -269,7 +272,7 @@ export class SessionService {
       }
     })
     if (stale.length > 0) {
-      await this.delete(stale, 'stale session meta cleanup', () => this.repository.meta.deleteMany(stale))
+      await this.delete(stale, 'stale session meta cleanup', () => this.dropRecords(stale))
     }
     await this.publishListReset('visible', 'archived')
   }
@@ -379,7 +382,18 @@ export class SessionService {
   /** The same for a deletion. A session that is there but can't be read keeps its record. */
   private async dropRecordWithoutSession(id: string): Promise<void> {
     if (!(await this.repository.meta.getById(id)) || (await this.repository.getAllSessionIds()).includes(id)) return
-    await this.delete([id], 'stale session meta cleanup', () => this.repository.meta.delete(id))
+    await this.delete([id], 'stale session meta cleanup', () => this.dropRecords([id]))
+  }
+
+  /** Of sessions that are gone for good: a disk that does not take this now gets it again. */
+  private async dropRecords(ids: readonly string[]): Promise<void> {
+    try {
+      await this.repository.meta.deleteMany(ids)
+    } catch (error) {
+      log.warn('Deleted sessions are still in the list', { sessionIds: ids, error: describeError(error) })
+      const tryAgain = () => Promise.all(ids.map(id => this.dropRecordWithoutSession(id)))
+      setTimeout(() => tryAgain().catch(() => {}), RETRY_AFTER) // whoever opens such a session tries it as well
+    }
   }
 
   private async readForRecovery(id: string): Promise<Session | null> {
