@@ -14,8 +14,8 @@ export default defineConfig({
       input: {
         main: 'src/main/main.ts',
         'database-process': 'src/main/database-process.ts',
-        'chunk-thread': 'src/main/knowledge-base/chunk-thread.ts',
-        'parser-thread': 'src/main/files/parsing/parser-thread.ts',
+        'chunk-thread': 'src/main/documents/knowledge-base/chunk-thread.ts',
+        'parser-thread': 'src/main/documents/files/parsing/parser-thread.ts',
       },
       output: { chunkFileNames: '[name]-[hash].js' }, // beside the threads and processes that they start by their names
     },

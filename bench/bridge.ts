@@ -5,7 +5,7 @@ import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { WebSocketServer } from 'ws'
-import { createShell } from '../src/main/shell/create-shell'
+import { createShell } from '../src/main/desktop/shell/create-shell'
 import { buildPage } from './build-page'
 import type { Ratio } from './ratio'
 

@@ -3,7 +3,7 @@
 import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { discoverSkills } from '../src/main/skills/discover-skills'
+import { discoverSkills } from '../src/main/agent/skills/discover-skills'
 import { startProgram } from '../tests/app/program'
 import type { Ratio } from './ratio'
 import { LONGEST_WORK_MS, measureTyping, median } from './typing'

@@ -1,2 +1,3 @@
 export function findForbiddenImports(path: string, text: string): string[]
 export function findCircles(imports: readonly (readonly [from: string, to: string])[]): string[][]
+export function listDescribedRooms(text: string): string[]

@@ -26,10 +26,34 @@ export const orders = {
     ],
   ],
   'src/renderer/engine': [
-    ['sessions', 'tokens', 'attachments', 'context', 'compaction', 'actions', 'generation', 'messages', 'queue'],
+    [
+      'sessions',
+      'tokens',
+      'attachments',
+      'context',
+      'compaction',
+      'actions',
+      'conversation',
+      'replies',
+      'sending',
+      'queue',
+    ],
   ],
   'src/renderer/ui': [['test-ids', 'styles', 'render', 'chat', 'settings', 'shell']],
+  'src/renderer/ui/chat': [['export', 'artifacts', 'message', 'conversation', 'input', 'page', 'home']],
 }
+
+/** Where each room has a line in `docs/README.md` that says what it is for. */
+const described = [
+  'src/main',
+  'src/main/desktop',
+  'src/main/agent',
+  'src/main/documents',
+  'src/renderer/platform',
+  'src/renderer/engine',
+  'src/renderer/agent',
+  'src/renderer/ui/chat',
+]
 
 /** Packages that only some rooms may use. */
 export const packages = [
@@ -131,6 +155,24 @@ function roomIn(folder, path) {
   return room === '..' ? undefined : room.replace(/\.tsx?$/, '')
 }
 
+/** The folders that a document explains in a tree: each line a name with a slash behind it, and what it is for. */
+export function listDescribedRooms(text) {
+  const above = []
+  return [...text.matchAll(/^( *)([\w/-]+)\/ *(.*)$/gm)].flatMap(([, indent, name, purpose]) => {
+    while (above.length && above.at(-1).indent >= indent.length) above.pop()
+    above.push({ indent: indent.length, name })
+    return purpose ? [above.map(room => room.name).join('/')] : []
+  })
+}
+
+function findRoomsWithoutLine() {
+  const known = new Set(listDescribedRooms(readFileSync('docs/README.md', 'utf8')))
+  return described
+    .flatMap(folder => readdirSync(folder).map(name => `${folder}/${name}`))
+    .filter(path => statSync(path).isDirectory() && !known.has(path))
+    .map(path => `${path} has no line in docs/README.md that says what it is for`)
+}
+
 /** Tests may take what they need from anywhere. */
 const isProgram = name => /\.(ts|tsx|mts)$/.test(name) && !/\.(test|browser)\.tsx?$/.test(name)
 
@@ -152,7 +194,8 @@ export function checkRooms() {
     listImports(text).flatMap(name => (name.startsWith('.') ? [[path, join(dirname(path), name)]] : [])),
   )
   const circles = findCircles(imports).map(steps => `A circle of rooms:\n  ${steps.join('\n  ')}`)
-  for (const problem of [...problems, ...circles]) console.error(problem)
+  const nameless = findRoomsWithoutLine()
+  for (const problem of [...problems, ...circles, ...nameless]) console.error(problem)
   if (problems.length) console.error('The order of the rooms stands in scripts/rooms.mjs.')
-  return problems.length + circles.length === 0
+  return problems.length + circles.length + nameless.length === 0
 }

@@ -1,10 +1,10 @@
 import { expect, test } from 'vitest'
-import { findCircles, findForbiddenImports } from './rooms.mjs'
+import { findCircles, findForbiddenImports, listDescribedRooms } from './rooms.mjs'
 
 test.each([
-  ['src/renderer/engine/messages/a.ts', "import { b } from '../../core/agent/b'", true],
-  ['src/renderer/engine/messages/a.ts', "import type { B } from '../../agent/b'", false],
-  ['src/renderer/engine/messages/a.ts', "import {\n  b,\n  c,\n} from '../../ui/b'", false],
+  ['src/renderer/engine/sending/a.ts', "import { b } from '../../core/agent/b'", true],
+  ['src/renderer/engine/sending/a.ts', "import type { B } from '../../agent/b'", false],
+  ['src/renderer/engine/sending/a.ts', "import {\n  b,\n  c,\n} from '../../ui/b'", false],
   ['src/renderer/ui/chat/a.tsx', "const b = await import('../shell/b')", false],
   ['src/renderer/ui/settings/a.tsx', "export { b } from '../chat/b'", true],
   ['src/renderer/ui/brand-new/a.tsx', "import { b } from '../render/b'", false],
@@ -18,9 +18,9 @@ test.each([
 
 test('rooms that lead back to each other are found, also over a third one, and mere files are left alone', () => {
   const circle = [
-    ['src/main/files/parsing/a.ts', 'src/main/store/b'],
+    ['src/main/documents/files/parsing/a.ts', 'src/main/store/b'],
     ['src/main/store/b.ts', 'src/main/log'],
-    ['src/main/log.ts', 'src/main/files/c'],
+    ['src/main/log.ts', 'src/main/documents/files/c'],
   ] as const
   expect(findCircles(circle)).toEqual([circle.map(([from, to]) => `${from} imports ${to}`)])
   expect(findCircles(circle.slice(1))).toEqual([])
@@ -29,4 +29,9 @@ test('rooms that lead back to each other are found, also over a third one, and m
     ['src/main/store/b.ts', 'src/main/store/a'],
   ] as const
   expect(findCircles(files)).toEqual([])
+})
+
+test('a document describes each room whose name stands in a tree with its purpose', () => {
+  const text = 'Some text\n```\nsrc/main/\n  agent/   works\n    mcp/     servers\n    skills/\n  door/    answers\n```'
+  expect(listDescribedRooms(text)).toEqual(['src/main/agent', 'src/main/agent/mcp', 'src/main/door'])
 })

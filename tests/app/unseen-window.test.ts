@@ -1,7 +1,7 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
 import type { Shape } from 'x11'
-import { prepareUnseen } from '../../src/main/shell/linux/unseen-window'
-import { ask, connectX11 } from '../../src/main/shell/linux/x11-display'
+import { prepareUnseen } from '../../src/main/desktop/shell/linux/unseen-window'
+import { ask, connectX11 } from '../../src/main/desktop/shell/linux/x11-display'
 import { describeDesktop, startDesktop } from './desktop'
 
 /** What the test asks of the package, and the program does not. */

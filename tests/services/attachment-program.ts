@@ -1,6 +1,6 @@
 // The part of the main process that indexes and searches long files, without a window.
 import { Databases } from '../../src/main/database/databases'
-import { createSessionAttachmentService } from '../../src/main/session-attachments/session-attachment-service'
+import { createSessionAttachmentService } from '../../src/main/documents/session-attachments/session-attachment-service'
 import { openStore, type Store } from '../../src/main/store/store'
 import type { CreateAttachmentRequest } from '../../src/shared/session-attachments/requests'
 import { databaseProgram } from './database-program'

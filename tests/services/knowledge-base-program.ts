@@ -1,6 +1,6 @@
 // The part of the main process that reads and searches knowledge bases, without a window.
 import { Databases } from '../../src/main/database/databases'
-import { createKnowledgeBaseService } from '../../src/main/knowledge-base/knowledge-base-service'
+import { createKnowledgeBaseService } from '../../src/main/documents/knowledge-base/knowledge-base-service'
 import type { Store } from '../../src/main/store/store'
 import type { ChannelName, Channels } from '../../src/shared/channels/channels'
 import { databaseProgram, threadPrograms } from './database-program'

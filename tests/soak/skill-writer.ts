@@ -1,7 +1,7 @@
 // Installs two skills over and over, and removes one of them again, until it is killed.
 import { writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
-import { SkillRoot } from '../../src/main/skills/skill-root'
+import { SkillRoot } from '../../src/main/agent/skills/skill-root'
 import { SKILL_FILES } from './skill-files'
 
 const root = new SkillRoot(process.argv[2] ?? '', true)

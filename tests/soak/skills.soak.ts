@@ -5,7 +5,7 @@ import { once } from 'node:events'
 import { existsSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { SkillRoot } from '../../src/main/skills/skill-root'
+import { SkillRoot } from '../../src/main/agent/skills/skill-root'
 import { SKILL_FILES } from './skill-files'
 
 export default async function soak(rounds: number): Promise<void> {

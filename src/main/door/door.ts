@@ -1,7 +1,7 @@
 // The main process's side of the bridge: what the page asks is checked here, once, before a service sees it.
 import type { z } from 'zod'
 import type { ChannelName, Channels, Handlers, HarmlessChannel } from '../../shared/channels/channels'
-import type { Shell, ShellWindow } from '../shell/shell'
+import type { Shell, ShellWindow } from '../desktop/shell/shell'
 
 /**
  * The channels of a service, each with the function that answers.

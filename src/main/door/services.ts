@@ -1,8 +1,8 @@
 import type { Databases } from '../database/databases'
+import type { Shell, ShellWindow } from '../desktop/shell/shell'
+import type { GlobalShortcuts } from '../desktop/window/global-shortcuts'
 import { log } from '../logging/logger'
-import type { Shell, ShellWindow } from '../shell/shell'
 import type { Store } from '../store/store'
-import type { GlobalShortcuts } from '../window/global-shortcuts'
 import { type Answers, openChannels } from './door'
 
 /** One part of the main process. */

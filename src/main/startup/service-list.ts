@@ -1,19 +1,20 @@
 // Loaded while the browser starts, so that packages which a service brings hold up nothing.
+
+import { createFileToolService } from '../agent/file-tools/file-tools'
+import { createMcpService } from '../agent/mcp/mcp-service'
+import { createMemoryImportService } from '../agent/memory-import/memory-import-service'
+import { createSandboxService } from '../agent/sandbox/sandbox-service'
+import { createSkillsService } from '../agent/skills/skills-service'
+import { createUserCommandService } from '../agent/user-commands/user-command-service'
 import { createApplicationService } from '../channels/application-channels'
 import { createStoreService } from '../channels/store-channels'
 import { createWindowService } from '../channels/window-channels'
+import { createParsingService } from '../documents/files/parsing/parsing-service'
+import { createKnowledgeBaseService } from '../documents/knowledge-base/knowledge-base-service'
+import { createSessionAttachmentService } from '../documents/session-attachments/session-attachment-service'
 import type { CreateService } from '../door/services'
-import { createFileToolService } from '../file-tools/file-tools'
-import { createParsingService } from '../files/parsing/parsing-service'
-import { createKnowledgeBaseService } from '../knowledge-base/knowledge-base-service'
-import { createMcpService } from '../mcp/mcp-service'
-import { createMemoryImportService } from '../memory-import/memory-import-service'
 import { createDirectRequestService } from '../network/direct-requests'
 import { createOAuthService } from '../oauth/oauth-service'
-import { createSandboxService } from '../sandbox/sandbox-service'
-import { createSessionAttachmentService } from '../session-attachments/session-attachment-service'
-import { createSkillsService } from '../skills/skills-service'
-import { createUserCommandService } from '../user-commands/user-command-service'
 
 /** Every service of the main process stands here once. */
 export const services: readonly CreateService[] = [

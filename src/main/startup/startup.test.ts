@@ -2,9 +2,9 @@ import { existsSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, 
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { describe, expect, onTestFinished, test } from 'vitest'
+import { DOMMatrixPolyfill, ImageDataPolyfill } from '../documents/files/parsing/canvas-substitutes'
+import { migrateLegacyKnowledgeBaseDatabase } from '../documents/knowledge-base/legacy-database'
 import { getParlaneQaPreflight } from '../environment/qa-run-mode'
-import { DOMMatrixPolyfill, ImageDataPolyfill } from '../files/parsing/canvas-substitutes'
-import { migrateLegacyKnowledgeBaseDatabase } from '../knowledge-base/legacy-database'
 import { getLinuxRuntimeFlags } from './linux-flags'
 import { getMainRuntimePolicy } from './runtime-policy'
 

@@ -6,7 +6,7 @@ import { join } from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { repeatWhileEachWriteFails } from '../../../tests/each-write-fails'
 import { doors } from '../../../tests/file-writes'
-import { replaceText } from '../files/replace-text'
+import { replaceText } from '../documents/files/replace-text'
 import { SecretBox } from './secret-box'
 import { Store } from './store'
 

@@ -1,7 +1,7 @@
 import type { QueryClient } from '@tanstack/react-query'
 import { SettingsService, type SettingsServiceOptions, type SettingsStorage } from '../core/settings/settings-service'
-import { GenerationRuntimeStore } from '../engine/generation/runtime-store'
 import { silenceSession } from '../engine/queue/silence-session'
+import { GenerationRuntimeStore } from '../engine/replies/running-replies'
 import { SessionEventBus } from '../engine/sessions/session-event-bus'
 import type { CurrentSessionRepository } from '../engine/sessions/session-repository'
 import { SessionService } from '../engine/sessions/session-service'

@@ -1,5 +1,5 @@
 import { useSyncExternalStore } from 'react'
-import type { GenerationRuntimeStore } from '../engine/generation/runtime-store'
+import type { GenerationRuntimeStore } from '../engine/replies/running-replies'
 
 declare module '../platform/application' {
   interface RendererApplication {

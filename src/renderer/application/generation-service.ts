@@ -5,26 +5,26 @@ import { SessionNotFoundError } from '../core/session/session-errors'
 import { getSessionAgentModeEntry } from '../engine/actions/agent-mode-entry'
 import { markSessionReplyCompleted } from '../engine/actions/session-activity'
 import { setSessionAgentMode } from '../engine/actions/session-agent-mode'
-import { setGenerationService } from '../engine/generation/current-service'
-import { GenerationService } from '../engine/generation/generation-service'
-import { trackSuggestionDecision } from '../engine/messages/agent-mode-events'
-import { insertMessageAfter } from '../engine/messages/change-messages'
-import { trackGenerateEvent } from '../engine/messages/generate-event'
-import { handleGenerationError } from '../engine/messages/generation-error'
-import {
-  persistStreamingMessage,
-  updateStreamingCache,
-  writeRunningReplies,
-} from '../engine/messages/streaming-persistence'
+import { insertMessageAfter } from '../engine/conversation/change-messages'
+import { wakeQueuedUserMessages } from '../engine/queue/deliver-messages'
+import { pauseQueue } from '../engine/queue/message-queue'
+import { registerSteeringConsumer } from '../engine/queue/steering'
+import { trackSuggestionDecision } from '../engine/replies/run/agent-mode-events'
+import { setGenerationService } from '../engine/replies/run/current-service'
+import { trackGenerateEvent } from '../engine/replies/run/generate-event'
+import { handleGenerationError } from '../engine/replies/run/generation-error'
+import { GenerationService } from '../engine/replies/run/generation-service'
 import {
   findTargetMessageIndex,
   getCompactionPointsForTarget,
   initializeTargetMessage,
-} from '../engine/messages/target-message'
-import { getSessionWebBrowsing } from '../engine/messages/web-browsing'
-import { wakeQueuedUserMessages } from '../engine/queue/deliver-messages'
-import { pauseQueue } from '../engine/queue/message-queue'
-import { registerSteeringConsumer } from '../engine/queue/steering'
+} from '../engine/replies/run/target-message'
+import { getSessionWebBrowsing } from '../engine/replies/run/web-browsing'
+import {
+  persistStreamingMessage,
+  updateStreamingCache,
+  writeRunningReplies,
+} from '../engine/replies/store/streaming-persistence'
 import { askForText } from '../engine/sessions/ask-for-text'
 import { markFirstSuccessfulChatCompleted } from '../engine/sessions/first-successful-chat'
 import { getSessionSettings } from '../engine/sessions/session-settings'

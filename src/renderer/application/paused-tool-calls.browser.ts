@@ -1,14 +1,14 @@
 // What people decide on tool calls that wait for them.
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { createMessage, type Message, type MessageToolCallPart } from '../../shared/session/message'
-import { submitNewUserMessage } from '../engine/messages/send-message'
+import { stopAllMessageGenerations } from '../engine/replies/stop/stop-replies'
+import { submitNewUserMessage } from '../engine/sending/send-message'
 import {
   continuePausedToolCall,
   disableToolCallLimitPauseAndContinue,
   retryFromLastToolCallAfterApiError,
   stopPausedToolCall,
-} from '../engine/messages/settle-tool-calls'
-import { stopAllMessageGenerations } from '../engine/messages/stop-replies'
+} from '../engine/sending/settle-tool-calls'
 import { platform } from '../platform/desktop/platform'
 import { storage } from '../platform/storage'
 import { startWorkChat, type WorkChat } from './test-work-chat'

@@ -7,10 +7,10 @@ import { initLastUsedModelStore, lastUsedModelStore } from '../platform/settings
 import { storage } from '../platform/storage'
 import { beforeClosing } from '../platform/storage/closing'
 import { RendererSettingsStorage } from '../platform/storage/settings-storage'
-import { registerSessionUiEffects } from '../ui/chat/session-effects/session-effects'
 import { createChatApplication } from './chat-application'
 import { startGenerationService } from './generation-service'
 import { windowLifecycle } from './query-lifecycle'
+import { registerSessionUiEffects } from './session-effects'
 import { RendererSettingsEffects } from './settings-effects'
 
 /** The application of the running program: over its storage, with replies, and with a main process that follows. */

@@ -3,7 +3,7 @@ import type { Message, MessageContentPart, MessageRole } from '../../../shared/s
 import { createDefaultSettings } from '../../../shared/settings/default-settings'
 import { createTestApplication } from '../../application/test-application'
 import { getToolCallPause } from '../../core/pauses/pause-reasons'
-import type { PreparationRequest } from '../../engine/generation/generation-dependencies'
+import type { PreparationRequest } from '../../engine/replies/generation-dependencies'
 import { currentModelFactory } from '../../models/dependencies/create-model'
 import { rendererApplication, setRendererApplication } from '../../platform/application'
 import { platform } from '../../platform/desktop/platform'

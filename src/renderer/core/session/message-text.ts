@@ -71,6 +71,16 @@ export function countMessageWords(message: WithParts): number {
   return countWord(getMessageText(message))
 }
 
+/** The words now. Tokens are counted in the background, wherever a count is missing. */
+export function countAnew(message: Message) {
+  return {
+    wordCount: countMessageWords(message),
+    tokenCount: undefined,
+    tokenCountMap: undefined,
+    tokenCountApproximate: undefined,
+  } satisfies Partial<Message>
+}
+
 // Letters and digits of alphabets that put blanks between words, or the signs of those that do not.
 const WORDS =
   /[a-zA-Z0-9_\u0392-\u03c9\u00c0-\u00ff\u0600-\u06ff\u0400-\u04ff]+|[\u4e00-\u9fff\u3400-\u4dbf\uf900-\ufaff\u3040-\u309f\uac00-\ud7af]+/g

@@ -1,12 +1,12 @@
 // What people do with the threads of a chat.
 import type { CurrentThreadTarget } from '../../core/session/current-thread'
 import { rendererApplication } from '../../platform/application'
+import { focusMessageInput } from '../../platform/ui-state/message-input'
+import { scrollToBottom } from '../../platform/ui-state/scroll-messages'
 import { releaseFilesAfter } from '../attachments/searched-files'
 import { copySession } from '../sessions/copy-session'
 import { ThreadService } from '../sessions/thread-service'
 import { getSessionAgentModeEntry } from './agent-mode-entry'
-import { focusMessageInput } from './message-input'
-import { scrollToBottom } from './scroll-messages'
 import { isActionAvailableInMode, resolveSessionMode } from './session-mode'
 import { switchCurrentSession } from './switch-session'
 

@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest'
-import { planOrphanCleanup } from '../../../main/session-attachments/plan-orphan-cleanup'
+import { planOrphanCleanup } from '../../../main/documents/session-attachments/plan-orphan-cleanup'
 import type { Message } from '../../../shared/session/message'
 import type { MaintenanceRequest } from '../../../shared/session-attachments/requests'
 import { createTestApplication } from '../../application/test-application'

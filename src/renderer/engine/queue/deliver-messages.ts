@@ -5,10 +5,10 @@ import { findMessage } from '../../core/session/lookup'
 import { SessionNotFoundError } from '../../core/session/session-errors'
 import { rendererApplication } from '../../platform/application'
 import { CompactionFailedError } from '../compaction/compaction'
-import { withSessionGenerationLock } from '../generation/session-lock'
-import { submitNewUserMessageUnlocked } from '../messages/send-message-unlocked'
-import { getSessionLockStateNow } from '../messages/session-guard'
-import { lowerForgottenStopGate } from '../messages/stop-replies'
+import { getSessionLockStateNow } from '../conversation/session-guard'
+import { lowerForgottenStopGate } from '../replies/stop/stop-replies'
+import { submitNewUserMessageUnlocked } from '../sending/send-message-unlocked'
+import { withSessionGenerationLock } from '../sending/session-lock'
 import {
   addQueuedMessage,
   changeAllQueued,

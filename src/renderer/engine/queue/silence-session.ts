@@ -2,7 +2,7 @@ import { rendererApplication } from '../../platform/application'
 import { sessionStopOperationKey, startGenerationStop } from '../../platform/generation-stop/stop-operations'
 import { getLogger } from '../../platform/logging/logger'
 import { isSessionGenerating } from '../actions/session-activity'
-import { stopAllMessageGenerations } from '../messages/stop-replies'
+import { stopAllMessageGenerations } from '../replies/stop/stop-replies'
 import { getQueuePausedReason, pauseQueue } from './message-queue'
 
 const log = getLogger('session-list')

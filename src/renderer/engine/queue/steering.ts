@@ -2,7 +2,7 @@
 import type { ModelMessage } from 'ai'
 import type { Message } from '../../../shared/session/message'
 import { getLogger } from '../../platform/logging/logger'
-import type { SteeringConsumer } from '../generation/generation-dependencies'
+import type { SteeringConsumer } from '../replies/generation-dependencies'
 import {
   changeAllQueued,
   changeQueued,

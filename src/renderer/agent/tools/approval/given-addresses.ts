@@ -1,7 +1,7 @@
 // Whoever asks at an address tells its owner whatever stands in it, and a text of others can have talked the model into
 // putting there what it knows.
 import { isKnownPage, isOwnAddress } from '../../../core/session/outside-texts'
-import { flushStreamingCache } from '../../../engine/messages/streaming-persistence'
+import { flushStreamingCache } from '../../../engine/replies/store/streaming-persistence'
 import { rendererApplication } from '../../../platform/application'
 
 /** Whether a picture may be there by itself. */

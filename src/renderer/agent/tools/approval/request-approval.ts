@@ -4,7 +4,7 @@ import { getAiAutoApprovalEligibility } from '../../../../shared/commands/model-
 import { cutText } from '../../../../shared/cut-text'
 import type { FileMutationApprovalStats } from '../../../../shared/session/message'
 import { holdsOutsideText } from '../../../core/session/outside-texts'
-import { flushStreamingCache } from '../../../engine/messages/streaming-persistence'
+import { flushStreamingCache } from '../../../engine/replies/store/streaming-persistence'
 import { translate } from '../../../locales/translate'
 import { rendererApplication } from '../../../platform/application'
 import { getLogger } from '../../../platform/logging/logger'

@@ -4,7 +4,7 @@ import { useTranslate } from '../../../locales/translate'
 import { useSettingsStore } from '../../../platform/settings/current-settings'
 import { settingsNavigation } from '../../../platform/ui-state/settings-navigation'
 import { ChineseText } from '../../render/components/chinese-text'
-import type { ChosenModel } from '../work-mode/model-tool-capability'
+import type { ChosenModel } from '../input/work-mode/model-tool-capability'
 
 interface ParlaneWelcomeCardProps {
   /** Whoever asks another service needs no key of this one. */

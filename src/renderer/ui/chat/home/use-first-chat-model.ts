@@ -4,7 +4,7 @@ import { getHasCompletedFirstSuccessfulChat } from '../../../engine/sessions/fir
 import { authInfoStore } from '../../../models/hosted/auth-info'
 import { HOSTED_PROVIDER_ID, useParlaneAIModels } from '../../../models/hosted/use-parlane-ai-models'
 import { useSettingsStore } from '../../../platform/settings/current-settings'
-import type { ChosenModel } from '../work-mode/model-tool-capability'
+import type { ChosenModel } from '../input/work-mode/model-tool-capability'
 
 const FIRST_CHAT_DEFAULT_MODEL: ChosenModel = { provider: HOSTED_PROVIDER_ID, modelId: 'parlaneai-3.5' }
 

@@ -6,7 +6,7 @@ import { HOSTED_PROVIDER_ID, useParlaneAIModels } from '../../../models/hosted/u
 import { getUsableProviders } from '../../../models/lists/offered-providers'
 import { rendererApplication } from '../../../platform/application'
 import { useSettingsStore } from '../../../platform/settings/current-settings'
-import type { ChosenModel } from '../work-mode/model-tool-capability'
+import type { ChosenModel } from '../input/work-mode/model-tool-capability'
 
 /**
  * New chats begin with a model of Orvenna until people choose another default. Who has no key there goes on with the

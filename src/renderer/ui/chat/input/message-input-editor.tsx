@@ -1,6 +1,6 @@
 import { type ClipboardEvent, type CompositionEvent, type KeyboardEvent, useLayoutEffect, useRef } from 'react'
-import { messageInputID } from '../../../engine/actions/message-input'
 import type { Draft } from '../../../platform/ui-state/drafts'
+import { messageInputID } from '../../../platform/ui-state/message-input'
 import { TestId } from '../../test-ids'
 
 interface MessageInputEditorProps {

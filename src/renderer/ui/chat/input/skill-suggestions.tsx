@@ -7,11 +7,11 @@ import {
   useState,
   useSyncExternalStore,
 } from 'react'
-import { messageInputID } from '../../../engine/actions/message-input'
 import { useTranslate } from '../../../locales/translate'
 import type { Draft } from '../../../platform/ui-state/drafts'
-import { useEnabledSkills } from '../work-mode/enabled-skills'
+import { messageInputID } from '../../../platform/ui-state/message-input'
 import { findSlashSkillQuery, suggestSkills } from './slash-skill'
+import { useEnabledSkills } from './work-mode/enabled-skills'
 
 /** Whether the key was meant for the list, and has done what it does there. */
 export type SuggestionKeyHandler = (event: KeyboardEvent) => boolean

@@ -10,7 +10,7 @@ import { useSessionPart } from '../../../platform/session-cache/use-session-part
 import { useSettingsStore } from '../../../platform/settings/current-settings'
 import { settingsNavigation } from '../../../platform/ui-state/settings-navigation'
 import { useIsSmallScreen } from '../../render/theme/screen-size'
-import { InputNotice } from '../notices/input-notice'
+import { InputNotice } from '../message/notices/input-notice'
 
 const SIGN_IN_REQUIRED = ParlaneAIAPIError.codeNameMap.search_sign_in_required.code
 

@@ -1,8 +1,8 @@
 import { createContext, use } from 'react'
 import type { Message } from '../../../../shared/session/message'
 import { type AssistantFace, Avatar } from '../../render/avatar/avatar'
-import { openSessionSettings } from '../message-actions/open-session-settings'
-import { runAction } from '../message-actions/run-action'
+import { openSessionSettings } from './message-actions/open-session-settings'
+import { runAction } from './message-actions/run-action'
 
 /** The face of the chat's assistant. Read once for all of its messages. */
 export const AssistantFaceContext = createContext<AssistantFace>({})

@@ -6,18 +6,18 @@ import type { SessionMode } from '../../../engine/actions/session-mode'
 import type { TextValues } from '../../../locales/text-keys'
 import { useTranslate } from '../../../locales/translate'
 import { TestId } from '../../test-ids'
-import { PictureRow } from '../attachments/message-picture'
-import { MessageText } from '../timeline/message-text'
-import { StepTimelineUI } from '../timeline/step-timeline'
-import { ToolCallPartUI } from '../timeline/tool-call-part'
-import { PreparingToolCallStatus } from '../timeline-layout/message-status'
+import { PictureRow } from './attachments/message-picture'
+import { isProcessCollapsible, ProcessHeader, useProcessTimelineCollapse } from './process-timeline'
+import { MessageText } from './timeline/message-text'
+import { StepTimelineUI } from './timeline/step-timeline'
+import { ToolCallPartUI } from './timeline/tool-call-part'
+import { PreparingToolCallStatus } from './timeline-layout/message-status'
 import {
   createCollapsedDisplayGroups,
   createMessageTimelineLayout,
   type DisplayItem,
-} from '../timeline-layout/timeline-layout'
-import { MessageArtifactsUI } from '../tool-calls/message-artifacts'
-import { isProcessCollapsible, ProcessHeader, useProcessTimelineCollapse } from './process-timeline'
+} from './timeline-layout/timeline-layout'
+import { MessageArtifactsUI } from './tool-calls/message-artifacts'
 import { WorkModeSuggestion } from './work-mode-suggestion'
 
 interface MessageContentProps {

@@ -5,9 +5,9 @@ import type { Message, MessageContentPart } from '../../../../shared/session/mes
 import type { SessionMode } from '../../../engine/actions/session-mode'
 import { useTranslate } from '../../../locales/translate'
 import { FoldMark } from '../../render/components/fold-mark'
-import { findChoice, hasOpened, useKeptOpen } from '../timeline/kept-open'
-import { formatElapsedTime } from '../timeline-layout/step-timing'
-import { isThoughtOrToolCall, type MessageTimelineLayout } from '../timeline-layout/timeline-layout'
+import { findChoice, hasOpened, useKeptOpen } from './timeline/kept-open'
+import { formatElapsedTime } from './timeline-layout/step-timing'
+import { isThoughtOrToolCall, type MessageTimelineLayout } from './timeline-layout/timeline-layout'
 
 /**
  * One step is no process, and a lone last step would leave nothing to fold. Calls that wait for the user have to be

@@ -1,12 +1,12 @@
 import { Button } from '@mantine/core'
 import { IconRobot } from '@tabler/icons-react'
 import { useState } from 'react'
-import { focusMessageInput } from '../../../engine/actions/message-input'
 import type { SessionMode } from '../../../engine/actions/session-mode'
-import { answerSuggestion } from '../../../engine/messages/answer-suggestion'
+import { answerSuggestion } from '../../../engine/sending/answer-suggestion'
 import { useTranslate } from '../../../locales/translate'
+import { focusMessageInput } from '../../../platform/ui-state/message-input'
 import { useIsSmallScreen } from '../../render/theme/screen-size'
-import { runAction } from '../message-actions/run-action'
+import { runAction } from './message-actions/run-action'
 
 interface WorkModeSuggestionProps {
   /** The model's own words. */

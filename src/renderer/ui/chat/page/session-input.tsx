@@ -1,11 +1,11 @@
 import { useCallback } from 'react'
-import { submitNewUserMessage } from '../../../engine/messages/send-message'
-import { useGenerationStop } from '../../../engine/messages/use-stop-operation'
+import { useGenerationStop } from '../../../engine/replies/stop/use-stop-operation'
+import { submitNewUserMessage } from '../../../engine/sending/send-message'
 import { rendererApplication } from '../../../platform/application'
 import { ErrorBoundary } from '../../render/frame/error-boundary'
 import { InputBox, type InputBoxProps } from '../input/input-box'
 import type { SubmitPayload } from '../input/use-send-draft'
-import { runAction } from '../message-actions/run-action'
+import { runAction } from '../message/message-actions/run-action'
 
 interface SessionInputProps
   extends Pick<InputBoxProps, 'sessionId' | 'sessionType' | 'model' | 'lockState' | 'onViewCompactionSummary'> {

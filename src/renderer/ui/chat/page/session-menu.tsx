@@ -25,7 +25,7 @@ import type { ActionMenuItem } from '../../render/components/action-menu/action-
 import { openDialog } from '../../render/components/dialogs/dialogs'
 import { useIsLargeScreen } from '../../render/theme/screen-size'
 import { TestId } from '../../test-ids'
-import { runAction } from '../message-actions/run-action'
+import { runAction } from '../message/message-actions/run-action'
 import '../export/export-chat'
 import { confirmSessionDeletion } from './confirm-session-deletion'
 

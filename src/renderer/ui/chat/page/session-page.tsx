@@ -12,14 +12,14 @@ import { navigate } from '../../../platform/ui-state/navigation'
 import { sessionStartupRecovery } from '../../../platform/ui-state/session-startup-recovery'
 import { ErrorBoundary } from '../../render/frame/error-boundary'
 import { Page } from '../../render/frame/page'
-import { MessageList, type MessageListHandle } from '../message-list/message-list'
-import { useSessionLockState } from '../session-effects/use-session-lock-state'
-import { ThreadHistoryDrawer } from '../threads/thread-history-drawer'
+import { MessageList, type MessageListHandle } from '../conversation/message-list/message-list'
+import { ThreadHistoryDrawer } from '../conversation/threads/thread-history-drawer'
 import { EmptyPage } from './empty-page'
 import { FailedConversation, UnreadableStorage } from './failed-conversation'
 import { SessionInput } from './session-input'
 import { SessionMenu } from './session-menu'
 import { SessionTitle } from './session-title'
+import { useSessionLockState } from './use-session-lock-state'
 import {
   useSessionStartupGuard,
   useSessionStartupLoadTarget,

@@ -2,8 +2,8 @@ import { ActionIcon } from '@mantine/core'
 import { IconSettings } from '@tabler/icons-react'
 import { useTranslate } from '../../../locales/translate'
 import { AppTooltip } from '../../render/components/app-tooltip'
-import { openSessionSettings } from '../message-actions/open-session-settings'
-import { runAction } from '../message-actions/run-action'
+import { openSessionSettings } from '../message/message-actions/open-session-settings'
+import { runAction } from '../message/message-actions/run-action'
 
 /** The chat's name, and the way to its settings. */
 export function SessionTitle({ sessionId, name }: { sessionId: string; name: string }) {

@@ -1,5 +1,5 @@
 import { type MouseEvent, useEffect, useEffectEvent, useLayoutEffect, useState, useSyncExternalStore } from 'react'
-import { focusMessageInputIfLost } from '../../../engine/actions/message-input'
+import { focusMessageInputIfLost } from '../../../platform/ui-state/message-input'
 import { useIsSmallScreen } from '../theme/screen-size'
 
 /** The kit gives the focus back 10 ms after a dialog has closed. */

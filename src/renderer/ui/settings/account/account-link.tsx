@@ -2,7 +2,7 @@ import { IconChevronRight } from '@tabler/icons-react'
 import { useNavigate } from '@tanstack/react-router'
 import { useTranslate } from '../../../locales/translate'
 import { HOSTED_PROVIDER_ID } from '../../../models/hosted/use-parlane-ai-models'
-import { ProviderAvatar } from '../../chat/model-picker/provider-avatar'
+import { ProviderAvatar } from '../../chat/input/model-picker/provider-avatar'
 import { useAuthTokens } from './use-auth-tokens'
 
 /** Leads to the hosted service, which has no entry in the list of sections. */

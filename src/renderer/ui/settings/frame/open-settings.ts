@@ -1,5 +1,5 @@
 import type { AnyRouter } from '@tanstack/react-router'
-import { hasVisibleDialog } from '../../../engine/actions/message-input'
+import { hasVisibleDialog } from '../../../platform/ui-state/message-input'
 import { getThemeDesign } from '../../render/theme/theme-design'
 import { showInSettingsModal } from './modal-router'
 import { completeSettingsPath, withoutQuery } from './settings-path'

@@ -2,7 +2,7 @@ import { Switch } from '@mantine/core'
 import type { ReactNode } from 'react'
 import { useMCPServerStatus, useToggleMCPServer } from '../../../agent/mcp/server-hooks'
 import { useTranslate } from '../../../locales/translate'
-import { McpServerStatusDot } from '../../chat/work-mode/mcp-servers'
+import { McpServerStatusDot } from '../../chat/input/work-mode/mcp-servers'
 import { isProgramMissing } from './testing-result'
 
 export function ServerGrid({ children }: { children: ReactNode }) {

@@ -2,7 +2,7 @@ import { useNavigate } from '@tanstack/react-router'
 import { useTranslate } from '../../../locales/translate'
 import { listOtherProviders } from '../../../models/lists/offered-providers'
 import { useSettingsStore } from '../../../platform/settings/current-settings'
-import { ProviderAvatar } from '../../chat/model-picker/provider-avatar'
+import { ProviderAvatar } from '../../chat/input/model-picker/provider-avatar'
 
 /** Leads to the pages of the other providers that are offered or set up, if there are any. */
 export function OtherProviders() {

@@ -4,7 +4,7 @@ import type { ComponentProps } from 'react'
 import type { ModelSelection } from '../../../../shared/settings/settings'
 import type { ModelFilter } from '../../../models/lists/model-search'
 import { getUsableProviders } from '../../../models/lists/offered-providers'
-import { ModelPicker } from '../../chat/model-picker/model-picker'
+import { ModelPicker } from '../../chat/input/model-picker/model-picker'
 import { useModelNames } from './use-model-names'
 
 interface ModelFieldProps {

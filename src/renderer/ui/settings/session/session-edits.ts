@@ -2,9 +2,9 @@ import { createMessage } from '../../../../shared/session/message'
 import type { Session } from '../../../../shared/session/session'
 import { type SessionSettings, SessionSettingsSchema } from '../../../../shared/settings/session-settings'
 import { findMessageLocation } from '../../../core/session/lookup'
+import { countAnew } from '../../../core/session/message-text'
 import { applyMessageRemoval } from '../../../core/session/remove-message'
 import { applyMessageUpdate } from '../../../core/session/update-message'
-import { countAnew } from '../../../engine/messages/streaming-persistence'
 
 /** What people changed in a chat's settings, and nothing else: the chat itself may change while they are at it. */
 export interface SessionEdits {

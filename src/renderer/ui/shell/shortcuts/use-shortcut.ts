@@ -1,15 +1,15 @@
 import { useEffect } from 'react'
-import {
-  focusMessageInput,
-  hasVisibleDialog,
-  shouldAutoFocusMessageInput,
-  typeInMessageInput,
-} from '../../../engine/actions/message-input'
 import { getRouteSessionId, switchToIndex, switchToNext } from '../../../engine/actions/switch-session'
 import { startNewThread } from '../../../engine/actions/threads'
 import { rendererApplication } from '../../../platform/application'
 import { platform } from '../../../platform/desktop/platform'
 import { getLogger } from '../../../platform/logging/logger'
+import {
+  focusMessageInput,
+  hasVisibleDialog,
+  shouldAutoFocusMessageInput,
+  typeInMessageInput,
+} from '../../../platform/ui-state/message-input'
 import { navigate } from '../../../platform/ui-state/navigation'
 import { settingsNavigation } from '../../../platform/ui-state/settings-navigation'
 import { NEW_SESSION, uiStore } from '../../../platform/ui-state/ui-store'

@@ -1,0 +1,284 @@
+// Git starts whatever programs its settings and hooks name, outside of any room. So a command leaves nothing behind that
+// changes which ones: what was there before stays closed to it, and what has come meanwhile is looked through afterwards.
+// No list of places decides. A repository is what git takes for one, and its settings tell where else to look.
+import {
+  chmodSync,
+  lstatSync,
+  mkdirSync,
+  readFileSync,
+  renameSync,
+  rmSync,
+  statSync,
+  utimesSync,
+  writeFileSync,
+} from 'node:fs'
+import { basename, dirname, join, resolve, sep } from 'node:path'
+import { isDeepStrictEqual } from 'node:util'
+import { once } from 'es-toolkit'
+import { getLogger } from '../../logging/logger'
+import { at, attempt, describe, fromBytePath, lstat, toBytePath } from './byte-paths'
+import {
+  canWrite,
+  type Findings,
+  findDeciding,
+  findGitFolder,
+  hasLongIds,
+  isBelow,
+  type Kind,
+  type WritablePlaces,
+} from './find-deciding'
+import { FolderListings } from './folder-listings'
+import { staysInside } from './git-index'
+import { keepHarmlessSettings, keepHarmlessState } from './harmless-settings'
+import { type KeptState, putBack, readState, setAside } from './kept-state'
+import { PROTECTED_NAMES } from './write-paths'
+
+interface Known {
+  kind: Kind
+  /** Missing for secrets that all commands find closed. */
+  state?: KeptState
+  /** Some command can change it. Otherwise it is the user who does. */
+  isOpen: boolean
+}
+
+/** Each one makes the start of a command slower: 300 cost a quarter of a second. The others are put back afterwards. */
+const MOST_CLOSED = 50
+const MOST_LOOKS = 50
+const BEAT_MS = 1000
+const log = getLogger('sandbox')
+
+/** What `mend` needs. It lies on the disk while commands run, as the program may be killed before they end. */
+interface Journal {
+  places: { [Name in keyof WritablePlaces]: string[] }[]
+  known: [string, Known][]
+  gitFolders: string[]
+}
+
+export class RepositoryGuards {
+  private readonly listings = new FolderListings(PROTECTED_NAMES)
+  private readonly running = new Set<WritablePlaces>()
+  /** As it was before the first of the commands that run now. */
+  private readonly known = new Map<string, Known>()
+  private readonly gitFolders = new Set<string>()
+  private turn: Promise<unknown> = Promise.resolve()
+  private journal: { path: string; beat: NodeJS.Timeout } | undefined
+
+  /** Before a command starts. Gives what has to be closed to it. */
+  begin(places: WritablePlaces, journalPath: string): Promise<string[]> {
+    return this.inTurn(async () => {
+      // What running commands have made so far counts as new when they end.
+      this.learn(await this.look(places, [...this.running]))
+      const within = [...this.known].filter(([path]) => canWrite(places, path))
+      const closed = new Set(
+        within
+          .filter(([path, known]) => isBelow(path, places.granted) && isClosable(path, known))
+          .sort(byUrgency)
+          .slice(0, MOST_CLOSED)
+          .map(([path]) => path),
+      )
+      for (const [path, known] of within) {
+        if (closed.has(path)) continue
+        known.isOpen = true
+        known.state ??= readDeciding(path, known.kind)
+      }
+      this.running.add(places)
+      this.writeJournal(journalPath)
+      return [...closed].map(fromBytePath)
+    })
+  }
+
+  /** When nothing of the command runs any more. Gives the places by which git would have started its programs. */
+  end(places: WritablePlaces): Promise<string[]> {
+    return this.inTurn(async () => {
+      try {
+        return (await this.mend(places)).map(fromBytePath)
+      } finally {
+        this.running.delete(places)
+        if (this.running.size === 0) this.forget()
+      }
+    })
+  }
+
+  /** For the commands that ran when the program was killed. What has changed since then is the user's work. */
+  recover(journalPath: string): Promise<string[]> {
+    const journal = attempt(() => JSON.parse(readFileSync(journalPath, 'utf8')) as Journal)
+    const killed = attempt(() => statSync(journalPath).mtimeMs + BEAT_MS * 2)
+    return this.inTurn(async () => {
+      const mended = new Set<string>()
+      for (const [path, known] of journal?.known ?? []) this.known.set(path, known)
+      for (const folder of journal?.gitFolders ?? []) this.gitFolders.add(folder)
+      for (const { granted, free, closed } of journal?.places ?? []) {
+        const places = { granted: new Set(granted), free: new Set(free), closed: new Set(closed) }
+        for (const path of await this.mend(places, killed)) mended.add(fromBytePath(path))
+      }
+      this.forget()
+      rmSync(journalPath, { force: true })
+      if (mended.size) log.warn('Git would have started programs of a command by', ...mended)
+      return [...mended]
+    })
+  }
+
+  private writeJournal(path: string): void {
+    const places = [...this.running].map(({ granted, free, closed }) => ({
+      granted: [...granted],
+      free: [...free],
+      closed: [...closed],
+    }))
+    const journal: Journal = { places, known: [...this.known], gitFolders: [...this.gitFolders] }
+    mkdirSync(dirname(path), { recursive: true })
+    writeFileSync(`${path}.new`, JSON.stringify(journal))
+    renameSync(`${path}.new`, path)
+    if (this.journal) return
+    const beat = setInterval(() => attempt(() => utimesSync(path, new Date(), new Date())), BEAT_MS)
+    this.journal = { path, beat: beat.unref() }
+  }
+
+  private forget(): void {
+    this.known.clear()
+    this.gitFolders.clear()
+    if (!this.journal) return
+    clearInterval(this.journal.beat)
+    rmSync(this.journal.path, { force: true })
+    this.journal = undefined
+  }
+
+  private inTurn<Result>(work: () => Promise<Result>): Promise<Result> {
+    const result = this.turn.then(work)
+    this.turn = result.catch(() => {})
+    return result
+  }
+
+  private async look(places: WritablePlaces, others: readonly WritablePlaces[] = []): Promise<Findings> {
+    const roots = [...places.granted, ...places.free].filter(root => !others.some(other => canWrite(other, root)))
+    const taken = others.flatMap(({ granted, free }) => [...granted, ...free])
+    const closed = new Set([...places.closed, ...taken])
+    return findDeciding(await this.listings.walk(roots, closed, this.running.has(places)), places)
+  }
+
+  private learn({ deciding, gitFolders }: Findings): void {
+    for (const [path, kind] of deciding) {
+      if (this.known.has(path)) continue
+      const isOpen = [...this.running].some(places => canWrite(places, path))
+      const state = kind === 'secret' && !isOpen ? undefined : readDeciding(path, kind)
+      this.known.set(path, { kind, isOpen, state })
+    }
+    for (const folder of gitFolders) this.gitFolders.add(folder)
+  }
+
+  /** Leaves alone what has changed later than `latest`. */
+  private async mend(places: WritablePlaces, latest = Number.POSITIVE_INFINITY): Promise<string[]> {
+    const mended = new Set<string>()
+    const change = (path: string, work: () => void) => {
+      if ((lstat(path)?.ctimeMs ?? Number.POSITIVE_INFINITY) > latest) return
+      mended.add(path)
+      try {
+        work()
+      } catch (error) {
+        log.error(`Git may start programs of a command by way of ${fromBytePath(path)}:`, error)
+      }
+    }
+    for (const [path, known] of this.known) {
+      if (known.isOpen && canWrite(places, path)) this.mendKnown(path, known, places, change)
+    }
+    for (let looks = 0; looks < MOST_LOOKS; looks++) {
+      const found = await this.look(places)
+      const fresh = [...found.deciding].filter(([path]) => !this.known.has(path))
+      const before = mended.size
+      // A copy of people's own repository goes on as it was. Whatever its settings name there is judged by itself.
+      const copies = once(
+        () => new Set([...this.known.values()].map(({ kind, state }) => JSON.stringify([kind, state]))),
+      )
+      const isCopy = (kind: Kind, state: KeptState) => copies().has(JSON.stringify([kind, state]))
+      for (const [path, kind] of fresh) if (kind !== 'programs') this.mendNew(path, kind, isCopy, change)
+      // Programs that only such settings have named are nothing but files.
+      if (mended.size > before) continue
+      for (const [path, kind] of fresh) if (kind === 'programs') this.mendNew(path, kind, isCopy, change)
+      if (mended.size > before) continue
+      this.learn(found) // for the commands that still run
+      break
+    }
+    return [...mended]
+  }
+
+  private mendKnown(path: string, { kind, state }: Known, places: WritablePlaces, change: Change): void {
+    const now = readDeciding(path, kind)
+    if (!state || isDeepStrictEqual(now, state)) return
+    if (kind === 'index') {
+      this.mendIndex(path, change)
+      return
+    }
+    if (kind !== 'state' && isBelow(path, places.granted)) {
+      const isGone = kind !== 'secret' && !now && (!lstat(dirname(path)) || isInactive(state))
+      if (!isGone) change(path, () => putBack(path, state))
+      return
+    }
+    // Elsewhere a repository may get other settings, as long as they are harmless. Nothing comes back there: another instance
+    // of the program may have taken it away.
+    if (!now || isInactive(now) || kind === 'entry') return
+    const before = 'bytes' in state ? state.bytes : ''
+    if ('bytes' in now && (kind === 'settings' || kind === 'state')) this.mendText(path, kind, now, before, change)
+    else change(path, () => setAside(path))
+  }
+
+  private mendNew(path: string, kind: Kind, isCopy: (kind: Kind, state: KeptState) => boolean, change: Change): void {
+    if (kind === 'secret' || kind === 'entry') return // a ".git" is judged by where it leads
+    if (kind === 'way' && path.endsWith(`${sep}commondir`) && !this.gitFolders.has(dirname(path))) return // likewise
+    if (kind === 'index') this.mendIndex(path, change)
+    if (kind === 'index') return
+    if (kind === 'depth') {
+      change(path, () => chmodSync(at(path), 0))
+      return
+    }
+    const state = readDeciding(path, kind)
+    if (!state || isInactive(state) || isCopy(kind, state)) return
+    const isText = 'bytes' in state && (kind === 'settings' || kind === 'state')
+    if (isText) this.mendText(path, kind, state, '', change)
+    else change(path, () => setAside(path))
+  }
+
+  private mendIndex(path: string, change: Change): void {
+    if (lstat(path) && !staysInside(path, hasLongIds(dirname(path)))) change(path, () => setAside(path))
+  }
+
+  private mendText(path: string, kind: Kind, now: KeptState & { bytes: string }, before: string, change: Change): void {
+    const bytes =
+      kind === 'state'
+        ? keepHarmlessState(basename(path), now.bytes, before)
+        : keepHarmlessSettings(now.bytes, before, folder => {
+            const gitFolder = dirname(path)
+            return findGitFolder(resolve(gitFolder, folder)) === gitFolder
+          })
+    if (bytes === now.bytes) return
+    change(path, () => (bytes.trim() ? putBack(path, { ...now, bytes }) : setAside(path)))
+  }
+}
+
+type Change = (path: string, work: () => void) => void
+
+/** Git never starts what its templates call a sample. */
+function readDeciding(path: string, kind: Kind): KeptState | undefined {
+  if (kind === 'depth') return undefined
+  if (kind === 'index') return attempt(() => ({ unread: describe(lstatSync(at(path))) }))
+  return readState(path, kind === 'programs' ? name => !name.endsWith('.sample') : undefined)
+}
+
+const isInactive = (state: KeptState) => 'entries' in state && Object.keys(state.entries).length === 0
+
+/**
+ * Not where a command could still change it: by another name of the same file, or with a link in its place. A name that is no
+ * text can't be handed over, and an interrupted operation may go on.
+ */
+const isClosable = (path: string, { kind, state }: Known) =>
+  !['state', 'index', 'depth'].includes(kind) &&
+  !(state && 'link' in state) &&
+  !hasOtherNames(path, state) &&
+  toBytePath(fromBytePath(path)) === path
+
+const hasOtherNames = (path: string, state: KeptState | undefined): boolean =>
+  state && 'entries' in state
+    ? Object.entries(state.entries).some(([name, entry]) => hasOtherNames(join(path, name), entry))
+    : (lstat(path)?.nlink ?? 0) > 1 && !lstat(path)?.isDirectory()
+
+/** People's own git may run while a command does. */
+const byUrgency = ([one, { kind }]: [string, Known], [other, { kind: otherKind }]: [string, Known]) =>
+  Number(kind === 'secret') - Number(otherKind === 'secret') || one.split(sep).length - other.split(sep).length

@@ -1,0 +1,3 @@
+import { getLogger } from '../../../logging/logger'
+
+export const log = getLogger('file-parser')

@@ -1,0 +1,71 @@
+// Makes one file searchable. It can be stopped at any moment; the next attempt goes on behind the last batch.
+import { setTimeout as wait } from 'node:timers/promises'
+import type { EmbeddingModelV3 } from '@ai-sdk/provider'
+import { getLogger } from '../../logging/logger'
+import type { ChunkStore } from './chunk-store'
+import type { Chunk } from './chunking'
+import type { KnowledgeBaseStore, PendingFile } from './knowledge-base-store'
+import { type ParserParts, parseFileWithRouter } from './parsers/parser-router'
+
+const BATCH_SIZE = 50
+const PAUSE_BETWEEN_BATCHES = 100
+
+const log = getLogger('knowledge-base:file-loaders')
+
+export interface WorkerParts {
+  bases: KnowledgeBaseStore
+  chunks: ChunkStore
+  parsers: ParserParts
+  cutIntoChunks(text: string, signal: AbortSignal): Promise<Chunk[]>
+  getEmbeddingModel(knowledgeBaseId: number): Promise<EmbeddingModelV3>
+  embed(model: EmbeddingModelV3, texts: readonly string[], signal: AbortSignal): Promise<number[][]>
+}
+
+/** The chunks of the file as it is now. */
+export async function readFileChunks(
+  file: PendingFile,
+  { bases, parsers, cutIntoChunks }: WorkerParts,
+  signal: AbortSignal,
+): Promise<Chunk[]> {
+  const { id, parser } = file
+  const { content, parserUsed } = await parseFileWithRouter(file, parsers, signal)
+  // The database reads a text only up to its first NUL character.
+  const chunks = content.trim() ? await cutIntoChunks(content.replaceAll('\0', ' '), signal) : []
+  await bases.noteChunks(id, parserUsed, chunks.length)
+  // The services tell of a document without text by an empty answer.
+  const mayBeEmpty = parser.type === 'parlane-ai' || parser.type === 'mineru'
+  if (!chunks.length && !mayBeEmpty) throw new Error('No content extracted from file')
+  return chunks
+}
+
+/** Ends when all is stored, or when people have paused or deleted the file. */
+export async function storeFileChunks(
+  file: PendingFile,
+  chunks: readonly Chunk[],
+  { bases, chunks: store, getEmbeddingModel, embed }: WorkerParts,
+  signal: AbortSignal,
+): Promise<void> {
+  const { id, kb_id, filename } = file
+  const missing = await store.keepUnchanged(file, chunks)
+  const kept = chunks.length - missing.length
+  const model = missing.length ? await getEmbeddingModel(kb_id) : undefined
+  for (let start = 0; model && start < missing.length; start += BATCH_SIZE) {
+    if (start > 0) await wait(PAUSE_BETWEEN_BATCHES, undefined, { signal })
+    if (!(await bases.isStillWanted(id))) {
+      log.info(`[FILE] File processing ended by user: ${filename} (id=${id})`)
+      return
+    }
+    const batch = missing.slice(start, start + BATCH_SIZE)
+    const vectors = await embed(
+      model,
+      batch.map(({ text }) => `filename: ${filename}\nchunk:\n${text}`),
+      signal,
+    )
+    if (vectors.length !== batch.length) {
+      throw new Error(`Embedding batch failed: expected ${batch.length}, got ${vectors.length}`)
+    }
+    await store.add(file, batch, vectors, kept + start + batch.length)
+  }
+  await bases.markDone(id)
+  log.info(`[FILE] File processed successfully: ${filename} (id=${id}), total chunks: ${chunks.length}`)
+}

@@ -1,0 +1,20 @@
+import type { AttachmentOwner, MaintenanceRequest } from '../../../shared/session-attachments/requests'
+
+/** What becomes of attachments: those whose message is gone go to the first live one that names them, or are deleted. */
+export function planOrphanCleanup(
+  attachments: readonly AttachmentOwner[],
+  { sessionIds, messageIds, attachmentReferences = [] }: MaintenanceRequest,
+): { repairs: AttachmentOwner[]; deleteIds: number[] } {
+  const sessions = new Set(sessionIds)
+  const messages = new Set(messageIds)
+  const isLive = ({ sessionId, messageId }: AttachmentOwner) => sessions.has(sessionId) && messages.has(messageId)
+  const heirs = new Map<number, AttachmentOwner>()
+  for (const reference of attachmentReferences) {
+    if (!heirs.has(reference.attachmentId) && isLive(reference)) heirs.set(reference.attachmentId, reference)
+  }
+  const orphans = attachments.filter(attachment => !isLive(attachment))
+  return {
+    repairs: orphans.flatMap(({ attachmentId }) => heirs.get(attachmentId) ?? []),
+    deleteIds: orphans.filter(({ attachmentId }) => !heirs.has(attachmentId)).map(({ attachmentId }) => attachmentId),
+  }
+}

@@ -1,0 +1,182 @@
+// Makes one long file searchable. It can be stopped at any moment; the next attempt goes on behind the last batch.
+import { setTimeout as wait } from 'node:timers/promises'
+import type { EmbeddingModelV3 } from '@ai-sdk/provider'
+import { getLogger } from '../../logging/logger'
+import type { Vector } from '../retrieval/vectors/libsql-vector'
+import type { EmbeddingResolution } from './attachment-models'
+import {
+  type AttachmentRecord,
+  type AttachmentStore,
+  type ChunkMetadata,
+  type IndexingProgress,
+  indexOf,
+  type StoredChunk,
+} from './attachment-store'
+
+const BATCH_SIZE = 50
+const PAUSE_BETWEEN_BATCHES = 100
+
+const log = getLogger('session-attachment-rag:file-loaders')
+
+export interface WorkerDependencies {
+  store: AttachmentStore
+  /** The file with the text of a storage key. */
+  findContent(key: string): Promise<string>
+  resolveEmbeddingProvider(): Promise<EmbeddingResolution>
+  embedValues(model: EmbeddingModelV3, texts: readonly string[], signal: AbortSignal): Promise<number[][]>
+}
+
+class SessionAttachmentCanceledError extends Error {
+  override name = 'SessionAttachmentCanceledError'
+
+  constructor(id: number) {
+    super(`Session attachment ${id} was canceled`)
+  }
+}
+
+class SessionAttachmentEmbeddingDimensionMismatchError extends Error {
+  override name = 'SessionAttachmentEmbeddingDimensionMismatchError'
+
+  constructor(expected: number, actual: number) {
+    super(`Embedding dimension changed from ${expected} to ${actual}`)
+  }
+}
+
+/** Leaves the attachment with all its vectors. Who calls it marks it as ready, or as failed. */
+export async function processAttachment(id: number, dependencies: WorkerDependencies, signal: AbortSignal) {
+  const { store } = dependencies
+  const attachment = await ensureAttachmentNotCanceled(store, id)
+  const resolution = await dependencies.resolveEmbeddingProvider()
+  const run = new IndexingRun(attachment, resolution, dependencies, signal)
+  if (await isSessionAttachmentCheckpointResumable(store, attachment, resolution.modelString)) {
+    const { embeddedChunks, totalChunks } = attachment
+    log.info(
+      `Continuing attachment indexing: attachmentId=${id}, embeddedChunks=${embeddedChunks}, totalChunks=${totalChunks}`,
+    )
+    try {
+      await run.continue()
+    } catch (error) {
+      if (!(error instanceof SessionAttachmentEmbeddingDimensionMismatchError)) throw error
+      log.warn(`Embedding space changed; rebuilding attachment index: attachmentId=${id}, error=${error.message}`)
+      await run.begin()
+    }
+  } else await run.begin()
+  await store.updateSessionAttachmentIndexingProgress(id, { indexingStage: 'finalizing' })
+}
+
+/** Whether the next attempt with this model can go on where the last one has stopped. */
+export async function isSessionAttachmentCheckpointResumable(
+  { vectors }: AttachmentStore,
+  { id, totalChunks, embeddedChunks, chunkCount, embeddingModel, embeddingDimension }: AttachmentRecord,
+  modelString: string | undefined,
+): Promise<boolean> {
+  if (totalChunks <= 0 || embeddedChunks > totalChunks || chunkCount !== totalChunks) return false
+  if (!embeddingDimension || embeddingModel !== modelString) return false
+  const index = await vectors.describeIndex({ indexName: indexOf(id) }).catch(() => undefined) // there may be none
+  return index !== undefined && index.count >= embeddedChunks
+}
+
+/** Gives the attachment as it is now. */
+async function ensureAttachmentNotCanceled(store: AttachmentStore, id: number): Promise<AttachmentRecord> {
+  const attachment = await store.getSessionAttachment(id)
+  if (!attachment || attachment.status === 'canceled') throw new SessionAttachmentCanceledError(id)
+  return attachment
+}
+
+class IndexingRun {
+  private readonly id: number
+  private readonly indexName: string
+  /** A ready attachment with the same text: nobody pays twice for its vectors. */
+  private twin?: Promise<AttachmentRecord | undefined>
+
+  constructor(
+    private readonly attachment: AttachmentRecord,
+    private readonly resolution: EmbeddingResolution,
+    private readonly dependencies: WorkerDependencies,
+    private readonly signal: AbortSignal,
+  ) {
+    this.id = attachment.id
+    this.indexName = indexOf(attachment.id)
+  }
+
+  async continue(): Promise<void> {
+    const { embeddedChunks, totalChunks, embeddingDimension = 0 } = this.attachment
+    await this.noteProgress({ totalChunks, embeddedChunks })
+    await this.embedAttachmentChunks(embeddedChunks, totalChunks, embeddingDimension)
+  }
+
+  async begin(): Promise<void> {
+    const { store, findContent } = this.dependencies
+    await store.vectors.deleteIndex({ indexName: this.indexName })
+    await store.resetSessionAttachmentIndexingCheckpoint(this.id)
+    const textPath = await findContent(this.attachment.attachmentStorageKey)
+    const totalChunks = await store.replaceAttachmentParentsAndChunks(this.attachment, textPath)
+    if (!totalChunks) throw new Error('Attachment did not produce any retrievable chunks')
+    await this.noteProgress({ totalChunks, embeddedChunks: 0 })
+
+    // One text alone shows whether the model answers, and how long its vectors are.
+    const first = await this.getVectors(await store.listSessionAttachmentChunks(this.id, 0, 1))
+    const embeddingDimension = first[0]?.length ?? 0
+    await ensureAttachmentNotCanceled(store, this.id)
+    const embeddingModel = this.resolution.modelString
+    await this.noteProgress({ totalChunks, embeddedChunks: 0, embeddingModel, embeddingDimension })
+    await store.vectors.createIndex({ indexName: this.indexName, dimension: embeddingDimension })
+    await this.embedAttachmentChunks(0, totalChunks, embeddingDimension, first)
+  }
+
+  /** `known` are the vectors of the first chunks. */
+  private async embedAttachmentChunks(from: number, totalChunks: number, dimension: number, known: Vector[] = []) {
+    const { store } = this.dependencies
+    for (let start = from; start < totalChunks; start += BATCH_SIZE) {
+      if (start > from) await wait(PAUSE_BETWEEN_BATCHES, undefined, { signal: this.signal })
+      await ensureAttachmentNotCanceled(store, this.id)
+      const chunks = await store.listSessionAttachmentChunks(this.id, start, BATCH_SIZE)
+      const done = start === 0 ? known : []
+      const vectors = [...done, ...(await this.getVectors(chunks.slice(done.length), dimension))]
+      await ensureAttachmentNotCanceled(store, this.id)
+      await store.vectors.upsert({
+        indexName: this.indexName,
+        vectors,
+        ids: chunks.map(({ chunkOrder }) => `${this.indexName}_${chunkOrder}`),
+        metadata: chunks.map(chunk => this.toMetadata(chunk)),
+      })
+      await this.noteProgress({ totalChunks, embeddedChunks: start + chunks.length })
+    }
+  }
+
+  private async getVectors(chunks: readonly StoredChunk[], dimension?: number): Promise<Vector[]> {
+    if (!chunks.length) return []
+    const { store, embedValues } = this.dependencies
+    this.twin ??= store.findTwin(this.attachment, this.resolution.modelString)
+    const twin = await this.twin
+    const copied = twin && (await store.readVectors(twin.id, chunks).catch(() => undefined)) // it may be deleted by now
+    if (copied) return copied
+    const texts = chunks.map(({ embeddedText }) => embeddedText)
+    const vectors = await embedValues(this.resolution.provider, texts, this.signal)
+    validateEmbeddingBatch(vectors, chunks.length, dimension)
+    return vectors
+  }
+
+  /** What a search gives back. */
+  private toMetadata({ parentId, sectionPath, chunkOrder, embeddedText, rawText }: StoredChunk): ChunkMetadata {
+    const { id, filename } = this.attachment
+    return { attachmentId: id, parentId, filename, sectionPath, chunkOrder, text: embeddedText, rawText }
+  }
+
+  private noteProgress(progress: Omit<IndexingProgress, 'indexingStage'>): Promise<void> {
+    const { store } = this.dependencies
+    return store.updateSessionAttachmentIndexingProgress(this.id, { indexingStage: 'embedding', ...progress })
+  }
+}
+
+function validateEmbeddingBatch(vectors: readonly Vector[], expected: number, dimension?: number): void {
+  if (vectors.length !== expected) {
+    throw new Error(`Embedding batch failed: expected ${expected}, got ${vectors.length}`)
+  }
+  for (const { length } of vectors) {
+    if (!length) throw new Error('Embedding provider returned an empty vector')
+    if (dimension && length !== dimension) {
+      throw new SessionAttachmentEmbeddingDimensionMismatchError(dimension, length)
+    }
+  }
+}

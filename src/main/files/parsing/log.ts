@@ -1,3 +1,0 @@
-import { getLogger } from '../../logging/logger'
-
-export const log = getLogger('file-parser')
