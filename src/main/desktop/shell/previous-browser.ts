@@ -15,18 +15,17 @@ const DISK_ANSWERS_WITHIN_MS = 5000
 /** Where the browser keeps all that is its own, and what the page stores. */
 export const profileOf = (userData: string) => join(userData, 'web-view')
 
-/** For a while, in the place of the real one. Removes what a killed program has left of earlier ones. */
-export function nameEmptyProfile(userData: string): string {
-  const start = `parlane-${createHash('sha256').update(userData).digest('hex').slice(0, 16)}-`
-  try {
-    for (const name of readdirSync(tmpdir()).filter(name => name.startsWith(start))) {
-      rmSync(join(tmpdir(), name), { recursive: true, force: true })
-    }
-  } catch {
-    // Somebody else's folder, or one that its browser is just leaving: the system clears up there as well.
+/** For a while, in the place of the real one. */
+export const nameEmptyProfile = (userData: string) => join(tmpdir(), startOfName(userData) + randomUUID())
+
+/** Also those that a killed program has left. */
+export function removeEmptyProfiles(userData: string): void {
+  for (const name of readdirSync(tmpdir()).filter(name => name.startsWith(startOfName(userData)))) {
+    rmSync(join(tmpdir(), name), { recursive: true, force: true, maxRetries: 5 })
   }
-  return join(tmpdir(), start + randomUUID())
 }
+
+const startOfName = (userData: string) => `parlane-${createHash('sha256').update(userData).digest('hex').slice(0, 16)}-`
 
 /** Until then no other browser can open the profile, and its databases are not at rest. */
 export async function previousBrowserEnded(userData: string): Promise<void> {
