@@ -23,10 +23,11 @@ export async function guardPage(browser: Browser, { cookies, title, openOutside 
         // A window of its own is never wanted; its address comes with "Page.windowOpen".
         const { targetId, type, url } = event.params.targetInfo
         if (type === 'iframe') closeCalls(browser, event.params.sessionId)
-        if (type !== 'page') break
-        const handled = url.startsWith('devtools:')
-          ? browser.send('Runtime.runIfWaitingForDebugger', undefined, event.params.sessionId)
-          : browser.send('Target.closeTarget', { targetId })
+        if (type !== 'page' && type !== 'worker') break
+        const handled =
+          type === 'worker' || url.startsWith('devtools:')
+            ? browser.send('Runtime.runIfWaitingForDebugger', undefined, event.params.sessionId)
+            : browser.send('Target.closeTarget', { targetId })
         handled.catch(() => {}) // it has closed by itself
         break
       }
@@ -92,8 +93,16 @@ export async function guardPage(browser: Browser, { cookies, title, openOutside 
  * holds. The program makes none.
  */
 const NO_CALLS = 'delete globalThis.RTCPeerConnection; delete globalThis.webkitRTCPeerConnection'
-/** Those with a process of their own; all others belong to the page. */
-const FRAMES = { autoAttach: true, waitForDebuggerOnStart: true, flatten: true, filter: [{ type: 'iframe' }] } as const
+/**
+ * Those with a process of their own; all others belong to the page. Workers would wait as well, and for ever if they were
+ * not named.
+ */
+const FRAMES = {
+  autoAttach: true,
+  waitForDebuggerOnStart: true,
+  flatten: true,
+  filter: [{ type: 'iframe' }, { type: 'worker' }],
+} as const
 
 function closeCalls(browser: Browser, frame: string): void {
   for (const done of [
