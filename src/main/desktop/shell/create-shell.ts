@@ -89,7 +89,8 @@ class ChromiumShell extends Emitter<ShellEvents> implements Shell {
     }, COPY_INTERVAL).unref()
     const reserve = new DiskReserve(join(options.userData, 'reserve'))
     setInterval(() => {
-      reserve.check().catch(() => {}) // without one the program works as well
+      // Kept for a window that has something to write.
+      if (!this.roomWanted) reserve.check().catch(() => {}) // without one the program works as well
     }, RESERVE_INTERVAL).unref()
     this.x11 = this.connectX11()
     this.waiting = this.startWindow()
