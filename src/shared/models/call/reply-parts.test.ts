@@ -14,7 +14,7 @@ function fold(chunks: object[]) {
   for (const [index, chunk] of chunks.entries()) {
     state = processStreamChunk(state, chunk as ChatStreamPart, 1000 + index * 10)
   }
-  return state.parts
+  return state.contentParts
 }
 
 test.each<[string, object[], object[]]>([
@@ -85,7 +85,7 @@ test.each<[string, object[], object[]]>([
 test('what a reader holds does not change under its hands', () => {
   const before = processStreamChunk(EMPTY_REPLY, text('a') as ChatStreamPart, 0)
   processStreamChunk(before, text('b') as ChatStreamPart, 0)
-  expect(before.parts).toEqual([{ type: 'text', text: 'a' }])
+  expect(before.contentParts).toEqual([{ type: 'text', text: 'a' }])
 })
 
 test('reasoning that came at once keeps its duration of 0 until the reply has ended', () => {
@@ -93,7 +93,7 @@ test('reasoning that came at once keeps its duration of 0 until the reply has en
   for (const chunk of [reasoning('well'), { type: 'reasoning-end' }]) {
     state = processStreamChunk(state, chunk as ChatStreamPart, 1000)
   }
-  expect(finishDurations(state.parts, 9000)).toEqual([
+  expect(finishDurations(state.contentParts, 9000)).toEqual([
     { type: 'reasoning', text: 'well', startTime: 1000, duration: 0 },
   ])
 })

@@ -10,17 +10,40 @@ import {
 import type { ChatStreamPart } from './model-call'
 
 export interface ReplyState {
-  readonly parts: MessageContentPart[]
+  readonly contentParts: MessageContentPart[]
   /** Where the parts stand that the next piece of text or reasoning continues. */
-  readonly text?: number
-  readonly reasoning?: number
+  readonly currentTextPart: number | undefined
+  readonly currentReasoningPart: number | undefined
   /** Blank reasoning that came before any reasoning part; it is dropped unless real reasoning follows. */
-  readonly pendingReasoning: string
+  readonly pendingReasoningText: string
 }
 
-export const EMPTY_REPLY: ReplyState = { parts: [], pendingReasoning: '' }
+const NOTHING_CURRENT = { currentTextPart: undefined, currentReasoningPart: undefined, pendingReasoningText: '' }
 
-export function processStreamChunk(state: ReplyState, chunk: ChatStreamPart, now: number): ReplyState {
+export const EMPTY_REPLY: ReplyState = { ...NOTHING_CURRENT, contentParts: [] }
+
+/** Whoever keeps more than this of a reply has it given back as it was. */
+export function processStreamChunk<State extends ReplyState>(state: State, chunk: ChatStreamPart, now: number): State {
+  const next = foldChunk(state, chunk, now)
+  return next === state ? state : { ...state, ...next }
+}
+
+/** Adds a part that ends the text and the reasoning before it. */
+export function pushPart<State extends ReplyState>(state: State, part: MessageContentPart, now: number): State {
+  return { ...state, ...NOTHING_CURRENT, contentParts: [...closeReasoning(state, now), part] }
+}
+
+/** What follows belongs neither to the text nor to the reasoning before it. */
+export function endSpeech<State extends ReplyState>(state: State, now: number): State {
+  return { ...state, ...NOTHING_CURRENT, contentParts: finishDurations(state.contentParts, now) }
+}
+
+/** Gives every reasoning part that still runs its duration. */
+export function finishDurations(parts: MessageContentPart[], now: number): MessageContentPart[] {
+  return parts.map(part => (part.type === 'reasoning' ? finishDuration(part, now) : part))
+}
+
+function foldChunk(state: ReplyState, chunk: ChatStreamPart, now: number): ReplyState {
   switch (chunk.type) {
     case 'text-delta':
       return appendText(state, chunk.text, now)
@@ -33,39 +56,30 @@ export function processStreamChunk(state: ReplyState, chunk: ChatStreamPart, now
     case 'tool-call':
       return pushPart(state, toolCallPart(chunk), now)
     case 'tool-result':
-      return { ...state, parts: processToolResult(state.parts, chunk), pendingReasoning: '' }
+      return { ...state, contentParts: processToolResult(state.contentParts, chunk), pendingReasoningText: '' }
     case 'tool-error':
-      return { ...state, parts: processToolError(closeReasoning(state, now), chunk), pendingReasoning: '' }
+      return { ...state, contentParts: processToolError(closeReasoning(state, now), chunk), pendingReasoningText: '' }
     default:
-      return state.pendingReasoning ? { ...state, pendingReasoning: '' } : state
+      return state.pendingReasoningText ? { ...state, pendingReasoningText: '' } : state
   }
-}
-
-/** Adds a part that ends the text and the reasoning before it. */
-export function pushPart(state: ReplyState, part: MessageContentPart, now: number): ReplyState {
-  return { parts: [...closeReasoning(state, now), part], pendingReasoning: '' }
-}
-
-/** Gives every reasoning part that still runs its duration. */
-export function finishDurations(parts: MessageContentPart[], now: number): MessageContentPart[] {
-  return parts.map(part => (part.type === 'reasoning' ? finishDuration(part, now) : part))
 }
 
 function appendText(state: ReplyState, text: string, now: number): ReplyState {
   const parts = closeReasoning(state, now)
-  const current = state.text === undefined ? undefined : parts[state.text]
-  if (state.text === undefined || current?.type !== 'text') {
-    return { parts: [...parts, { type: 'text', text }], text: parts.length, pendingReasoning: '' }
+  const { currentTextPart } = state
+  const current = currentTextPart === undefined ? undefined : parts[currentTextPart]
+  if (currentTextPart === undefined || current?.type !== 'text') {
+    return { ...NOTHING_CURRENT, contentParts: [...parts, { type: 'text', text }], currentTextPart: parts.length }
   }
   const longer = { ...current, text: current.text + text }
-  return { parts: parts.with(state.text, longer), text: state.text, pendingReasoning: '' }
+  return { ...NOTHING_CURRENT, contentParts: parts.with(currentTextPart, longer), currentTextPart }
 }
 
 function startReasoning(state: ReplyState, metadata: ProviderMetadata | undefined, now: number): ReplyState {
-  const parts = closeReasoning(state, now)
+  const contentParts = closeReasoning(state, now)
   // Without anything to keep, the first piece of text starts the part.
-  if (!metadata) return { parts, text: state.text, pendingReasoning: '' }
-  return pushReasoning(parts, '', metadata, now)
+  if (!metadata) return { ...NOTHING_CURRENT, contentParts, currentTextPart: state.currentTextPart }
+  return pushReasoning(contentParts, '', metadata, now)
 }
 
 function appendReasoning(
@@ -74,27 +88,31 @@ function appendReasoning(
   metadata: ProviderMetadata | undefined,
   now: number,
 ): ReplyState {
-  const { parts, reasoning } = state
-  const current = reasoning === undefined ? undefined : parts[reasoning]
-  if (reasoning !== undefined && current?.type === 'reasoning') {
+  const { contentParts, currentReasoningPart } = state
+  const current = currentReasoningPart === undefined ? undefined : contentParts[currentReasoningPart]
+  if (currentReasoningPart !== undefined && current?.type === 'reasoning') {
     const longer = withMetadata({ ...current, text: current.text + text }, metadata)
-    return { parts: parts.with(reasoning, longer), reasoning, pendingReasoning: '' }
+    return { ...NOTHING_CURRENT, contentParts: contentParts.with(currentReasoningPart, longer), currentReasoningPart }
   }
-  const soFar = state.pendingReasoning + text
-  return text.trim() || metadata ? pushReasoning(parts, soFar, metadata, now) : { ...state, pendingReasoning: soFar }
+  const soFar = state.pendingReasoningText + text
+  if (text.trim() || metadata) return pushReasoning(contentParts, soFar, metadata, now)
+  return { ...state, pendingReasoningText: soFar }
 }
 
 function endReasoning(state: ReplyState, metadata: ProviderMetadata | undefined, now: number): ReplyState {
   const started =
-    metadata && state.reasoning === undefined
-      ? pushReasoning(state.parts, state.pendingReasoning, undefined, now)
+    metadata && state.currentReasoningPart === undefined
+      ? pushReasoning(state.contentParts, state.pendingReasoningText, undefined, now)
       : state
-  const { parts, reasoning } = started
-  const current = reasoning === undefined ? undefined : parts[reasoning]
-  if (reasoning === undefined || current?.type !== 'reasoning') return { parts, text: state.text, pendingReasoning: '' }
+  const { contentParts, currentReasoningPart } = started
+  const { currentTextPart } = state
+  const current = currentReasoningPart === undefined ? undefined : contentParts[currentReasoningPart]
+  if (currentReasoningPart === undefined || current?.type !== 'reasoning') {
+    return { ...NOTHING_CURRENT, contentParts, currentTextPart }
+  }
   let ended = finishDuration(withMetadata(current, metadata), now)
   if (!ended.text.trim() && ended.providerMetadata) ended = { ...ended, protocolOnly: true }
-  return { parts: parts.with(reasoning, ended), text: state.text, pendingReasoning: '' }
+  return { ...NOTHING_CURRENT, contentParts: contentParts.with(currentReasoningPart, ended), currentTextPart }
 }
 
 function pushReasoning(
@@ -104,7 +122,7 @@ function pushReasoning(
   now: number,
 ): ReplyState {
   const part = withMetadata({ type: 'reasoning', text, startTime: now }, metadata)
-  return { parts: [...parts, part], reasoning: parts.length, pendingReasoning: '' }
+  return { ...NOTHING_CURRENT, contentParts: [...parts, part], currentReasoningPart: parts.length }
 }
 
 function withMetadata(part: MessageReasoningPart, metadata: ProviderMetadata | undefined): MessageReasoningPart {
@@ -112,10 +130,10 @@ function withMetadata(part: MessageReasoningPart, metadata: ProviderMetadata | u
   return { ...part, providerMetadata: mergeProviderMetadata(part.providerMetadata, metadata) }
 }
 
-function closeReasoning({ parts, reasoning }: ReplyState, now: number): MessageContentPart[] {
-  const current = reasoning === undefined ? undefined : parts[reasoning]
-  if (reasoning === undefined || current?.type !== 'reasoning') return parts
-  return parts.with(reasoning, finishDuration(current, now))
+function closeReasoning({ contentParts, currentReasoningPart }: ReplyState, now: number): MessageContentPart[] {
+  const current = currentReasoningPart === undefined ? undefined : contentParts[currentReasoningPart]
+  if (currentReasoningPart === undefined || current?.type !== 'reasoning') return contentParts
+  return contentParts.with(currentReasoningPart, finishDuration(current, now))
 }
 
 /** A duration once set stays, also one of 0. */

@@ -172,7 +172,7 @@ export abstract class AbstractAISDKModel<Options extends ModelOptions = ModelOpt
         }
         // The reader of a whole reply has no use for half of one.
         if (part.type === 'abort') throw new DOMException('The request was stopped.', 'AbortError')
-        if (part.type === 'finish') return this.finalizeResult(reply.parts, part, options)
+        if (part.type === 'finish') return this.finalizeResult(reply.contentParts, part, options)
 
         const now = Date.now()
         if (part.type !== 'file') reply = processStreamChunk(reply, part, now)
@@ -181,11 +181,11 @@ export abstract class AbstractAISDKModel<Options extends ModelOptions = ModelOpt
           const storageKey = await this.dependencies.storage.saveImage('response', dataUrl)
           reply = pushPart(reply, { type: 'image', storageKey }, now)
         }
-        options.onResultChange?.({ contentParts: reply.parts })
+        options.onResultChange?.({ contentParts: reply.contentParts })
       }
       throw new ApiError(`Error from ${this.name}: The reply ended too early`)
     } catch (error) {
-      options.onResultChange?.({ contentParts: finishDurations(reply.parts, Date.now()) })
+      options.onResultChange?.({ contentParts: finishDurations(reply.contentParts, Date.now()) })
       throw error
     }
   }

@@ -4,6 +4,8 @@ import { cutText } from '../../../../shared/cut-text'
 import { BaseError } from '../../../../shared/errors/errors'
 import type { ChatStreamPart } from '../../../../shared/models/call/model-call'
 import {
+  EMPTY_REPLY,
+  endSpeech,
   finishDurations,
   processStreamChunk as foldSpeech,
   pushPart,
@@ -29,13 +31,7 @@ import {
 import { extractToolResultImage } from '../../../core/session/tool-result-image'
 import { ToolInputProgress } from './tool-input-progress'
 
-export interface StreamState {
-  readonly contentParts: MessageContentPart[]
-  /** Where the parts stand that the next piece of text or reasoning continues. */
-  readonly currentTextPart?: number
-  readonly currentReasoningPart?: number
-  /** Blank reasoning, held back until real reasoning follows. */
-  readonly pendingReasoningText: string
+export interface StreamState extends ReplyState {
   readonly preparingToolInput?: PreparingToolInput
   /** The step of the model that new tool calls belong to. */
   readonly stepIndex: number
@@ -75,7 +71,7 @@ type Chunk<Type extends ChatStreamPart['type']> = Extract<ChatStreamPart, { type
 /** A reply that is continued starts with its parts, and its steps go on counting. */
 export function createInitialState(parts: readonly MessageContentPart[] = []): StreamState {
   const steps = parts.map(part => (part.type === 'tool-call' ? (part.stepIndex ?? -1) : -1))
-  return { contentParts: [...parts], pendingReasoningText: '', stepIndex: Math.max(-1, ...steps) + 1 }
+  return { ...EMPTY_REPLY, contentParts: [...parts], stepIndex: Math.max(-1, ...steps) + 1 }
 }
 
 export async function processStreamChunk(
@@ -86,14 +82,14 @@ export async function processStreamChunk(
   const now = Date.now()
   switch (chunk.type) {
     case 'text-delta':
-      return { state: { ...speak(state, chunk, now), preparingToolInput: undefined } }
+      return { state: { ...foldSpeech(state, chunk, now), preparingToolInput: undefined } }
     case 'reasoning-start':
     case 'reasoning-delta':
-      return { state: speak(state, chunk, now) }
+      return { state: foldSpeech(state, chunk, now) }
     case 'reasoning-end': {
       // Some models fall silent here while they write the input of a tool, so this may be the beginning of one.
       const preparingToolInput = { startedAt: now, input: new ToolInputProgress() }
-      return preparing({ ...speak(state, chunk, now), preparingToolInput }, {})
+      return preparing({ ...foldSpeech(state, chunk, now), preparingToolInput }, {})
     }
     case 'tool-input-start': {
       const { toolName, providerMetadata } = chunk
@@ -125,7 +121,7 @@ export async function processStreamChunk(
       const { mediaType, base64 } = chunk.file
       if (!mediaType.startsWith('image/') || !base64) return { state: dropPendingReasoning(state) }
       const storageKey = await callbacks.onFileReceived(mediaType, base64)
-      return { state: { ...addPart(state, { type: 'image', storageKey }, now), preparingToolInput: undefined } }
+      return { state: { ...pushPart(state, { type: 'image', storageKey }, now), preparingToolInput: undefined } }
     }
     case 'status':
       return { state, skipUpdate: true, statusChunk: chunk }
@@ -145,44 +141,6 @@ export async function processStreamChunk(
     }
     default:
       return { state: dropPendingReasoning(state) }
-  }
-}
-
-// Text and reasoning
-
-function speak(
-  state: StreamState,
-  chunk: Chunk<'text-delta' | 'reasoning-start' | 'reasoning-delta' | 'reasoning-end'>,
-  now: number,
-): StreamState {
-  return withSpeech(state, foldSpeech(speechOf(state), chunk, now))
-}
-
-/** Adds a part that ends the text and the reasoning before it. */
-function addPart(state: StreamState, part: MessageContentPart, now: number): StreamState {
-  return withSpeech(state, pushPart(speechOf(state), part, now))
-}
-
-function endSpeech(state: StreamState, now: number): StreamState {
-  return withSpeech(state, { parts: finishDurations(state.contentParts, now), pendingReasoning: '' })
-}
-
-function speechOf(state: StreamState): ReplyState {
-  return {
-    parts: state.contentParts,
-    text: state.currentTextPart,
-    reasoning: state.currentReasoningPart,
-    pendingReasoning: state.pendingReasoningText,
-  }
-}
-
-function withSpeech(state: StreamState, { parts, text, reasoning, pendingReasoning }: ReplyState): StreamState {
-  return {
-    ...state,
-    contentParts: parts,
-    currentTextPart: text,
-    currentReasoningPart: reasoning,
-    pendingReasoningText: pendingReasoning,
   }
 }
 
@@ -221,7 +179,7 @@ function startToolCall(chunk: Chunk<'tool-call'>, state: StreamState, now: numbe
   const part = createToolCallPart(chunk, state, isPrepared ? prepared?.providerMetadata : undefined)
   const preparingToolInput = isPrepared || !prepared?.toolCallId ? undefined : prepared
   return {
-    state: { ...addPart(state, { ...part, startTime: now }, now), preparingToolInput },
+    state: { ...pushPart(state, { ...part, startTime: now }, now), preparingToolInput },
     // The input of another call may still be on its way.
     clearStatus: !preparingToolInput,
   }
@@ -259,7 +217,7 @@ function failToolCall(chunk: Chunk<'tool-error'>, state: StreamState, now: numbe
   const closed = { ...prepared, contentParts: finishDurations(prepared.contentParts, now), pendingReasoningText: '' }
   const next = isKnown
     ? changeToolCall(closed, toolCallId, part => ({ ...part, providerMetadata: part.providerMetadata ?? metadata }))
-    : addPart(closed, createToolCallPart(chunk, state, metadata), now)
+    : pushPart(closed, createToolCallPart(chunk, state, metadata), now)
   if (isPersistentToolCallPauseError(error)) return { state: next, persistentToolCallPause: error }
 
   const result = {
