@@ -19,6 +19,7 @@ import {
   WriteFileRequestSchema,
 } from '../../../shared/sandbox/requests'
 import { cleanupStaleCommandOutputCaptures } from '../../commands/output/capture'
+import { runningCommands } from '../../commands/running-commands'
 import { checked } from '../../door/door'
 import type { Service, ServiceParts } from '../../door/services'
 import { getLogger } from '../../logging/logger'
@@ -43,7 +44,7 @@ const log = getLogger('sandbox')
 /** Closed rooms for what models run. Failures are told in the answers, so that models and people can read them. */
 export function createSandboxService({ userData, store, shell }: ServiceParts): Service {
   const sandbox = new Sandbox(userData)
-  const endAll = () => sandbox.cancelAll()
+  const endAll = () => void runningCommands.stopAll('room')
   const previews = new PreviewServer(sandbox)
   return {
     name: 'Sandbox',

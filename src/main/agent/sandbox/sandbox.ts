@@ -7,6 +7,7 @@ import { getErrorMessage } from '../../../shared/errors/error-status'
 import type { InitSandboxReply, SandboxStatus } from '../../../shared/sandbox/requests'
 import { clearFailedCommandRetries } from '../../commands/failed-commands'
 import { getLoginShellPath } from '../../commands/interpreters/login-path'
+import { runningCommands } from '../../commands/running-commands'
 import { getLogger } from '../../logging/logger'
 import type { Room } from './confine'
 import { cleanupStaleSandboxDirs, findWorkingFolder, getSandboxFolders, type SandboxFolders } from './sandbox-folders'
@@ -65,7 +66,7 @@ export class Sandbox {
     }
     if (!isDeepStrictEqual(this.sessions.get(sessionId)?.room, room)) {
       this.resetSandbox(sessionId)
-      this.sessions.set(sessionId, new SandboxSession(room))
+      this.sessions.set(sessionId, new SandboxSession(sessionId, room))
       void getLoginShellPath() // which the first command would wait for
       log.info(`Sandbox session ${sessionId} initialized in ${workingDirectory}`)
     }
@@ -76,13 +77,8 @@ export class Sandbox {
   resetSandbox(sessionId?: string): void {
     const key = sessionId || DEFAULT_SESSION
     clearFailedCommandRetries(key)
-    this.sessions.get(key)?.cancel()
+    runningCommands.stop({ place: 'room', sessionId: key })
     if (this.sessions.delete(key)) log.info(`Sandbox session ${key} reset`)
-  }
-
-  /** Ends what runs in all rooms, and keeps them. */
-  cancelAll(): void {
-    for (const session of this.sessions.values()) session.cancel()
   }
 
   resetAllSessions(): void {
@@ -90,11 +86,10 @@ export class Sandbox {
     clearFailedCommandRetries()
   }
 
-  /** Also cancels a command that is still on its way here. */
   killRunningCommand(sessionId?: string, toolCallId?: string): { killed: boolean } {
-    const killed = this.getSession(sessionId)?.cancel(toolCallId) ?? false
-    if (killed)
-      log.info('Killed running sandbox command', toolCallId ?? '', `for session ${sessionId || DEFAULT_SESSION}`)
+    const key = sessionId || DEFAULT_SESSION
+    const killed = runningCommands.stop({ place: 'room', sessionId: key, toolCallId })
+    if (killed) log.info('Killed running sandbox command', toolCallId ?? '', `for session ${key}`)
     return { killed }
   }
 

@@ -1,6 +1,7 @@
 import { z } from 'zod'
 import { UserExecRequestSchema } from '../../../shared/commands/user-exec'
 import { resolveFailedCommandRetry } from '../../commands/failed-commands'
+import { runningCommands } from '../../commands/running-commands'
 import { checked } from '../../door/door'
 import type { Service, ServiceParts } from '../../door/services'
 import { executeUserExecCommand, resolveUserExecCwd } from './run-user-command'
@@ -18,7 +19,7 @@ const Retry = z.object({
 
 export function createUserCommandService({ userData }: ServiceParts): Service {
   const runner = new UserExecRunner((request, signal) => executeUserExecCommand(request, userData, signal))
-  const endAll = () => void runner.stop()
+  const endAll = () => void runningCommands.stopAll('outside')
   return {
     name: 'user commands',
     answers: {
@@ -26,10 +27,12 @@ export function createUserCommandService({ userData }: ServiceParts): Service {
         pageGone.addEventListener('abort', endAll)
         return runner.run(request)
       }),
-      'skills:user-exec-cancel': checked(Call, (_, call) => runner.cancel(call)),
+      'skills:user-exec-cancel': checked(Call, (_, { sessionId = '', toolCallId }) => ({
+        killed: runningCommands.stop({ place: 'outside', sessionId, toolCallId }),
+      })),
       'skills:resolve-user-exec-cwd': checked(Folders, (_, folders) => resolveUserExecCwd(folders)),
       'skills:resolve-command-retry': checked(Retry, (_, retry) => resolveFailedCommandRetry(retry)),
     },
-    stop: () => runner.stop(),
+    stop: () => runningCommands.stopAll('outside'),
   }
 }

@@ -15,6 +15,7 @@ import { join } from 'node:path'
 import { afterAll, expect, test, vi } from 'vitest'
 import type { UserExecRequest, UserExecResult } from '../../../shared/commands/user-exec'
 import { recordFailedSandboxCommand } from '../../commands/failed-commands'
+import { runningCommands } from '../../commands/running-commands'
 import { executeUserExecCommand, resolveUserExecCwd } from './run-user-command'
 import { UserExecRunner } from './user-exec-runner'
 
@@ -84,16 +85,23 @@ test.each([
 
 test('a cancelled command ends with all that it started, and a later one is left alone', async () => {
   const call = { sessionId: 'chat', toolCallId: 'a' }
+  const stop = (toolCallId: string, sessionId = 'chat') =>
+    runningCommands.stop({ place: 'outside', sessionId, toolCallId })
   const running = run(`sleep 2 && touch ${folder}/late & wait`, call)
-  expect(runner.cancel({ ...call, sessionId: 'other' })).toEqual({ killed: false })
+  expect(stop('a', 'other')).toBe(false)
   await new Promise(resolve => setTimeout(resolve, 300))
-  expect(runner.cancel(call)).toEqual({ killed: true })
+  expect(stop('a')).toBe(true)
   expect(await running).toMatchObject({ cancelled: true, exitCode: 130 })
-  expect(runner.cancel(call)).toEqual({ killed: false })
+  expect(stop('a')).toBe(false)
   await new Promise(resolve => setTimeout(resolve, 2000))
   expect(existsSync(join(folder, 'late'))).toBe(false)
   // The service has broken off the reply, and people retry it.
   expect(await run('echo again', call)).toMatchObject({ success: true, stdout: 'again\n' })
+
+  expect(stop('early')).toBe(false)
+  const early = { ...call, toolCallId: 'early' }
+  expect(await run('echo never', early)).toMatchObject({ cancelled: true, stdout: '' })
+  expect(await run('echo again', early)).toMatchObject({ stdout: 'again\n' })
 })
 
 test('a tool call runs once, and answers the same until it is forgotten', async () => {
@@ -263,6 +271,6 @@ test('a program that lies in the folder of a command is not taken for the one of
 
 test('the end of the program is the end of its commands', async () => {
   const running = run('sleep 60')
-  await runner.stop()
+  await runningCommands.stopAll('outside')
   expect(await running).toMatchObject({ cancelled: true })
 })

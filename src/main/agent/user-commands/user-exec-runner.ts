@@ -1,5 +1,6 @@
 import { isDeepStrictEqual } from 'node:util'
 import type { UserExecRequest, UserExecResult } from '../../../shared/commands/user-exec'
+import { runningCommands } from '../../commands/running-commands'
 
 const COMPLETED_TTL_MS = 600_000
 const MAX_COMPLETED_ENTRIES = 32
@@ -8,19 +9,15 @@ interface Entry {
   /** What must be the same when the call comes again. */
   binding: Partial<UserExecRequest>
   result: Promise<UserExecResult>
-  stop: AbortController
   completedAt?: number
 }
 
 type Execute = (request: UserExecRequest, signal: AbortSignal) => Promise<UserExecResult>
-type Call = Pick<UserExecRequest, 'sessionId' | 'toolCallId'>
 
 /** Runs each tool call once, however often it is asked for: the page may have been loaded anew meanwhile. */
 export class UserExecRunner {
   /** The oldest first. */
   private readonly entries = new Map<string, Entry>()
-  /** Also those without a tool call. */
-  private readonly running = new Map<AbortController, Promise<UserExecResult>>()
 
   constructor(
     private readonly execute: Execute,
@@ -28,52 +25,35 @@ export class UserExecRunner {
   ) {}
 
   run(request: UserExecRequest): Promise<UserExecResult> {
-    if (!request.toolCallId) return this.start(request).result
+    const { sessionId = '', toolCallId, command, cwd, retryOf, shell, baseCwd, injectBundledNode } = request
+    const call = { place: 'outside', sessionId, toolCallId } as const
+    if (!toolCallId) return runningCommands.run(call, signal => this.execute(request, signal))
     this.prune()
-    const { command, cwd, retryOf, shell, baseCwd, injectBundledNode } = request
+    const key = `${sessionId}:${toolCallId}`
     const binding = { command, cwd, retryOf, shell, baseCwd, injectBundledNode }
-    const known = this.entries.get(keyOf(request))
+    const known = this.entries.get(key)
     if (known && isDeepStrictEqual(known.binding, binding)) return known.result
     if (known) {
-      const stderr = `Tool call ${request.toolCallId} was reused with a different command or working directory, or retry binding`
+      const stderr = `Tool call ${toolCallId} was reused with a different command or working directory, or retry binding`
       return Promise.resolve({ success: false, stdout: '', stderr, exitCode: null })
     }
-    const entry: Entry = { binding, ...this.start(request) }
-    this.entries.set(keyOf(request), entry)
-    void entry.result.then(({ needsApproval }) => {
-      if (needsApproval) this.forget(request, entry) // It has not run yet.
+
+    const forget = () => {
+      if (this.entries.get(key) === entry) this.entries.delete(key)
+    }
+    const result = runningCommands.run(call, signal => {
+      // The same call may come again: it is stopped, too, when the service breaks off the reply, and people retry that.
+      signal.addEventListener('abort', forget)
+      return this.execute(request, signal)
+    })
+    const entry: Entry = { binding, result }
+    this.entries.set(key, entry)
+    void result.then(({ needsApproval, cancelled }) => {
+      if (needsApproval || cancelled) forget() // It has not run yet, or not to its end.
       entry.completedAt = this.now()
       this.prune()
     })
-    return entry.result
-  }
-
-  /** The same call may come again: it is cancelled, too, when the service breaks off the reply, and people retry that. */
-  cancel(call: Call): { killed: boolean } {
-    const entry = call.toolCallId ? this.entries.get(keyOf(call)) : undefined
-    const killed = entry !== undefined && this.running.has(entry.stop)
-    if (killed) {
-      entry.stop.abort()
-      this.forget(call, entry)
-    }
-    return { killed }
-  }
-
-  /** Ends all that runs, also what is still about to start. */
-  async stop(): Promise<void> {
-    for (const stop of this.running.keys()) stop.abort()
-    await Promise.all(this.running.values())
-  }
-
-  private start(request: UserExecRequest): Pick<Entry, 'result' | 'stop'> {
-    const stop = new AbortController()
-    const result = this.execute(request, stop.signal).finally(() => this.running.delete(stop))
-    this.running.set(stop, result)
-    return { result, stop }
-  }
-
-  private forget(call: Call, entry: Entry): void {
-    if (this.entries.get(keyOf(call)) === entry) this.entries.delete(keyOf(call))
+    return result
   }
 
   private prune(): void {
@@ -85,5 +65,3 @@ export class UserExecRunner {
       if (index >= MAX_COMPLETED_ENTRIES || isOld(entry)) this.entries.delete(entry.key)
   }
 }
-
-const keyOf = ({ sessionId = '', toolCallId }: Call) => `${sessionId}:${toolCallId}`
