@@ -1,0 +1,7 @@
+/**
+ * The languages that people can read the program in, besides English. A catalogue that still lacks texts is not imported:
+ * nobody should see half a language.
+ *
+ * Each is text until its language is chosen: a start reads one of them, not all.
+ */
+export const catalogues: Readonly<Partial<Record<string, string>>> = {}
