@@ -32,11 +32,14 @@ export function shouldAutoFocusMessageInput(): boolean {
   return !focused || focused.id === messageInputID || !isEditableElement(focused)
 }
 
-/** One that fades away is `inert` and counts no more. `kind` narrows down which ones count. */
+/** One that fades away counts no more. `kind` narrows down which ones count. */
 export const hasVisibleDialog = (kind = ''): boolean => isAnyVisible(`[role="dialog"]${kind}`)
 
+/** Dialogs that fade away are `inert`; menus have been told already to be transparent. */
 const isAnyVisible = (selector: string) =>
-  [...document.querySelectorAll(`:is(${selector}):not([inert], [inert] *)`)].some(isVisible)
+  [...document.querySelectorAll<HTMLElement>(`:is(${selector}):not([inert], [inert] *)`)].some(
+    element => element.style.opacity !== '0' && isVisible(element),
+  )
 
 /**
  * What people type while nothing takes letters belongs into the message box. The browser writes a letter where the focus

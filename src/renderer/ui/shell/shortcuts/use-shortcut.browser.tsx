@@ -145,6 +145,11 @@ test('letters that nothing else takes are written in the message box, each once'
   await expect.element(page.getByRole('menu')).toBeVisible()
   await userEvent.keyboard('r')
   await expect.element(input).toHaveValue('Hello!')
+  // One that fades away takes nothing more.
+  draw(<Screen dialog={<div role="menu" style={{ opacity: 0, transition: 'opacity 9s' }} />} />)
+  pin.focus()
+  await userEvent.keyboard('?')
+  await expect.element(input).toHaveValue('Hello!?')
 })
 
 test('under a dialog no key moves the focus or the page', async () => {

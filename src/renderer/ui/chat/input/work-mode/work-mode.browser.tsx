@@ -88,6 +88,8 @@ test('two folders chosen at once both count, and one that is removed meanwhile s
   await expect
     .poll(() => uiStore.getState().newSessionWorkingDirectoriesDefault)
     .toEqual(['/home/me/a', '/home/me/b', '/home/me/new'])
+  await userEvent.keyboard('{Escape}')
+  await expect.element(menu).not.toBeInTheDocument()
 })
 
 test('people learn that an agent gets no free hand in the folder that holds everything', async () => {

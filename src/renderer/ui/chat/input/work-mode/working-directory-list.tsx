@@ -1,5 +1,6 @@
 import { ActionIcon, Button, Divider } from '@mantine/core'
 import { IconFolder, IconFolderPlus, IconX } from '@tabler/icons-react'
+import { useRef } from 'react'
 import { useTranslate } from '../../../../locales/translate'
 import { AppTooltip } from '../../../render/components/app-tooltip'
 import { ExactText } from '../../../render/components/exact-text'
@@ -12,6 +13,12 @@ export function WorkingDirectoryList({ sessionId, disabled = false }: { sessionI
   const t = useTranslate()
   const { workingDirectories, availableRecentDirectories, ...change } = useWorkingDirectories(sessionId)
   const closed = useClosedDirectories(sessionId, { looks: true })
+  const addButton = useRef<HTMLButtonElement>(null)
+  /** The row that people press goes, and a menu without the focus hears no keys, Escape among them. */
+  const runAndStay = (action: () => unknown) => () => {
+    addButton.current?.focus()
+    runAction(action)()
+  }
   return (
     <>
       <p className="px-2 pt-1 pb-2 text-xs text-tint-tertiary">
@@ -39,7 +46,7 @@ export function WorkingDirectoryList({ sessionId, disabled = false }: { sessionI
             color="parlane-error"
             aria-label={`${t('Remove')} ${path}`}
             disabled={disabled}
-            onClick={runAction(() => change.removeWorkingDirectory(path))}
+            onClick={runAndStay(() => change.removeWorkingDirectory(path))}
           >
             <IconX size={14} />
           </ActionIcon>
@@ -53,10 +60,11 @@ export function WorkingDirectoryList({ sessionId, disabled = false }: { sessionI
           text={<FolderPath path={path} />}
           aria-label={path}
           disabled={disabled}
-          onClick={runAction(() => change.selectRecentDirectory(path))}
+          onClick={runAndStay(() => change.selectRecentDirectory(path))}
         />
       ))}
       <Button
+        ref={addButton}
         fullWidth
         size="compact-sm"
         variant="light"
