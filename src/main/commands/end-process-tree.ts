@@ -30,12 +30,15 @@ export interface ProcessTree {
    * the background runs on without this, but no longer than we do.
    */
   end(): Promise<void>
+  /** Other programs with this in their environment end with the tree, too. */
+  mark: NodeJS.ProcessEnv
 }
 
 export function startProcessTree(command: readonly string[], options: ProcessTreeOptions = {}): ProcessTree {
   const { cwd = startFolder, env = process.env, grace = 3000, pipes = '' } = options
   if (process.platform === 'win32') return startOnWindows(command, { cwd, env })
-  const settings = [`PARLANE_COMMAND=${randomUUID()}`, String(Math.ceil(grace / 100)), pipes]
+  const mark = randomUUID()
+  const settings = [`${MARK}=${mark}`, String(Math.ceil(grace / 100)), pipes]
   const root = spawn('bash', [...WITHOUT_START_FILES, '-c', LIFELINE, 'command', ...settings, ...command], {
     cwd,
     env: { ...env, PATH: withFullPaths(env.PATH) },
@@ -53,8 +56,11 @@ export function startProcessTree(command: readonly string[], options: ProcessTre
       line?.ref().end()
       return gone
     },
+    mark: { [MARK]: mark },
   }
 }
+
+const MARK = 'PARLANE_COMMAND'
 
 /**
  * A shell that no other shell started takes our socket for a remote login and runs "~/.bashrc". Whatever keys people set
@@ -63,7 +69,7 @@ export function startProcessTree(command: readonly string[], options: ProcessTre
 const WITHOUT_START_FILES = ['--norc', '-p']
 
 /** A folder such as "./bin" may be one that a model writes in, and its programs would run outside of any sandbox. */
-const withFullPaths = (path = '') => path.split(':').filter(isAbsolute).join(':') || undefined
+export const withFullPaths = (path = '') => path.split(':').filter(isAbsolute).join(':') || undefined
 
 /**
  * The program hangs on a line to this one, and a watcher holds the other end. When the line breaks, for whatever reason,
@@ -110,5 +116,5 @@ function startOnWindows([program = '', ...args]: readonly string[], options: Pro
     if (root.pid === undefined || root.exitCode !== null) return
     await promisify(execFile)('taskkill', ['/PID', String(root.pid), '/T', '/F']).catch(() => {}) // it has just ended
   }
-  return { root, end }
+  return { root, end, mark: {} }
 }

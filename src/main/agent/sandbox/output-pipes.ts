@@ -1,0 +1,56 @@
+// Node gives a program sockets for its outputs, and no script can open those as "/dev/stderr". Named pipes can be opened. They
+// are made once and used again: to put another program between costs each command some milliseconds.
+import { type ChildProcess, execFile, spawn } from 'node:child_process'
+import { randomUUID } from 'node:crypto'
+import { closeSync, constants, mkdirSync, openSync } from 'node:fs'
+import { Socket } from 'node:net'
+import { join } from 'node:path'
+import { promisify } from 'node:util'
+
+const unused: OutputPipe[] = []
+
+/** One for each output of a command. */
+export async function takeOutputPipes(folder: string): Promise<[OutputPipe, OutputPipe]> {
+  const [one, other] = [unused.pop(), unused.pop()]
+  if (one && other) return [one, other]
+  const paths = [join(folder, randomUUID()), join(folder, randomUUID())] as const
+  mkdirSync(folder, { recursive: true })
+  await promisify(execFile)('mkfifo', ['-m', '600', ...paths])
+  return [new OutputPipe(paths[0]), new OutputPipe(paths[1])]
+}
+
+export class OutputPipe {
+  private held: number | undefined
+  private output: Socket | undefined
+  private rest: ChildProcess | undefined
+
+  constructor(private readonly path: string) {}
+
+  /**
+   * The input is for the program; close it as soon as that has started, and the output ends with the program. Whoever has
+   * read enough destroys the output, and the program prints on unhindered.
+   */
+  open(): { input: number; output: Socket } {
+    const openOutput = () => openSync(this.path, constants.O_RDONLY | constants.O_NONBLOCK)
+    this.held = openOutput() // nobody can print where nobody reads
+    const input = openSync(this.path, 'w')
+    const output = new Socket({ fd: openOutput(), readable: true, writable: false })
+    output.once('close', () => {
+      const isCutOff = !output.readableEnded && this.output === output
+      if (isCutOff) this.rest = spawn('cat', [this.path], { stdio: 'ignore' })
+    })
+    this.output = output
+    return { input, output }
+  }
+
+  /** For the next command, when nothing of this one runs any more. */
+  free(): void {
+    this.output?.destroy()
+    this.output = undefined
+    this.rest?.kill()
+    this.rest = undefined
+    if (this.held !== undefined) closeSync(this.held)
+    this.held = undefined
+    unused.push(this)
+  }
+}
