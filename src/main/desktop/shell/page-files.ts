@@ -2,6 +2,7 @@
 import { readFile, stat } from 'node:fs/promises'
 import type { IncomingMessage, OutgoingHttpHeaders } from 'node:http'
 import { basename, extname, join, normalize } from 'node:path'
+import { getContentType } from '../../../shared/files/media-types'
 
 export interface Answer {
   status: number
@@ -28,7 +29,7 @@ export function pageHeaders(extension: string): OutgoingHttpHeaders {
   return {
     'cache-control': 'no-cache',
     'content-security-policy': POLICY,
-    'content-type': TYPES[extension] ?? 'application/octet-stream',
+    'content-type': getContentType(extension),
     'cross-origin-resource-policy': 'same-origin',
     'x-content-type-options': 'nosniff',
   }
@@ -53,17 +54,3 @@ const POLICY = [
 
 /** Pages that the program frames for what it does not trust. They have no rights in the program, wherever they are opened. */
 const FRAME_POLICY = "frame-ancestors 'self'; sandbox allow-scripts allow-forms"
-
-const TYPES: Record<string, string> = {
-  '.css': 'text/css; charset=utf-8',
-  '.html': 'text/html; charset=utf-8',
-  '.ico': 'image/x-icon',
-  '.js': 'text/javascript; charset=utf-8',
-  '.json': 'application/json',
-  '.mjs': 'text/javascript; charset=utf-8',
-  '.png': 'image/png',
-  '.svg': 'image/svg+xml',
-  '.wasm': 'application/wasm',
-  '.webp': 'image/webp',
-  '.woff2': 'font/woff2',
-}

@@ -140,7 +140,6 @@ export class ChunkStore {
       const isWanted = await this.bases.has(knowledgeBaseId)
       if (!isWanted) throw new FileGoneError()
       const dimension = vectors[0]?.length ?? 0
-      if (!dimension) throw new Error('Embedding provider returned an empty vector')
       await this.file.database.batch([{ sql: tableOfVectors(table, dimension) }, { sql: indexOfChunks(table) }])
     }
     const { dimension } = await this.vectors.describeIndex({ indexName: table })

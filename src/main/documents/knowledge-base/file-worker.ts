@@ -1,6 +1,7 @@
 import { normalizeKnowledgeBaseFileError } from '../../../shared/errors/knowledge-base-errors'
 import { DatabaseError } from '../../database/databases'
 import { getLogger } from '../../logging/logger'
+import { describeModelFailure } from '../models/load-models'
 import { WorkLoop } from '../retrieval/work-loop'
 import { FileGoneError } from './chunk-store'
 import type { PendingFile } from './knowledge-base-store'
@@ -70,8 +71,7 @@ export class FileWorker {
       if (stop.signal.aborted || error instanceof FileGoneError) return
       // The next pass finds the file as it was left.
       if (error instanceof DatabaseError && error.code === 'ENDED') return
-      const { describeFailure } = await import('../models/retrieval-models')
-      await this.parts.bases.markFailed(id, normalizeKnowledgeBaseFileError(describeFailure(error)))
+      await this.parts.bases.markFailed(id, normalizeKnowledgeBaseFileError(await describeModelFailure(error)))
       const extras = { fileId: id, filename, knowledgeBaseId, parserType: parser.type }
       reportFailure('knowledge-base-file', 'individual_file_processing', error, extras)
     } finally {

@@ -14,7 +14,6 @@ import { runInThread } from '../../threads/run-in-thread'
 import { ParserThreads } from '../files/parsing/parser-threads'
 import { ParlaneParser } from '../files/parsing/remote-file-parser'
 import { ProgramSecrets } from '../files/program-secrets'
-import { embedManyWithRetry } from '../models/embed'
 import { createMainAfetch } from '../models/main-model-dependencies'
 import { ChunkStore } from './chunk-store'
 import { initializeDatabase } from './database'
@@ -51,7 +50,6 @@ export function createKnowledgeBaseService({ store, databases, userData }: Servi
   const worker = new FileWorker({
     bases,
     chunks,
-    embed: (model, texts, signal) => embedManyWithRetry(model, texts, { signal }),
     getEmbeddingModel: async knowledgeBaseId => getEmbeddingProvider(await getBase(knowledgeBaseId)),
     parsers: {
       checkFile: path => secrets.resolve(path),

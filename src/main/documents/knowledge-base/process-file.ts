@@ -1,14 +1,13 @@
 // Makes one file searchable. It can be stopped at any moment; the next attempt goes on behind the last batch.
-import { setTimeout as wait } from 'node:timers/promises'
 import type { EmbeddingModelV3 } from '@ai-sdk/provider'
+import { once } from 'es-toolkit'
 import { getLogger } from '../../logging/logger'
+import { embedManyWithRetry } from '../models/embed'
+import { embedInBatches } from '../models/embed-in-batches'
 import type { ChunkStore } from './chunk-store'
 import type { Chunk } from './chunking'
 import type { KnowledgeBaseStore, PendingFile } from './knowledge-base-store'
 import { type ParserParts, parseFileWithRouter } from './parsers/parser-router'
-
-const BATCH_SIZE = 50
-const PAUSE_BETWEEN_BATCHES = 100
 
 const log = getLogger('knowledge-base:file-loaders')
 
@@ -18,7 +17,6 @@ export interface WorkerParts {
   parsers: ParserParts
   cutIntoChunks(text: string, signal: AbortSignal): Promise<Chunk[]>
   getEmbeddingModel(knowledgeBaseId: number): Promise<EmbeddingModelV3>
-  embed(model: EmbeddingModelV3, texts: readonly string[], signal: AbortSignal): Promise<number[][]>
 }
 
 /** The chunks of the file as it is now. */
@@ -42,29 +40,28 @@ export async function readFileChunks(
 export async function storeFileChunks(
   file: PendingFile,
   chunks: readonly Chunk[],
-  { bases, chunks: store, getEmbeddingModel, embed }: WorkerParts,
+  { bases, chunks: store, getEmbeddingModel }: WorkerParts,
   signal: AbortSignal,
 ): Promise<void> {
   const { id, kb_id, filename } = file
   const missing = await store.keepUnchanged(file, chunks)
   const kept = chunks.length - missing.length
-  const model = missing.length ? await getEmbeddingModel(kb_id) : undefined
-  for (let start = 0; model && start < missing.length; start += BATCH_SIZE) {
-    if (start > 0) await wait(PAUSE_BETWEEN_BATCHES, undefined, { signal })
-    if (!(await bases.isStillWanted(id))) {
-      log.info(`[FILE] File processing ended by user: ${filename} (id=${id})`)
-      return
-    }
-    const batch = missing.slice(start, start + BATCH_SIZE)
-    const vectors = await embed(
-      model,
-      batch.map(({ text }) => `filename: ${filename}\nchunk:\n${text}`),
-      signal,
-    )
-    if (vectors.length !== batch.length) {
-      throw new Error(`Embedding batch failed: expected ${batch.length}, got ${vectors.length}`)
-    }
-    await store.add(file, batch, vectors, kept + start + batch.length)
+  const getModel = once(() => getEmbeddingModel(kb_id))
+  const isWhole = await embedInBatches({
+    total: missing.length,
+    signal,
+    read: async (start, count) => ((await bases.isStillWanted(id)) ? missing.slice(start, start + count) : undefined),
+    embed: async batch =>
+      embedManyWithRetry(
+        await getModel(),
+        batch.map(({ text }) => `filename: ${filename}\nchunk:\n${text}`),
+        { signal },
+      ),
+    store: (batch, vectors, done) => store.add(file, batch, vectors, kept + done),
+  })
+  if (!isWhole) {
+    log.info(`[FILE] File processing ended by user: ${filename} (id=${id})`)
+    return
   }
   await bases.markDone(id)
   log.info(`[FILE] File processed successfully: ${filename} (id=${id}), total chunks: ${chunks.length}`)

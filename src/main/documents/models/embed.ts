@@ -82,6 +82,9 @@ async function embedAtOnce(
 ): Promise<number[][]> {
   const { embedMany } = await import('ai')
   const { embeddings, responses = [] } = await embedMany({ model, values: [...texts], maxRetries: 0, abortSignal })
+  if (embeddings.length !== texts.length)
+    throw new Error(`Embedding batch failed: expected ${texts.length}, got ${embeddings.length}`)
+  if (embeddings.some(({ length }) => !length)) throw new Error('Embedding provider returned an empty vector')
   if (!embeddings.every(isComparable)) throw new Error('The embedding model gave a vector without a direction')
   // They come in the order of the answer, which some services don't keep.
   let start = 0

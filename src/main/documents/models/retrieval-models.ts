@@ -1,9 +1,10 @@
-// Models that find texts by their meaning, and such that judge what was found.
+// Models that find texts by their meaning, such that judge what was found, and such that read pictures.
 import type { EmbeddingModelV3 } from '@ai-sdk/provider'
 import { parseKnowledgeBaseModelString } from '../../../shared/knowledge-base/model-strings'
 import { hideSecrets } from '../../../shared/models/call/provider-errors'
 import { getProviderSettings } from '../../../shared/models/get-model'
 import { getParlaneAPIOrigin } from '../../../shared/models/hosted-service'
+import type { ModelObject } from '../../../shared/models/providers/model-object'
 import { ModelProviderEnum } from '../../../shared/providers/provider-records'
 import type { SessionSettings } from '../../../shared/settings/session-settings'
 import { getSettings } from '../../store/settings'
@@ -17,6 +18,12 @@ export async function createEmbeddingProviderFromModelString(text: string): Prom
   const embeddingModel = model.getTextEmbeddingModel({})
   if (!embeddingModel) throw new Error(`Model ${model.modelId} does not support text embeddings`)
   return embeddingModel
+}
+
+export async function createVisionModel(text: string): Promise<ModelObject> {
+  const names = parseKnowledgeBaseModelString(text)
+  if (!names) throw new Error(`Invalid vision model format: ${text}`)
+  return createModel(getMergedSettings(names.providerId, names.modelId))
 }
 
 export function createRerankProviderFromModelString(text: string): RerankProvider {

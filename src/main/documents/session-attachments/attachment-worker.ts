@@ -1,6 +1,6 @@
 import { getLogger } from '../../logging/logger'
+import { describeModelFailure } from '../models/load-models'
 import { WorkLoop } from '../retrieval/work-loop'
-import { describeIndexingFailure } from './attachment-models'
 import type { AttachmentRecord } from './attachment-store'
 import { processAttachment, type WorkerDependencies } from './process-attachment'
 
@@ -60,7 +60,7 @@ export class AttachmentWorker {
       const attachment = await store.getSessionAttachment(id)
       if (!attachment || attachment.status === 'canceled') return await store.deleteAttachmentGraphsBatch([id])
       log.error(`Failed to process attachment ${id} (${filename}):`, error)
-      await store.markSessionAttachmentFailed(id, await describeIndexingFailure(error))
+      await store.markSessionAttachmentFailed(id, await describeModelFailure(error))
     } finally {
       this.running = undefined
     }

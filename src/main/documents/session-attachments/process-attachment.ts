@@ -1,7 +1,7 @@
 // Makes one long file searchable. It can be stopped at any moment; the next attempt goes on behind the last batch.
-import { setTimeout as wait } from 'node:timers/promises'
-import type { EmbeddingModelV3 } from '@ai-sdk/provider'
 import { getLogger } from '../../logging/logger'
+import { embedManyWithRetry } from '../models/embed'
+import { embedInBatches } from '../models/embed-in-batches'
 import type { Vector } from '../retrieval/vectors/libsql-vector'
 import type { EmbeddingResolution } from './attachment-models'
 import {
@@ -13,9 +13,6 @@ import {
   type StoredChunk,
 } from './attachment-store'
 
-const BATCH_SIZE = 50
-const PAUSE_BETWEEN_BATCHES = 100
-
 const log = getLogger('session-attachment-rag:file-loaders')
 
 export interface WorkerDependencies {
@@ -23,7 +20,6 @@ export interface WorkerDependencies {
   /** The file with the text of a storage key. */
   findContent(key: string): Promise<string>
   resolveEmbeddingProvider(): Promise<EmbeddingResolution>
-  embedValues(model: EmbeddingModelV3, texts: readonly string[], signal: AbortSignal): Promise<number[][]>
 }
 
 class SessionAttachmentCanceledError extends Error {
@@ -127,33 +123,42 @@ class IndexingRun {
   /** `known` are the vectors of the first chunks. */
   private async embedAttachmentChunks(from: number, totalChunks: number, dimension: number, known: Vector[] = []) {
     const { store } = this.dependencies
-    for (let start = from; start < totalChunks; start += BATCH_SIZE) {
-      if (start > from) await wait(PAUSE_BETWEEN_BATCHES, undefined, { signal: this.signal })
-      await ensureAttachmentNotCanceled(store, this.id)
-      const chunks = await store.listSessionAttachmentChunks(this.id, start, BATCH_SIZE)
-      const done = start === 0 ? known : []
-      const vectors = [...done, ...(await this.getVectors(chunks.slice(done.length), dimension))]
-      await ensureAttachmentNotCanceled(store, this.id)
-      await store.vectors.upsert({
-        indexName: this.indexName,
-        vectors,
-        ids: chunks.map(({ chunkOrder }) => `${this.indexName}_${chunkOrder}`),
-        metadata: chunks.map(chunk => this.toMetadata(chunk)),
-      })
-      await this.noteProgress({ totalChunks, embeddedChunks: start + chunks.length })
-    }
+    await embedInBatches({
+      total: totalChunks,
+      done: from,
+      signal: this.signal,
+      read: async (start, count) => {
+        await ensureAttachmentNotCanceled(store, this.id)
+        return store.listSessionAttachmentChunks(this.id, start, count)
+      },
+      embed: async chunks => {
+        const first = known.splice(0)
+        return [...first, ...(await this.getVectors(chunks.slice(first.length), dimension))]
+      },
+      store: async (chunks, vectors, embeddedChunks) => {
+        await ensureAttachmentNotCanceled(store, this.id)
+        await store.vectors.upsert({
+          indexName: this.indexName,
+          vectors,
+          ids: chunks.map(({ chunkOrder }) => `${this.indexName}_${chunkOrder}`),
+          metadata: chunks.map(chunk => this.toMetadata(chunk)),
+        })
+        await this.noteProgress({ totalChunks, embeddedChunks })
+      },
+    })
   }
 
   private async getVectors(chunks: readonly StoredChunk[], dimension?: number): Promise<Vector[]> {
     if (!chunks.length) return []
-    const { store, embedValues } = this.dependencies
+    const { store } = this.dependencies
     this.twin ??= store.findTwin(this.attachment, this.resolution.modelString)
     const twin = await this.twin
     const copied = twin && (await store.readVectors(twin.id, chunks).catch(() => undefined)) // it may be deleted by now
     if (copied) return copied
     const texts = chunks.map(({ embeddedText }) => embeddedText)
-    const vectors = await embedValues(this.resolution.provider, texts, this.signal)
-    validateEmbeddingBatch(vectors, chunks.length, dimension)
+    const vectors = await embedManyWithRetry(this.resolution.provider, texts, { signal: this.signal })
+    const misfit = dimension && vectors.find(({ length }) => length !== dimension)
+    if (misfit) throw new SessionAttachmentEmbeddingDimensionMismatchError(dimension, misfit.length)
     return vectors
   }
 
@@ -166,17 +171,5 @@ class IndexingRun {
   private noteProgress(progress: Omit<IndexingProgress, 'indexingStage'>): Promise<void> {
     const { store } = this.dependencies
     return store.updateSessionAttachmentIndexingProgress(this.id, { indexingStage: 'embedding', ...progress })
-  }
-}
-
-function validateEmbeddingBatch(vectors: readonly Vector[], expected: number, dimension?: number): void {
-  if (vectors.length !== expected) {
-    throw new Error(`Embedding batch failed: expected ${expected}, got ${vectors.length}`)
-  }
-  for (const { length } of vectors) {
-    if (!length) throw new Error('Embedding provider returned an empty vector')
-    if (dimension && length !== dimension) {
-      throw new SessionAttachmentEmbeddingDimensionMismatchError(dimension, length)
-    }
   }
 }

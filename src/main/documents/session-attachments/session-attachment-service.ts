@@ -11,12 +11,9 @@ import {
 import { checked } from '../../door/door'
 import type { Service, ServiceParts } from '../../door/services'
 import { getLogger } from '../../logging/logger'
-import { embedManyWithRetry, embedQuestion } from '../models/embed'
-import {
-  getSessionAttachmentEmbeddingModelString,
-  getSessionAttachmentEmbeddingProvider,
-  getSessionAttachmentRerankProvider,
-} from './attachment-models'
+import { embedQuestion } from '../models/embed'
+import { loadRerankModel } from '../models/load-models'
+import { getSessionAttachmentEmbeddingModelString, getSessionAttachmentEmbeddingProvider } from './attachment-models'
 import { type AttachmentRecord, AttachmentStore } from './attachment-store'
 import { AttachmentWorker } from './attachment-worker'
 import { isSessionAttachmentCheckpointResumable } from './process-attachment'
@@ -33,11 +30,10 @@ export function createSessionAttachmentService({ store, databases, userData }: S
     store: attachments,
     findContent: key => store.blobs.findStoreBlob(key),
     resolveEmbeddingProvider: getSessionAttachmentEmbeddingProvider,
-    embedValues: (model, texts, signal) => embedManyWithRetry(model, texts, { signal }),
   })
   const queryParts = {
     store: attachments,
-    getRerankProvider: getSessionAttachmentRerankProvider,
+    getRerankProvider: loadRerankModel,
     async embedQuery(query: string, modelString: string | undefined) {
       const { provider } = await getSessionAttachmentEmbeddingProvider(modelString)
       return embedQuestion(provider, query)

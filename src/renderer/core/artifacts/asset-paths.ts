@@ -24,28 +24,3 @@ function normalizePath(path: string, separator: '/' | '\\'): string {
   }
   return (separator === '/' && path.startsWith('/') ? '/' : '') + segments.join(separator)
 }
-
-/** Of the files that pages are made of. */
-export function getMimeType(path: string): string {
-  const name = path.split(/[/\\]/).at(-1) ?? ''
-  return MIME_TYPES.get(/\.(\w+)$/.exec(name)?.[1]?.toLowerCase() ?? '') ?? 'application/octet-stream'
-}
-
-const MIME_TYPES: ReadonlyMap<string, string> = new Map([
-  ['js', 'text/javascript'],
-  ['mjs', 'text/javascript'],
-  ['css', 'text/css'],
-  ['svg', 'image/svg+xml'],
-  ['png', 'image/png'],
-  ['jpg', 'image/jpeg'],
-  ['jpeg', 'image/jpeg'],
-  ['gif', 'image/gif'],
-  ['webp', 'image/webp'],
-  ['avif', 'image/avif'],
-  ['ico', 'image/x-icon'],
-  ['woff', 'font/woff'],
-  ['woff2', 'font/woff2'],
-  ['ttf', 'font/ttf'],
-  ['otf', 'font/otf'],
-  ['json', 'application/json'],
-])

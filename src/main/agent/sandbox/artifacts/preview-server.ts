@@ -4,8 +4,9 @@ import { once } from 'node:events'
 import { lstat, realpath, stat } from 'node:fs/promises'
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http'
 import type { AddressInfo } from 'node:net'
-import { dirname, extname, join, relative, sep } from 'node:path'
+import { dirname, join, relative, sep } from 'node:path'
 import { pipeline } from 'node:stream/promises'
+import { getContentType } from '../../../../shared/files/media-types'
 import { withFileOfRoom } from '../read-from-room'
 import type { Sandbox } from '../sandbox'
 import { isPage, LARGEST_PAGE } from './files-of-page'
@@ -86,7 +87,7 @@ export class PreviewServer {
       if (!place || !isShown(place) || !(await stat(place)).isFile()) continue
       return withFileOfRoom(place, isShown, async file => {
         response.setHeader('cache-control', 'no-store')
-        response.setHeader('content-type', getMimeType(place))
+        response.setHeader('content-type', getContentType(place))
         if (isPage(place) && (await file.stat()).size <= LARGEST_PAGE)
           response.end(rewriteRootRelativeRefs(await file.readFile('utf8'), dirname(path), prefix))
         else await pipeline(file.createReadStream({ autoClose: false }), response)
@@ -138,23 +139,3 @@ export function rewriteRootRelativeRefs(page: string, folder: string, prefix: st
     .replace(/\burl\(\s*(["'])\/([^/"')][^"')]*)\1\s*\)/gi, `url($1${root}$2$1)`)
     .replace(/\burl\(\s*\/([^/\s"'()][^\s"'()]*)\s*\)/gi, `url(${root}$1)`)
 }
-
-const getMimeType = (path: string) => MIME_TYPES.get(extname(path).toLowerCase()) ?? 'application/octet-stream'
-
-const MIME_TYPES: ReadonlyMap<string, string> = new Map([
-  ['.html', 'text/html; charset=utf-8'],
-  ['.htm', 'text/html; charset=utf-8'],
-  ['.js', 'text/javascript; charset=utf-8'],
-  ['.mjs', 'text/javascript; charset=utf-8'],
-  ['.css', 'text/css; charset=utf-8'],
-  ['.json', 'application/json; charset=utf-8'],
-  ['.svg', 'image/svg+xml'],
-  ['.png', 'image/png'],
-  ['.jpg', 'image/jpeg'],
-  ['.jpeg', 'image/jpeg'],
-  ['.gif', 'image/gif'],
-  ['.webp', 'image/webp'],
-  ['.ico', 'image/x-icon'],
-  ['.woff', 'font/woff'],
-  ['.woff2', 'font/woff2'],
-])
