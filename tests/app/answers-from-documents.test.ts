@@ -75,11 +75,15 @@ test('a file that was cut off when the program was killed is finished later, and
   await see(book, 'done')
   await see(pdf, 'done')
 
-  await program.page.evaluate(base => {
-    const stored = JSON.parse(localStorage.getItem('ui-store') ?? '{"state":{},"version":0}')
-    stored.state.sessionKnowledgeBaseMap = { 'chat-0': base, 'chat-1': base, 'chat-2': base }
-    localStorage.setItem('ui-store', JSON.stringify(stored))
-  }, BASE)
+  await program.page.evaluate(
+    base => {
+      const stored = JSON.parse(localStorage.getItem('ui-store') ?? '{"state":{},"version":0}')
+      // Where older versions have kept it, and what the base was called then.
+      stored.state.sessionKnowledgeBaseMap = { 'chat-0': base, 'chat-1': base, 'chat-2': base }
+      localStorage.setItem('ui-store', JSON.stringify(stored))
+    },
+    { ...BASE, name: 'Towers' },
+  )
   await storeChats(program.page, [
     { name: 'Keeper', settings: { provider: 'orvenna', modelId: 'gpt-6-luna' } },
     { name: 'Wright', settings: WORK_MODE },
@@ -90,15 +94,24 @@ test('a file that was cut off when the program was killed is finished later, and
 /** Without those that the program asks on its own. */
 const questions = () => models.requests.flatMap(({ asked }) => (asked && !answerProgram(asked) ? asked : []))
 
+const CHUNK = /^Result 1\nSource: book\.txt\nChunk: /
+
+async function copy(chat: ChatPage): Promise<void> {
+  await chat.see(messages => messages.length > 0)
+  const original = await chat.getAddress()
+  await program.page.getByTestId('session-header-menu-trigger').click()
+  await program.page.getByRole('menuitem', { name: 'Duplicate Conversation' }).click()
+  await until(async () => (await chat.getAddress()) !== original)
+}
+
 test.each([
-  ['a chat', 0, ['query_knowledge_base', 'read_file_chunks', 'list_files'], /^Result 1\nSource: book\.txt\nChunk: /],
-  ['work mode', 1, ['query_knowledge_base', 'read_file_chunks'], /^Result 1\nSource: book\.txt\nID: 1\nChunk: /],
-])('%s searches the documents', async (_, number, tools, result) => {
+  ['a chat', 'Keeper', ['query_knowledge_base', 'read_file_chunks', 'list_files'], CHUNK],
+  ['work mode', 'Wright', ['query_knowledge_base', 'read_file_chunks'], /^Result 1\nSource: book\.txt\nID: 1\nChunk: /],
+  ['a copy of a chat', 'Keeper', ['query_knowledge_base'], CHUNK],
+])('%s searches the documents', async (kind, name, tools, result) => {
   const chat = new ChatPage(program.page)
-  await program.page
-    .getByText(['Keeper', 'Wright'][number] ?? '')
-    .first()
-    .click()
+  await program.page.getByText(name).first().click()
+  if (kind === 'a copy of a chat') await copy(chat)
   const before = questions().length
   models.script([{ toolCall: 'query_knowledge_base', input: { query: QUESTION } }])
   models.script('Under the almond tree.')

@@ -19,7 +19,6 @@ import {
   getCompactionPointsForTarget,
   initializeTargetMessage,
 } from '../engine/replies/run/target-message'
-import { getSessionWebBrowsing } from '../engine/replies/run/web-browsing'
 import {
   persistStreamingMessage,
   updateStreamingCache,
@@ -38,7 +37,6 @@ import { getLogger } from '../platform/logging/logger'
 import { storage } from '../platform/storage'
 import { beforeClosing } from '../platform/storage/closing'
 import { StorageKeyGenerator } from '../platform/storage/storage-keys'
-import { uiStore } from '../platform/ui-state/ui-store'
 import { createHarnessEffects } from './harness-effects'
 
 const log = getLogger('generation-service')
@@ -84,8 +82,6 @@ export function startGenerationService(application: RendererApplication): () => 
       capabilities: { supports: () => platform.isDesktopLike },
       host: {
         getConfig: () => platform.getConfig(),
-        getKnowledgeBase: sessionId => uiStore.getState().sessionKnowledgeBaseMap[sessionId],
-        getWebBrowsing: getSessionWebBrowsing,
         getAgentModeEntry: getSessionAgentModeEntry,
         setAgentMode: (sessionId, value) => {
           setSessionAgentMode(sessionId, value, { source: 'system' }).catch(error =>

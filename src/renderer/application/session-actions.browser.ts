@@ -22,6 +22,7 @@ import {
 } from '../engine/actions/session-list'
 import { getRouteSessionId, switchCurrentSession, switchToIndex, switchToNext } from '../engine/actions/switch-session'
 import { isSessionWaiting, rememberWaitingSessions } from '../engine/actions/waiting-sessions'
+import { changeSettingsAtOnce } from '../engine/sessions/change-settings'
 import { searchSessions } from '../engine/sessions/search-sessions'
 import { rendererApplication, setRendererApplication } from '../platform/application'
 import {
@@ -32,6 +33,7 @@ import {
 import { currentSessionIdAtom } from '../platform/ui-state/current-session'
 import { focusMessageInput, messageInputID, shouldAutoFocusMessageInput } from '../platform/ui-state/message-input'
 import { registerNavigation } from '../platform/ui-state/navigation'
+import { uiStore } from '../platform/ui-state/ui-store'
 import { createTestApplication } from './test-application'
 
 const opened: unknown[] = []
@@ -111,6 +113,26 @@ test('a second click makes no second copy, and whoever has gone elsewhere meanwh
   await copied
   expect(await shownNames()).toBe('aaa')
   expect(opened).toHaveLength(1)
+})
+
+test('what older versions have kept beside a chat becomes part of it, and goes along into its copies', async () => {
+  const [chat] = await createChats('a')
+  const id = chat?.id ?? ''
+  const notes = { id: 7, name: 'Notes' }
+  uiStore.setState({ sessionWebBrowsingMap: { [id]: false }, sessionKnowledgeBaseMap: { [id]: notes } })
+  const { sessionQueryBridge, sessionWrites } = rendererApplication
+  const readAgain = async (chatId: string) => {
+    sessionWrites.discardHeldSession(chatId)
+    sessionQueryBridge.discardSessionCache(chatId)
+    return (await sessionQueryBridge.getSession(chatId))?.settings
+  }
+  expect(await readAgain(id)).toMatchObject({ webBrowsing: false, knowledgeBase: notes })
+  await copyAndSwitchSession(id)
+  await changeSettingsAtOnce(id, { webBrowsing: true, knowledgeBase: null })
+  expect(await readAgain(id)).toMatchObject({ webBrowsing: true, knowledgeBase: null })
+  const copyId = getDefaultStore().get(currentSessionIdAtom) ?? ''
+  expect(copyId).not.toBe(id)
+  expect(await readAgain(copyId)).toMatchObject({ webBrowsing: false, knowledgeBase: notes })
 })
 
 test('going through the list starts again at its end', async () => {

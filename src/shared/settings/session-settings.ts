@@ -143,6 +143,10 @@ export const SessionPromptContextSnapshotSchema = z.object({
 })
 export type SessionPromptContextSnapshot = z.infer<typeof SessionPromptContextSnapshotSchema>
 
+/** Its name is the one that it had then. */
+export const ChosenKnowledgeBaseSchema = z.object({ id: z.number(), name: z.string() })
+export type ChosenKnowledgeBase = z.infer<typeof ChosenKnowledgeBaseSchema>
+
 export const SessionSettingsSchema = GlobalSessionSettingsSchema.extend({
   provider: lenient(z.string()),
   modelId: lenient(z.string()),
@@ -160,6 +164,10 @@ export const SessionSettingsSchema = GlobalSessionSettingsSchema.extend({
   agentFullAccess: lenient(z.boolean()),
   commandApprovalMode: lenient(z.enum(COMMAND_APPROVAL_MODES)),
   agentMode: lenient(AgentModeEntrySchema),
+  /** Absent: `resolveWebBrowsingMode` decides. */
+  webBrowsing: lenient(z.boolean()),
+  /** Null, once people have let go of one: a choice that was stored in an older place no longer counts then. */
+  knowledgeBase: lenient(ChosenKnowledgeBaseSchema.nullable()),
   /** That of the main thread; archived threads keep their own. */
   sessionPromptContextSnapshot: lenient(SessionPromptContextSnapshotSchema),
 })

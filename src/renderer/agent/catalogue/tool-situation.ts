@@ -1,8 +1,7 @@
 import type { ModelObject } from '../../../shared/models/providers/model-object'
 import type { Message } from '../../../shared/session/message'
-import type { SessionSettings } from '../../../shared/settings/session-settings'
+import type { ChosenKnowledgeBase, SessionSettings } from '../../../shared/settings/session-settings'
 import type { Settings } from '../../../shared/settings/settings'
-import type { KnowledgeBaseChoice } from '../../engine/replies/generation-dependencies'
 import type { AttachmentResolver } from '../../models/messages/attachment-resolver'
 import type { MemoryScope } from '../memory/memories'
 import type { SandboxProvider } from '../sandbox/sandbox-provider'
@@ -27,7 +26,7 @@ export interface ToolSituation {
   memory: { scope: MemoryScope; isEnabled: boolean }
   webBrowsing: boolean
   /** The one that people have chosen for the chat. */
-  knowledgeBase?: KnowledgeBaseChoice
+  knowledgeBase?: ChosenKnowledgeBase
   /** Of the chat's working directories; only an agent is told. */
   workspaceInstructions: string
 }

@@ -1,4 +1,5 @@
 import { beforeEach, expect, type Mock, test, vi } from 'vitest'
+import type { KnowledgeBase } from '../../../shared/knowledge-base/requests'
 import type { Message, MessageContentPart, MessageRole } from '../../../shared/session/message'
 import { createDefaultSettings } from '../../../shared/settings/default-settings'
 import { createTestApplication } from '../../application/test-application'
@@ -98,6 +99,22 @@ test('without tools earlier calls are told as text', async () => {
   const explained = { ...earlier, contentParts: [...earlier.contentParts, text('A kite.')] }
   const completions = await prepare([question, explained, question, reply], {}, { ...toolless, apiStyle: 'openai' })
   expect(completions.sent).toContain('assistant: [tool look]\nresult: a kite|\n\nA kite.')
+})
+
+test('a knowledge base is searched for as long as it is there, also by a model without tools', async () => {
+  const controller = platform.getKnowledgeBaseController()
+  const list = vi.spyOn(controller, 'list').mockResolvedValue([{ id: 7, name: 'Notes' } as KnowledgeBase])
+  vi.spyOn(controller, 'listFilesPaginated').mockResolvedValue([])
+  const chosen = { settings: { provider: 'orvenna', knowledgeBase: { id: 7, name: 'Old' } } }
+  const { tools, sent } = await prepare([question, reply], chosen)
+  expect(tools).toHaveProperty('query_knowledge_base')
+  expect(sent[0]).toContain('## Knowledge Base: "Notes"')
+
+  list.mockResolvedValue([])
+  expect((await prepare([question, reply], chosen)).tools).not.toHaveProperty('query_knowledge_base')
+  const chat = vi.fn()
+  await prepare([question, reply], chosen, { ...toolless, chat })
+  expect(chat).not.toHaveBeenCalled()
 })
 
 test('old tool results are left out when the conversation nears the end of the window', async () => {
@@ -263,7 +280,8 @@ test.each([
     vi.spyOn(platform, 'sandboxCheckAvailability').mockResolvedValue({ available, reason: 'No room' })
     const read = { ...question, files: [{ id: 'f', name: 'a.pdf', fileType: '' }] }
     const { id } = await rendererApplication.sessions.createSession({ name: 'Chat', messages: [read] })
-    const request = { ...agent, webBrowsing: true, session: { id, name: '', messages: [] } }
+    const settings = { provider: 'orvenna', webBrowsing: true }
+    const request = { ...agent, settings, session: { id, name: '', messages: [] } }
     const { tools } = await prepare([read, reply], request)
     const call = { toolCallId: 'c', messages: [] }
     const outcome = await Promise.resolve(

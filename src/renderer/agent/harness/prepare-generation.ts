@@ -7,11 +7,17 @@ import {
   shouldDisableClaudeThinkingForUnsignedResume,
 } from '../../../shared/models/reasoning/replay'
 import { createMessage, type Message, type MessageContentPart } from '../../../shared/session/message'
-import type { AgentModeLockReason, SessionPromptContextSnapshot } from '../../../shared/settings/session-settings'
+import type {
+  AgentModeLockReason,
+  ChosenKnowledgeBase,
+  SessionPromptContextSnapshot,
+  SessionSettings,
+} from '../../../shared/settings/session-settings'
 import { supportsToolResultImages } from '../../core/agent-texts/view-image'
 import { isToldByOthers } from '../../core/session/outside-texts'
 import { asUserMessage, sequenceMessages } from '../../core/session/sequence-messages'
 import { flattenToolCallPartsToText } from '../../core/session/tool-calls-as-text'
+import { resolveWebBrowsingMode } from '../../engine/actions/web-browsing'
 import { refreshSessionAttachmentStatuses } from '../../engine/attachments/searched-files'
 import { getContextThreshold } from '../../engine/context/context-pressure'
 import type { PreparationRequest, PreparedGeneration } from '../../engine/replies/generation-dependencies'
@@ -55,16 +61,17 @@ export async function prepareAgentGenerationHarness(
   effects: HarnessEffects,
 ): Promise<PreparedGeneration> {
   const request = { ...asked, messages: await refreshSessionAttachmentStatuses(asked.session.id, asked.messages) }
-  const { settings, model, signal, knowledgeBase } = request
+  const { settings, model, signal } = request
   if (request.agentModeSupported && request.agentModeValue === 'on' && !request.agentModeLocked)
     effects.lockAgentMode('message_sent')
   const situation = await readSituation(request, effects)
   const { context: readable, infoParts } = await buildReadableContext(request, situation, effects)
+  const { knowledgeBase } = situation
   const { promptMsgs: context, fallbackToolCallPart } = await applyLegacyToolFallback({
     sessionId: request.session.id,
     model,
     promptMsgs: readable,
-    webBrowsing: request.webBrowsing,
+    webBrowsing: resolveWebBrowsingMode(settings),
     searchKnowledgeBase: knowledgeBase && (query => searchKnowledgeBase(knowledgeBase.id, query)),
     signal,
   })
@@ -130,7 +137,8 @@ export async function buildToolsForPausedToolCall(request: PreparationRequest): 
   const memory = await readMemoryState(session.copilotId, globalSettings)
   const scope = await getPausedCallMemoryScope(snapshot, session.copilotId)
   const sandbox = await findSandbox(request)
-  const situation = { isAgent: isAgent(request), snapshot, memory: { ...memory, scope }, sandbox }
+  const knowledgeBase = await findKnowledgeBase(settings)
+  const situation = { isAgent: isAgent(request), snapshot, memory: { ...memory, scope }, sandbox, knowledgeBase }
   return (await buildTools(request, situation, request.messages[request.targetMessageIndex])).tools
 }
 
@@ -141,6 +149,8 @@ interface Situation {
   snapshot: SessionPromptContextSnapshot | undefined
   /** An agent's closed room, where the machine can make one. */
   sandbox: SandboxProvider | undefined
+  /** What it answers from. */
+  knowledgeBase: ChosenKnowledgeBase | undefined
 }
 
 const isAgent = ({ agentModeSupported, agentModeValue }: PreparationRequest) =>
@@ -157,7 +167,19 @@ async function readSituation(request: PreparationRequest, effects: HarnessEffect
     copilotId: session.copilotId,
     persist: effects.persistSnapshot,
   })
-  return { isAgent: isAgent(request), memory, snapshot, sandbox: await findSandbox(request) }
+  const [sandbox, knowledgeBase] = await Promise.all([findSandbox(request), findKnowledgeBase(settings)])
+  return { isAgent: isAgent(request), memory, snapshot, sandbox, knowledgeBase }
+}
+
+/** The chosen one with its name of today, unless people have deleted it. */
+async function findKnowledgeBase({ knowledgeBase: chosen }: SessionSettings): Promise<ChosenKnowledgeBase | undefined> {
+  if (!chosen) return undefined
+  try {
+    const known = await platform.getKnowledgeBaseController().list()
+    return known.find(({ id }) => id === chosen.id)
+  } catch {
+    return chosen // Whoever searches it tells what is wrong.
+  }
 }
 
 async function findSandbox(request: PreparationRequest): Promise<SandboxProvider | undefined> {
@@ -188,8 +210,8 @@ async function buildTools(
     contractVersion: snapshot?.agentToolContractVersion ?? 1,
     model: request.model,
     globalSettings: request.globalSettings,
-    webBrowsing: request.webBrowsing,
-    knowledgeBase: request.knowledgeBase,
+    webBrowsing: resolveWebBrowsingMode(request.settings),
+    knowledgeBase: situation.knowledgeBase,
     workspaceInstructions:
       snapshot?.workspaceInstructions ?? (await buildWorkspaceInstructions(request.settings.workingDirectories)),
   })

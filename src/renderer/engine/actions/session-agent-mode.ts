@@ -1,6 +1,5 @@
 // The agent mode of a chat: read by screens, chosen by people, and held once something in the chat needs the agent.
 import { useMemo } from 'react'
-import type { Session } from '../../../shared/session/session'
 import type {
   AgentModeEntry,
   AgentModeLockReason,
@@ -12,6 +11,7 @@ import { rendererApplication } from '../../platform/application'
 import { getLogger } from '../../platform/logging/logger'
 import { useSessionPart } from '../../platform/session-cache/use-session-part'
 import { NEW_SESSION, uiStore, useUIStore } from '../../platform/ui-state/ui-store'
+import { showAndStore, type WithSettings } from '../sessions/change-settings'
 import {
   applyAgentMode,
   createDefaultAgentModeEntry,
@@ -22,8 +22,6 @@ import {
   setNewSessionAgentMode,
 } from './agent-mode-entry'
 import { hasConversationStarted, resolveSessionMode, type SessionMode } from './session-mode'
-
-type WithSettings = Pick<Session, 'settings'>
 
 const log = getLogger('agent-mode')
 
@@ -96,13 +94,6 @@ async function change(
   const session = await showAndStore(sessionId, update)
   uiStore.getState().clearSessionAgentMode(sessionId)
   return getSessionAgentModeEntry(sessionId, session)
-}
-
-/** On screen at once, and on disk when it resolves. */
-function showAndStore(sessionId: string, update: <Kind extends WithSettings>(session: Kind) => Kind): Promise<Session> {
-  const { sessions, sessionQueryBridge } = rendererApplication
-  sessionQueryBridge.updateSessionCache(sessionId, update)
-  return sessions.updateSession(sessionId, update)
 }
 
 const getStoredEntry = (session: WithSettings) => session.settings?.agentMode

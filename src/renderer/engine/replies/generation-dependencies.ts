@@ -144,8 +144,6 @@ export interface PersistOptions {
 
 export interface GenerationHost {
   getConfig(): Promise<{ uuid: string }>
-  getKnowledgeBase(sessionId: string): KnowledgeBaseChoice | undefined
-  getWebBrowsing(sessionId: string, providerId: string | undefined): boolean
   getAgentModeEntry(sessionId: string, session: Session): AgentModeEntry
   /** Nobody waits for it. */
   setAgentMode(sessionId: string, value: AgentModeValue): void
@@ -153,11 +151,6 @@ export interface GenerationHost {
   markFirstSuccessfulChatCompleted(): void
   afterMessageGenerated(sessionId: string, message: Message): void
   now(): number
-}
-
-export interface KnowledgeBaseChoice {
-  id: number
-  name: string
 }
 
 export interface PreparationRequest {
@@ -172,8 +165,6 @@ export interface PreparationRequest {
   model: ModelObject
   modelContext: ModelDependencies
   attachments: AttachmentResolver
-  knowledgeBase: KnowledgeBaseChoice | undefined
-  webBrowsing: boolean
   agentModeValue: AgentModeValue
   agentModeLocked: boolean
   agentModeSupported: boolean

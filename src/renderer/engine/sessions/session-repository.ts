@@ -1,9 +1,11 @@
 import { isPlainObject } from 'es-toolkit'
 import type { Session } from '../../../shared/session/session'
+import type { SessionSettings } from '../../../shared/settings/session-settings'
 import { normalizeRepositoryError } from '../../core/session/session-errors'
 import type { IndexedDBSessionMetaStorage } from '../../platform/databases/session-meta-storage'
 import { StorageKeyGenerator } from '../../platform/storage/storage-keys'
 import type { StoreStorage } from '../../platform/storage/store-storage'
+import { uiStore } from '../../platform/ui-state/ui-store'
 import { migrateSession, type StoredSession } from './migrate-session'
 import { CurrentSessionMetaRepository } from './session-meta-repository'
 
@@ -30,7 +32,8 @@ export class CurrentSessionRepository {
     const read = async () => {
       const stored = await this.dataStorage.getItem<StoredSession | null>(StorageKeyGenerator.session(id), null)
       // The key says whose record it is, also where the record itself does not.
-      return isPlainObject(stored) ? migrateSession({ ...stored, id }) : null
+      if (!isPlainObject(stored)) return null
+      return migrateSession({ ...stored, id, settings: { ...readOlderChoices(id), ...stored.settings } })
     }
     return normalizeRepositoryError('get-session', read, id)
   }
@@ -61,4 +64,12 @@ export class CurrentSessionRepository {
     const ids = keys.filter(key => key.startsWith(KEY_PREFIX)).map(key => key.slice(KEY_PREFIX.length))
     return ids.filter(id => id !== '' && id !== 'undefined')
   }
+}
+
+/** These two were once kept beside the chats. They become part of a chat with its next write. */
+function readOlderChoices(id: string): SessionSettings {
+  const { sessionWebBrowsingMap, sessionKnowledgeBaseMap } = uiStore.getState()
+  const webBrowsing = sessionWebBrowsingMap[id]
+  const knowledgeBase = sessionKnowledgeBaseMap[id]
+  return { ...(webBrowsing !== undefined && { webBrowsing }), ...(knowledgeBase && { knowledgeBase }) }
 }

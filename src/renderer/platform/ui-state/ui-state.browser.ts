@@ -7,25 +7,6 @@ import { uiStore } from './ui-store'
 
 afterEach(() => vi.restoreAllMocks())
 
-test('web browsing is chosen for each chat, and the choice goes with a new chat once', () => {
-  const ui = () => uiStore.getState()
-  ui().setSessionWebBrowsing('new', true)
-  ui().setSessionWebBrowsing('a', false)
-  expect(ui().sessionWebBrowsingMap).toEqual({ a: false })
-
-  ui().updateCurrentWebBrowsingDisplay('b', false)
-  ui().toggleSessionWebBrowsing('b')
-  expect(ui()).toMatchObject({
-    sessionWebBrowsingMap: { a: false, b: true },
-    newSessionWebBrowsingDefault: true,
-    currentWebBrowsingDisplay: { sessionId: 'b', value: true },
-  })
-  ui().clearSessionWebBrowsing('a')
-  expect(ui().currentWebBrowsingDisplay.sessionId).toBe('b')
-  ui().clearSessionWebBrowsing('b')
-  expect(ui()).toMatchObject({ sessionWebBrowsingMap: {}, currentWebBrowsingDisplay: { sessionId: '', value: false } })
-})
-
 test('a theme chosen while the system is still asked for its own wins', async () => {
   vi.spyOn(platform, 'switchTheme').mockResolvedValue()
   let answer = (_isDark: boolean) => {}

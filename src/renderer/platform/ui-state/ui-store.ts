@@ -8,6 +8,8 @@ import { lenient } from '../../../shared/lenient'
 import {
   type AgentModeEntry,
   AgentModeEntrySchema,
+  type ChosenKnowledgeBase,
+  ChosenKnowledgeBaseSchema,
   COMMAND_APPROVAL_MODES,
   type CommandApprovalMode,
   type SessionSettings,
@@ -21,7 +23,7 @@ export const NEW_SESSION = 'new'
 const KeptSchema = z.object({
   sessionWebBrowsingMap: lenient(z.record(z.string(), z.boolean())),
   newSessionWebBrowsingDefault: lenient(z.boolean()),
-  sessionKnowledgeBaseMap: lenient(z.record(z.string(), z.object({ id: z.number(), name: z.string() }))),
+  sessionKnowledgeBaseMap: lenient(z.record(z.string(), ChosenKnowledgeBaseSchema)),
   newSessionCommandApprovalModeDefault: lenient(z.enum(COMMAND_APPROVAL_MODES)),
   newSessionWorkingDirectoriesDefault: lenient(z.array(z.string())),
   widthFull: lenient(z.boolean()),
@@ -46,11 +48,6 @@ export interface ToastAction {
   /** The settings page that the button opens before it calls `onClick`. */
   settingsPath?: string
   onClick?: () => unknown
-}
-
-export interface ChosenKnowledgeBase {
-  id: number
-  name: string
 }
 
 /** Choices for a chat that does not exist yet. */
@@ -107,11 +104,12 @@ interface Fields {
   searchDialogGlobalOnly: boolean
   openAboutDialog: boolean
   inputBoxWebBrowsingMode: boolean
+  /** What older versions have stored. A chat's settings win over it, as over the next map. */
   sessionWebBrowsingMap: Record<string, boolean>
+  sessionKnowledgeBaseMap: Record<string, ChosenKnowledgeBase>
   newSessionWebBrowsingDefault?: boolean
   /** What the chat on screen shows. */
   currentWebBrowsingDisplay: { sessionId: string; value: boolean }
-  sessionKnowledgeBaseMap: Record<string, ChosenKnowledgeBase>
   newSessionState: NewSessionState
   newSessionCommandApprovalModeDefault?: CommandApprovalMode
   newSessionWorkingDirectoriesDefault?: string[]
@@ -152,24 +150,17 @@ interface Operations {
   setNewSessionCommandApprovalModeDefault(mode: CommandApprovalMode | undefined): void
   setNewSessionWorkingDirectoriesDefault(directories: string[] | undefined): void
   setNewSessionState(next: NewSessionState | ((current: NewSessionState) => NewSessionState)): void
-  addSessionKnowledgeBase(sessionId: string, knowledgeBase: ChosenKnowledgeBase): void
   removeSessionKnowledgeBase(sessionId: string): void
-  /** Everywhere it was chosen: takes the new name, or is no longer chosen once it is gone. */
-  renameKnowledgeBase(knowledgeBase: ChosenKnowledgeBase): void
-  forgetKnowledgeBase(id: number): void
-  getSessionWebBrowsing(sessionId: string): boolean | undefined
-  /** Also the choice for chats to come. */
-  setSessionWebBrowsing(sessionId: string, on: boolean): void
-  clearSessionWebBrowsing(sessionId?: string): void
+  clearSessionWebBrowsing(sessionId: string): void
+  setNewSessionWebBrowsingDefault(on: boolean): void
   updateCurrentWebBrowsingDisplay(sessionId: string, on: boolean): void
-  toggleSessionWebBrowsing(sessionId: string): void
   /** Of one chat, or of all. */
   clearSessionAgentMode(sessionId?: string): void
 }
 
 export const uiStore = createStore<Fields & Operations>()(
   persist(
-    (set, get) => {
+    set => {
       const setter =
         <Name extends keyof Fields>(name: Name) =>
         (value: Fields[Name]) =>
@@ -215,6 +206,7 @@ export const uiStore = createStore<Fields & Operations>()(
         setSidebarWidth: setter('sidebarWidth'),
         setAgentModeSmartSwitchingDefault: setter('agentModeSmartSwitchingDefault'),
         setAgentModeLastSelected: setter('agentModeLastSelected'),
+        setNewSessionWebBrowsingDefault: setter('newSessionWebBrowsingDefault'),
         setNewSessionCommandApprovalModeDefault: setter('newSessionCommandApprovalModeDefault'),
         setNewSessionWorkingDirectoriesDefault: setter('newSessionWorkingDirectoriesDefault'),
 
@@ -232,40 +224,21 @@ export const uiStore = createStore<Fields & Operations>()(
           set(({ newSessionState }) => ({
             newSessionState: typeof next === 'function' ? next(newSessionState) : next,
           })),
-        addSessionKnowledgeBase: (sessionId, knowledgeBase) =>
-          set(({ sessionKnowledgeBaseMap }) => ({
-            sessionKnowledgeBaseMap: { ...sessionKnowledgeBaseMap, [sessionId]: knowledgeBase },
-          })),
         removeSessionKnowledgeBase: sessionId =>
           set(({ sessionKnowledgeBaseMap }) => ({
             sessionKnowledgeBaseMap: omit(sessionKnowledgeBaseMap, [sessionId]),
           })),
-        renameKnowledgeBase: renamed => set(replaceKnowledgeBase(renamed.id, renamed)),
-        forgetKnowledgeBase: id => set(replaceKnowledgeBase(id, undefined)),
         clearSessionAgentMode: sessionId =>
           set(({ sessionAgentModeMap }) => ({
             sessionAgentModeMap: sessionId === undefined ? {} : omit(sessionAgentModeMap, [sessionId]),
           })),
 
-        getSessionWebBrowsing: sessionId => get().sessionWebBrowsingMap[sessionId],
-        setSessionWebBrowsing: (sessionId, value) =>
-          set(({ sessionWebBrowsingMap, currentWebBrowsingDisplay: display }) => ({
-            sessionWebBrowsingMap: updateSessionWebBrowsingMap(sessionWebBrowsingMap, sessionId, value),
-            newSessionWebBrowsingDefault: value,
-            currentWebBrowsingDisplay: display.sessionId === sessionId ? { sessionId, value } : display,
-          })),
-        clearSessionWebBrowsing: (sessionId = NEW_SESSION) =>
+        clearSessionWebBrowsing: sessionId =>
           set(({ sessionWebBrowsingMap, currentWebBrowsingDisplay: display }) => ({
             sessionWebBrowsingMap: omit(sessionWebBrowsingMap, [sessionId]),
             currentWebBrowsingDisplay: display.sessionId === sessionId ? { sessionId: '', value: false } : display,
           })),
         updateCurrentWebBrowsingDisplay: (sessionId, value) => set({ currentWebBrowsingDisplay: { sessionId, value } }),
-        toggleSessionWebBrowsing: sessionId => {
-          const { currentWebBrowsingDisplay: display, sessionWebBrowsingMap: map } = get()
-          const isOn = display.sessionId === sessionId ? display.value : (map[sessionId] ?? false)
-          get().updateCurrentWebBrowsingDisplay(sessionId, !isOn)
-          get().setSessionWebBrowsing(sessionId, !isOn)
-        },
       }
     },
     {
@@ -280,30 +253,6 @@ export const uiStore = createStore<Fields & Operations>()(
 export function useUIStore<Part>(select: (state: Fields & Operations) => Part): Part {
   return useStore(uiStore, select)
 }
-
-/** A choice made before the chat existed goes with the first choice for a real one. */
-export function updateSessionWebBrowsingMap(
-  map: Readonly<Record<string, boolean>>,
-  sessionId: string,
-  value: boolean,
-): Record<string, boolean> {
-  const others = sessionId === NEW_SESSION ? map : omit(map, [NEW_SESSION])
-  return { ...others, [sessionId]: value }
-}
-
-/** In all chats that have chosen it, and in the one to come. */
-const replaceKnowledgeBase =
-  (id: number, replacement: ChosenKnowledgeBase | undefined) =>
-  ({ sessionKnowledgeBaseMap, newSessionState }: Fields): Partial<Fields> => ({
-    sessionKnowledgeBaseMap: Object.fromEntries(
-      Object.entries(sessionKnowledgeBaseMap).flatMap(([sessionId, chosen]) => {
-        const next = chosen.id === id ? replacement : chosen
-        return next ? [[sessionId, next]] : []
-      }),
-    ),
-    newSessionState:
-      newSessionState.knowledgeBase?.id === id ? { ...newSessionState, knowledgeBase: replacement } : newSessionState,
-  })
 
 function isSmallScreenViewport(): boolean {
   return typeof window !== 'undefined' && window.matchMedia('(max-width: 599.95px)').matches

@@ -7,10 +7,9 @@ import type { Settings } from '../../../../shared/settings/settings'
 import { trackEvent } from '../../../platform/analytics/usage-events'
 import { platform } from '../../../platform/desktop/platform'
 import { getLogger } from '../../../platform/logging/logger'
-import { uiStore } from '../../../platform/ui-state/ui-store'
 import { getSessionAgentModeEntry } from '../../actions/agent-mode-entry'
+import { resolveWebBrowsingMode } from '../../actions/web-browsing'
 import type { GenerationOptions } from '../generation-dependencies'
-import { getSessionWebBrowsing } from './web-browsing'
 
 const log = getLogger('usage-events')
 
@@ -31,13 +30,13 @@ export function trackGenerateEvent(
       provider: nameProvider(provider),
       model: nameModel(provider, modelId),
       operation_type: operationType ?? 'unknown',
-      web_browsing_enabled: String(getSessionWebBrowsing(sessionId, provider)),
+      web_browsing_enabled: String(resolveWebBrowsingMode(sessionSettings)),
       session_type: sessionType,
       agent_mode: agentMode.value,
       agent_mode_active: String(isActive),
       agent_mode_entry_source: agentModeEntrySource ?? (isActive ? source : 'none'),
       agent_full_access_enabled: String(resolveCommandApprovalMode(sessionSettings) === 'full_access'),
-      has_knowledge_base: String(uiStore.getState().sessionKnowledgeBaseMap[sessionId] !== undefined),
+      has_knowledge_base: String(Boolean(sessionSettings.knowledgeBase)),
       enabled_mcp_count: bucket(
         settings.mcp.servers.filter(({ enabled }) => enabled).length + settings.mcp.enabledBuiltinServers.length,
       ),

@@ -31,8 +31,6 @@ function createChat(script: (options: ChatCallOptions) => AsyncIterable<object>)
   }
   const host = {
     getConfig: async () => ({ uuid: '' }),
-    getKnowledgeBase: () => undefined,
-    getWebBrowsing: () => false,
     getAgentModeEntry: (): AgentModeEntry => ({ value: 'off', locked: false, lockReason: null }),
     setAgentMode: vi.fn(),
     createPictureStorageKey: (sessionId: string, messageId: string) => `picture:${sessionId}:${messageId}`,

@@ -262,8 +262,6 @@ export class GenerationService {
       model,
       modelContext,
       attachments,
-      knowledgeBase: host.getKnowledgeBase(sessionId),
-      webBrowsing: host.getWebBrowsing(sessionId, sessionSettings.provider),
       agentModeValue: agentModeSupported ? agentMode.value : 'off',
       agentModeLocked: agentMode.locked,
       agentModeSupported,

@@ -20,7 +20,7 @@ test('all that was chosen for the new chat goes along into it, and the next one 
   uiStore.setState({
     newSessionState: { knowledgeBase: { id: 1, name: 'Notes' }, commandApprovalMode: 'full_access' },
     newSessionWorkingDirectoriesDefault: ['/home/me'],
-    sessionWebBrowsingMap: { [NEW_SESSION]: true },
+    newSessionWebBrowsingDefault: true,
     sessionAgentModeMap: { [NEW_SESSION]: { value: 'off', locked: false, lockReason: null } },
   })
   getDraft(NEW_SESSION).setText('Hello')
@@ -31,12 +31,12 @@ test('all that was chosen for the new chat goes along into it, and the next one 
     workingDirectories: ['/home/me'],
     commandApprovalMode: 'full_access',
     agentFullAccess: true,
+    knowledgeBase: { id: 1, name: 'Notes' },
+    webBrowsing: true,
   })
   expect(uiStore.getState()).toMatchObject({
     newSessionState: {},
     newSessionWorkingDirectoriesDefault: ['/home/me'],
-    sessionKnowledgeBaseMap: { [id]: { id: 1, name: 'Notes' } },
-    sessionWebBrowsingMap: { [id]: true },
     sessionAgentModeMap: {},
   })
   expect([getDraft(NEW_SESSION).text, getDraft(id).text]).toEqual(['', 'Hello'])

@@ -59,6 +59,7 @@ export async function createSessionFromDraft(chat: NewChat): Promise<Session> {
   const { knowledgeBase, agentFullAccess, ...chosen } = ui.newSessionState
   const commandApprovalMode = chosen.commandApprovalMode ?? ui.newSessionCommandApprovalModeDefault
   const workingDirectories = chosen.workingDirectories ?? ui.newSessionWorkingDirectoriesDefault
+  const webBrowsing = ui.newSessionWebBrowsingDefault
   const hasFullAccess = commandApprovalMode ? commandApprovalMode === 'full_access' : agentFullAccess
   const session = await rendererApplication.sessions.createSession({
     ...chat,
@@ -69,16 +70,12 @@ export async function createSessionFromDraft(chat: NewChat): Promise<Session> {
       ...(commandApprovalMode && { commandApprovalMode }),
       ...(hasFullAccess && { agentFullAccess: true }),
       ...(chosen.providerOptionsByModel && { providerOptionsByModel: chosen.providerOptionsByModel }),
+      ...(knowledgeBase && { knowledgeBase }),
+      ...(webBrowsing !== undefined && { webBrowsing }),
     },
   })
 
-  if (knowledgeBase) ui.addSessionKnowledgeBase(session.id, knowledgeBase)
   ui.setNewSessionState({})
-  const webBrowsing = ui.sessionWebBrowsingMap[NEW_SESSION] ?? ui.newSessionWebBrowsingDefault
-  if (webBrowsing !== undefined) {
-    ui.setSessionWebBrowsing(session.id, webBrowsing)
-    ui.clearSessionWebBrowsing(NEW_SESSION)
-  }
   ui.clearSessionAgentMode(NEW_SESSION)
   moveDraft(NEW_SESSION, session.id)
   return session

@@ -7,7 +7,6 @@ import { useTranslate } from '../../../locales/translate'
 import { platform } from '../../../platform/desktop/platform'
 import { invalidateKnowledgeBases } from '../../../platform/knowledge-base/knowledge-base-queries'
 import { toastActions } from '../../../platform/ui-state/toasts'
-import { uiStore } from '../../../platform/ui-state/ui-store'
 import { AdaptiveModal } from '../../render/components/adaptive-modal'
 import { openDialog } from '../../render/components/dialogs/dialogs'
 import {
@@ -69,16 +68,16 @@ function EditForm({ base, onClose, onEdit }: EditFormProps) {
   }
   const save = (event: FormEvent) => {
     event.preventDefault()
-    const change = async () => {
-      await controller.update({
-        id: base.id,
-        name,
-        rerankModel: toRagModelString(models.rerank) ?? '',
-        visionModel: toRagModelString(models.vision) ?? '',
-      })
-      uiStore.getState().renameKnowledgeBase({ id: base.id, name: name.trim() })
+    const change = {
+      id: base.id,
+      name,
+      rerankModel: toRagModelString(models.rerank) ?? '',
+      visionModel: toRagModelString(models.vision) ?? '',
     }
-    void store(change, error => t('Failed to update knowledge base, Error: {{error}}', { error }))
+    void store(
+      () => controller.update(change),
+      error => t('Failed to update knowledge base, Error: {{error}}', { error }),
+    )
   }
   const remove = async () => {
     const isWanted = await openDialog('confirm', {
@@ -91,11 +90,10 @@ function EditForm({ base, onClose, onEdit }: EditFormProps) {
       danger: true,
     })
     if (!isWanted) return
-    const change = async () => {
-      await controller.delete(base.id)
-      uiStore.getState().forgetKnowledgeBase(base.id)
-    }
-    void store(change, error => t('Failed to delete knowledge base, Error: {{error}}', { error }))
+    void store(
+      () => controller.delete(base.id),
+      error => t('Failed to delete knowledge base, Error: {{error}}', { error }),
+    )
   }
   return (
     <form className="flex flex-col gap-4" onSubmit={save}>

@@ -170,26 +170,14 @@ test('whoever looks for bases that were damaged is told where they are', async (
   await expect.element(page.getByRole('alert')).toHaveTextContent('put aside as /home/me/bases-damaged.')
 })
 
-test('chats that have chosen a base hear of its new name and of its end, but not of one that failed', async () => {
-  const { addSessionKnowledgeBase, setNewSessionState } = uiStore.getState()
-  addSessionKnowledgeBase('chat', base)
-  addSessionKnowledgeBase('other', { id: 8, name: 'Tides' })
-  setNewSessionState({ knowledgeBase: base })
-  const chosen = () => {
-    const { sessionKnowledgeBaseMap, newSessionState } = uiStore.getState()
-    return [
-      sessionKnowledgeBaseMap.chat?.name,
-      sessionKnowledgeBaseMap.other?.name,
-      newSessionState.knowledgeBase?.name,
-    ]
-  }
+test('a base gets another name, or goes; one that could not be deleted stays', async () => {
   show()
   await card('Herons').getByRole('button', { name: 'Edit' }).click()
   const form = dialog('Edit Knowledge Base')
   await form.getByLabelText('Name').fill(' Egrets ')
   expect(await findAccessibilityFaults()).toEqual([])
   await userEvent.keyboard('{Enter}')
-  await expect.poll(chosen).toEqual(['Egrets', 'Tides', 'Egrets'])
+  await expect.element(card('Egrets')).toBeVisible()
 
   vi.mocked(controller.delete).mockRejectedValueOnce(new Error('database is locked'))
   await page.getByRole('button', { name: 'Edit' }).click()
@@ -199,10 +187,9 @@ test('chats that have chosen a base hear of its new name and of its end, but not
   }
   await remove()
   await expect.poll(toasts).toEqual(['Failed to delete knowledge base, Error: database is locked'])
-  expect(chosen()).toEqual(['Egrets', 'Tides', 'Egrets'])
+  await expect.element(card('Egrets')).toBeVisible()
   await remove()
   await expect.element(page.getByText('No Knowledge Base Yet')).toBeVisible()
-  expect(chosen()).toEqual([undefined, 'Tides', undefined])
 })
 
 test('what is dropped on a base goes in, and whatever does not is named', async () => {

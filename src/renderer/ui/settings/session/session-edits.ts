@@ -47,10 +47,12 @@ function changeInstructions(
   return applyMessageUpdate(session, session.id, first.id, { contentParts, ...countAnew(edited) })
 }
 
-/** The chat keeps its model, and what the agent is and may do in it. */
+/** The chat keeps its model, where it looks for answers, and what the agent is and may do in it. */
 const KEPT_BY_RESET: ReadonlySet<string> = new Set([
   'provider',
   'modelId',
+  'webBrowsing',
+  'knowledgeBase',
   'agentMode',
   'sessionPromptContextSnapshot',
   'workingDirectories',

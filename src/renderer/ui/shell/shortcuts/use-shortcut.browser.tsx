@@ -90,10 +90,13 @@ test('keys go through the chats and to the message box', async () => {
   press('e', 'KeyE')
   await expect.element(input).toHaveFocus()
   const open = chats[0]?.id ?? ''
-  const isSearching = () => uiStore.getState().getSessionWebBrowsing(open)
-  expect(isSearching()).toBe(true)
+  const readChoice = async () => (await sessions.getSession(open))?.settings?.webBrowsing
+  await expect.poll(readChoice).toBe(true)
   press('e', 'KeyE')
-  expect(isSearching()).toBe(false)
+  press('e', 'KeyE')
+  press('e', 'KeyE')
+  await expect.poll(readChoice).toBe(false)
+  expect(uiStore.getState().newSessionWebBrowsingDefault).toBe(false)
 })
 
 test('the message input has the focus when the window comes forward, unless somebody writes or the keyboard is elsewhere', async () => {

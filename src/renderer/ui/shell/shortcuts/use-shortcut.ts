@@ -1,6 +1,7 @@
 import { useEffect } from 'react'
 import { getRouteSessionId, switchToIndex, switchToNext } from '../../../engine/actions/switch-session'
 import { startNewThread } from '../../../engine/actions/threads'
+import { toggleWebBrowsing } from '../../../engine/actions/web-browsing'
 import { rendererApplication } from '../../../platform/application'
 import { platform } from '../../../platform/desktop/platform'
 import { getLogger } from '../../../platform/logging/logger'
@@ -78,9 +79,9 @@ function listShortcuts(): [keys: string, action: () => unknown][] {
   ]
 }
 
-function toggleWebSearch(): void {
-  uiStore.getState().toggleSessionWebBrowsing(getRouteSessionId() ?? NEW_SESSION)
+async function toggleWebSearch(): Promise<void> {
   focusMessageInput()
+  await toggleWebBrowsing(getRouteSessionId() ?? NEW_SESSION)
 }
 
 async function startThreadOnScreen(): Promise<void> {

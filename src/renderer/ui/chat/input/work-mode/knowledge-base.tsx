@@ -2,7 +2,7 @@ import { Button, Loader } from '@mantine/core'
 import { useTranslate } from '../../../../locales/translate'
 import { trackEvent } from '../../../../platform/analytics/usage-events'
 import { useKnowledgeBases } from '../../../../platform/knowledge-base/knowledge-base-queries'
-import type { ChosenKnowledgeBase } from '../../../../platform/ui-state/ui-store'
+import { runAction } from '../../message/message-actions/run-action'
 import { Choice } from './choice'
 import { leaveForSettings, type PanelChat } from './panel-chat'
 import { AddButton } from './panel-parts'
@@ -10,7 +10,6 @@ import { useSessionKnowledgeBase } from './session-knowledge-base'
 
 export function KnowledgeBaseSummary({ chat }: { chat: PanelChat }) {
   const { knowledgeBase } = useSessionKnowledgeBase(chat.sessionId)
-  useKnowledgeBases() // The page behind the row then has them at once.
   return (
     <bdi className="truncate text-xs text-tint-tertiary" title={knowledgeBase?.name}>
       {knowledgeBase?.name}
@@ -22,18 +21,15 @@ export function KnowledgeBaseSummary({ chat }: { chat: PanelChat }) {
 export function KnowledgeBasePage({ chat }: { chat: PanelChat }) {
   const t = useTranslate()
   const { knowledgeBase, setKnowledgeBase } = useSessionKnowledgeBase(chat.sessionId)
-  const { data: known, isError, refetch } = useKnowledgeBases()
-  if (isError && !known) {
+  const { data: bases, isError, refetch } = useKnowledgeBases()
+  if (isError && !bases) {
     return (
       <Button fullWidth size="compact-sm" variant="light" onClick={() => refetch()}>
         {t('Failed to load')}. {t('Retry')}
       </Button>
     )
   }
-  if (!known) return <Loader size={16} className="mx-auto my-4" />
-  // One that has gone with a damaged disk can still be let go.
-  const isGone = knowledgeBase && !known.some(({ id }) => id === knowledgeBase.id)
-  const bases: readonly ChosenKnowledgeBase[] = isGone ? [...known, knowledgeBase] : known
+  if (!bases) return <Loader size={16} className="mx-auto my-4" />
   if (bases.length === 0) {
     return <AddButton onClick={() => leaveForSettings(chat, '/knowledge-base')}>{t('Create')}</AddButton>
   }
@@ -45,7 +41,7 @@ export function KnowledgeBasePage({ chat }: { chat: PanelChat }) {
         title={<bdi>{name}</bdi>}
         isChosen={isChosen}
         onClick={() => {
-          setKnowledgeBase(isChosen ? undefined : { id, name })
+          runAction(() => setKnowledgeBase(isChosen ? undefined : { id, name }))()
           trackEvent(isChosen ? 'knowledge_base_disabled' : 'knowledge_base_enabled', {})
           chat.close()
         }}

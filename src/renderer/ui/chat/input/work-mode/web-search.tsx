@@ -5,21 +5,24 @@ import {
   WEB_SEARCH_PROVIDERS,
   type WebSearchSetupIssue,
 } from '../../../../core/settings/web-search-setup'
+import { chooseWebBrowsing, resolveWebBrowsingMode } from '../../../../engine/actions/web-browsing'
 import { trackWorkModeChoice } from '../../../../engine/replies/run/agent-mode-events'
-import { resolveWebBrowsingMode } from '../../../../engine/replies/run/web-browsing'
 import { useTranslate } from '../../../../locales/translate'
+import { useSessionPart } from '../../../../platform/session-cache/use-session-part'
 import { setSettings, useSettingsStore } from '../../../../platform/settings/current-settings'
-import { uiStore, useUIStore } from '../../../../platform/ui-state/ui-store'
+import { NEW_SESSION, useUIStore } from '../../../../platform/ui-state/ui-store'
 import { AppTooltip } from '../../../render/components/app-tooltip'
 import { TestId } from '../../../test-ids'
+import { runAction } from '../../message/message-actions/run-action'
 import { Choice } from './choice'
 import { leaveForSettings, type PanelChat } from './panel-chat'
 
 /** Whether a chat searches the web, and what keeps it from that. */
 export function useWebSearch({ sessionId, model }: Pick<PanelChat, 'sessionId' | 'model'>) {
-  const isOn = useUIStore(ui =>
-    resolveWebBrowsingMode(sessionId, model?.provider, ui.sessionWebBrowsingMap, ui.newSessionWebBrowsingDefault),
-  )
+  const isNew = sessionId === NEW_SESSION
+  const ofChat = useSessionPart(isNew ? undefined : sessionId, ({ settings }) => settings?.webBrowsing)
+  const ofNewChat = useUIStore(ui => ui.newSessionWebBrowsingDefault)
+  const isOn = resolveWebBrowsingMode({ provider: model?.provider, webBrowsing: isNew ? ofNewChat : ofChat })
   const issue = useSettingsStore(({ extension, serviceKey }) =>
     isOn ? getWebSearchSetupIssue({ ...extension.webSearch, serviceKey }) : undefined,
   )
@@ -46,7 +49,7 @@ export function WebSearchSwitch({ chat }: { chat: PanelChat }) {
   const choose = (next: boolean) => {
     const { sessionId, model, status } = chat
     trackWorkModeChoice('web_search_click', next ? 'on' : 'off', { sessionId, ...model, ...status })
-    uiStore.getState().setSessionWebBrowsing(sessionId, next)
+    runAction(() => chooseWebBrowsing(sessionId, next))()
   }
   return (
     <Switch

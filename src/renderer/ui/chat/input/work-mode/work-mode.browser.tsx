@@ -296,11 +296,16 @@ test('a chat searches one knowledge base, and the one that was chosen lets go wh
   await userEvent.keyboard('{Escape}')
   await choose('Herons')
   expect(chosen()).toBeUndefined()
+})
 
-  uiStore.getState().setNewSessionState({ knowledgeBase: { id: 9, name: 'Lost' } })
+test.each([
+  [1, 'Tides'],
+  [9, ''],
+])('a chat knows base %i as "%s", whatever it was called when people chose it', async (id, name) => {
+  const bases = ['Herons', 'Tides'].map((name, id) => ({ id, name }) as KnowledgeBase)
+  vi.spyOn(platform.getKnowledgeBaseController(), 'list').mockResolvedValue(bases)
+  const chat = await createChat({ knowledgeBase: { id, name: 'Old' } })
+  show({ sessionId: chat.id })
   await trigger.click()
-  await expect.element(row('Knowledge Base')).toHaveTextContent('Lost')
-  await userEvent.keyboard('{Escape}')
-  await choose('Lost')
-  expect(chosen()).toBeUndefined()
+  await expect.element(row('Knowledge Base')).toHaveTextContent(new RegExp(`^Knowledge Base${name}$`))
 })
