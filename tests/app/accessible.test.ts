@@ -59,7 +59,10 @@ let program: Program
 let sessionId: string
 
 beforeAll(async () => {
-  writeFileSync(join(userData, 'config.json'), JSON.stringify({ settings: { __version: 6, languageInited: true } }))
+  writeFileSync(
+    join(userData, 'config.json'),
+    JSON.stringify({ settings: { __version: 6, languageInited: true, language: 'en' } }),
+  )
   for (const [name, text] of Object.entries(files)) writeFileSync(join(folder, name), text)
   service = await startModelService()
   // With a home of its own, where no other agent has left memories that the program would offer.

@@ -147,7 +147,7 @@ test('for a model that sees no pictures another one reads them once, also when t
   const ocrModel = { provider: 'orvenna', model: 'gpt-6-luna' }
   writeFileSync(
     join(userData, 'config.json'),
-    JSON.stringify({ settings: { __version: 6, languageInited: true, ocrModel } }),
+    JSON.stringify({ settings: { __version: 6, languageInited: true, language: 'en', ocrModel } }),
   )
   const readers = await startModelService({
     reply: ({ messages }) => (messages.some(({ pictures }) => pictures) ? 'CLOSED ON MONDAYS' : 'I see.'),

@@ -15,7 +15,7 @@ import { setSystemProxy } from './system-proxy'
 
 /** Nobody but the proxy can find a host of this name. */
 const ORIGIN = 'http://models.example'
-const KNOWN_USER = { __version: 6, languageInited: true }
+const KNOWN_USER = { __version: 6, languageInited: true, language: 'en' }
 
 async function startInOffice(settings = {}) {
   const service = await startModelService({ reply: () => 'I got it.' })

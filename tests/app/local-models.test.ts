@@ -22,6 +22,7 @@ test('chats with a local server and with providers that the user has moved there
   const settings = {
     __version: 6,
     languageInited: true,
+    language: 'en',
     customProviders: [{ id: 'mine', name: 'Mine', type: 'openai', isCustom: true }],
     providers: {
       ollama: { apiHost },

@@ -40,7 +40,7 @@ test('a model asks servers of every kind, and answers from what they say', async
   ]
   const userData = mkdtempSync(join(tmpdir(), 'parlane-test-'))
   onTestFinished(() => rmSync(userData, { recursive: true, force: true, maxRetries: 20 }))
-  const settings = { __version: 6, languageInited: true, mcp: { servers, enabledBuiltinServers: [] } }
+  const settings = { __version: 6, languageInited: true, language: 'en', mcp: { servers, enabledBuiltinServers: [] } }
   writeFileSync(join(userData, 'config.json'), JSON.stringify({ settings }))
 
   const models = await startModelService({

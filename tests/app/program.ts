@@ -83,7 +83,8 @@ export function launch(options: {
     [resolve(program), `--user-data-dir=${options.userData}`, ...(options.args ?? [])],
     {
       stdio: ['ignore', 'pipe', 'pipe'],
-      env: { ...process.env, ...options.env },
+      // A new profile speaks the language of the system, and the tests look for English texts.
+      env: { ...process.env, LC_ALL: 'C.UTF-8', ...options.env },
     },
   )
   let text = ''

@@ -4,4 +4,8 @@
  *
  * Each is text until its language is chosen: a start reads one of them, not all.
  */
-export const catalogues: Readonly<Partial<Record<string, string>>> = {}
+import zhHans from './zh-Hans.json?raw'
+
+export const catalogues: Readonly<Partial<Record<string, string>>> = {
+  'zh-Hans': zhHans,
+}

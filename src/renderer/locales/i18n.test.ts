@@ -4,6 +4,13 @@ import en from './en.json'
 import { translationInstance } from './i18n'
 import ownTexts from './own-texts.json'
 
+test('a language is there at once when it is first chosen', () => {
+  void translationInstance.changeLanguage('en')
+  expect(translationInstance.t('Settings')).toBe('Settings')
+  void translationInstance.changeLanguage('zh-Hans')
+  expect(translationInstance.t('Settings')).toBe('设置')
+})
+
 test.each([
   ['de', 'Close', {}, 'close'],
   ['ar', '2. Run command: wsl --install', {}, '2. Run command: wsl --install'],
