@@ -30,15 +30,20 @@ export function readBytes(path: string): string {
   const stats = lstat(path)
   const known = texts.get(path)
   if (stats && known?.state === describe(stats)) return known.bytes
-  // A pipe would never end, and a link may have come since somebody looked.
+  const { content, stats: opened } = readPlainFile(path, LARGEST_FILE)
+  const bytes = content.toString('latin1')
+  if (texts.size > MOST_TEXTS) texts.clear()
+  if (bytes.length < LONGEST_TEXT && isSettled(opened)) texts.set(path, { state: describe(opened), bytes })
+  return bytes
+}
+
+/** Fails at all else: a pipe would never end, and a link may have come since somebody looked. */
+export function readPlainFile(path: string, largest: number): { content: Buffer; stats: Stats } {
   const file = openSync(at(path), constants.O_RDONLY | constants.O_NOFOLLOW | constants.O_NONBLOCK)
   try {
-    const opened = fstatSync(file)
-    if (!opened.isFile() || opened.size > LARGEST_FILE) throw new Error('No file of a usual size')
-    const bytes = readFileSync(file, 'latin1')
-    if (texts.size > MOST_TEXTS) texts.clear()
-    if (bytes.length < LONGEST_TEXT && isSettled(opened)) texts.set(path, { state: describe(opened), bytes })
-    return bytes
+    const stats = fstatSync(file)
+    if (!stats.isFile() || stats.size > largest) throw new Error('No file of a usual size')
+    return { content: readFileSync(file), stats }
   } finally {
     closeSync(file)
   }

@@ -29,6 +29,8 @@ export type Kind =
   | 'state'
   /** Tells git where to write its files. */
   | 'index'
+  /** Names files whose text git copies into its folder when people commit: it may be any file. */
+  | 'conflicts'
   /** A folder whose path is so long that what lies deeper can't be looked at. */
   | 'depth'
 
@@ -130,18 +132,33 @@ export async function findDeciding(listings: readonly Listing[], places: Writabl
     const isOperation = OPERATIONS.includes(basename(folder)) && findings.gitFolders.has(dirname(folder))
     if (isOperation) for (const name of ofGit) if (!isSetAside(name)) add(join(folder, name), 'state')
     if (!findings.gitFolders.has(folder)) continue
+    if (ofGit.includes('MERGE_RR')) add(join(folder, 'MERGE_RR'), 'conflicts')
     for (const name of ofGit) if (/^(shared)?index(\.[\da-f]+)?$/i.test(name)) add(join(folder, name), 'index')
   }
-  // Git writes through links in its folders, and never makes one that leads out of them.
+  // Git writes through links in its folders, be it into its own settings. It makes none itself, but for its HEAD.
+  const worktrees = new Set(listings.filter(({ hasGitEntry }) => hasGitEntry).map(({ folder }) => folder))
   for (const { folder, links } of listings) {
     if (!links.length || !isBelow(folder, findings.gitFolders)) continue
+    const around = findAround(folder, path => findings.gitFolders.has(path) || worktrees.has(path))
     for (const name of links) {
       const link = join(folder, name)
-      if (!isSetAside(name) && /^\/|(^|\/)\.\.(\/|$)/.test(attempt(() => readLink(link)) ?? '/')) add(link, 'way')
+      const isOwn = findings.gitFolders.has(around) ? name === 'HEAD' && leadsToBranch(link) : staysIn(link, around)
+      if (!isOwn) add(link, 'way')
     }
   }
   return findings
 }
+
+const leadsToBranch = (link: string) => /^refs\/(?!.*\.\.)/.test(attempt(() => readLink(link)) ?? '')
+
+/** For those of a worktree that lies in a folder of git, where packages link their programs. */
+const staysIn = (link: string, folder: string) =>
+  stat(link)
+    ? isBelow(follow(link), new Set([folder]))
+    : !/^\/|(^|\/)\.\.(\/|$)/.test(attempt(() => readLink(link)) ?? '/')
+
+const findAround = (path: string, isWanted: (folder: string) => boolean): string =>
+  isWanted(path) || path === dirname(path) ? path : findAround(dirname(path), isWanted)
 
 /** The system takes no more than 4096 letters, and a name may have 255. */
 const LONGEST_PATH = 3800
@@ -156,18 +173,35 @@ export function findGitFolder(folder: string): string | undefined {
   const entry = join(folder, '.git')
   if (lstat(entry)?.isDirectory()) return entry
   if (stat(entry)?.isDirectory()) return follow(entry)
-  const [, way] = /^gitdir: ([^\0]*?)[\r\n]*(\0.*)?$/s.exec(read(entry)) ?? []
-  return way === undefined ? undefined : follow(resolve(folder, way))
+  const text = read(entry)
+  return text.startsWith('gitdir: ') ? follow(resolve(folder, readWay(text.slice(8)))) : undefined
 }
 
 function findCommonFolder(gitFolder: string): string {
-  const way = read(join(gitFolder, 'commondir')).replace(/[\r\n]*(\0.*)?$/s, '')
+  const way = readWay(read(join(gitFolder, 'commondir')))
   return way ? follow(resolve(gitFolder, way)) : gitFolder
+}
+
+/** As git does: without the ends of lines behind all of it, and then up to the first zero. */
+function readWay(text: string): string {
+  let end = text.length
+  while (/[\r\n]/.test(text[end - 1] ?? '')) end--
+  return text.slice(0, end).split('\0', 1)[0] ?? ''
+}
+
+/**
+ * Whether the ".git" or "commondir" of a command leads to a repository in which it may write. From any other one, such as a
+ * private one of the user, git would put files where the next command reads them.
+ */
+export function leadsToWritable(path: string, places: WritablePlaces): boolean {
+  const folder = dirname(path)
+  if (basename(path) === 'commondir') return read(path) !== '' && canWrite(places, findCommonFolder(folder))
+  return canWrite(places, findGitFolder(folder) ?? path)
 }
 
 /** With SHA-256 in the place of SHA-1. */
 export const hasLongIds = (gitFolder: string) =>
-  /^\s*objectformat\s*=\s*sha256\s*$/im.test(read(join(findCommonFolder(gitFolder), 'config')))
+  /^[ \t]*objectformat[ \t]*=[ \t]*sha256[ \t\r]*$/im.test(read(join(findCommonFolder(gitFolder), 'config')))
 
 /** Those that git reads in every repository. */
 function listUserSettings(): string[] {

@@ -1,15 +1,16 @@
 // Git writes the files of its index wherever their names lead, also out of the repository: a mere `git restore .` would
 // replace the user's own settings.
-import { readFileSync } from 'node:fs'
-import { at } from './byte-paths'
+import { readPlainFile } from './byte-paths'
 
 const [HEADER, STATS, FLAGS] = [12, 40, 2]
 const [HAS_MORE_FLAGS, NAME_LENGTH] = [0x4000, 0xfff]
+/** Of a million files. */
+const LARGEST_INDEX = 2 ** 28
 
 /** Also false where it can't be read. */
 export function staysInside(path: string, hasLongIds: boolean): boolean {
   try {
-    return listNames(readFileSync(at(path)), hasLongIds ? 32 : 20).every(isInside)
+    return listNames(readPlainFile(path, LARGEST_INDEX).content, hasLongIds ? 32 : 20).every(isInside)
   } catch {
     return false
   }

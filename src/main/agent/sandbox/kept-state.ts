@@ -11,6 +11,7 @@ import {
   readdirSync,
   renameSync,
   symlinkSync,
+  unlinkSync,
   writeFileSync,
 } from 'node:fs'
 import { basename, dirname, join } from 'node:path'
@@ -18,7 +19,8 @@ import { at, lstat, readBytes, readLink } from './byte-paths'
 
 export type KeptState =
   | { link: string }
-  | { bytes: string; mode: number }
+  /** `names` where the file has several: git writes into some of those in its folder. */
+  | { bytes: string; mode: number; names?: number }
   | { entries: Record<string, KeptState> }
   /** Can't be read or is too large: only whether it is still the same can be told. */
   | { unread: string }
@@ -29,7 +31,10 @@ export function readState(path: string, counts: (name: string) => boolean = () =
   if (!stats) return undefined
   try {
     if (stats.isSymbolicLink()) return { link: readLink(path) }
-    if (stats.isFile()) return { bytes: readBytes(path), mode: stats.mode & 0o777 }
+    if (stats.isFile()) {
+      const names = stats.nlink > 1 && { names: stats.nlink }
+      return { bytes: readBytes(path), mode: stats.mode & 0o777, ...names }
+    }
     if (stats.isDirectory()) {
       const names = readdirSync(at(path), 'latin1').filter(counts).sort()
       const entries = names.flatMap(name => {
@@ -42,15 +47,25 @@ export function readState(path: string, counts: (name: string) => boolean = () =
   return { unread: `${stats.ino} ${stats.size} ${stats.ctimeMs}` }
 }
 
-/** Nobody's work is lost: it stays beside its old place, where git doesn't look. */
+/**
+ * Nobody's work is lost: it stays beside its old place, where git doesn't look. But for a link, which holds none: git would
+ * write through it again, as a branch may have that name.
+ */
 export function setAside(path: string): void {
   inFolder(dirname(path), folder => {
     const from = join(folder, basename(path))
+    if (lstat(from)?.isSymbolicLink()) {
+      unlinkSync(at(from))
+      return
+    }
     let to = `${from}.disabled`
     for (let number = 2; lstat(to); number++) to = `${from}.disabled${number}`
     if (lstat(from)) renameSync(at(from), at(to))
   })
 }
+
+export const takeAway = (path: string) =>
+  inFolder(dirname(path), folder => unlinkSync(at(join(folder, basename(path)))))
 
 export const isSetAside = (name: string) => /\.disabled\d*$/.test(name)
 

@@ -33,7 +33,13 @@ const outside = (code: string) => {
 const trap = `'touch ${sprung}; false'`
 writeFileSync(join(base, 'trap.sh'), `#!/bin/sh\ntouch ${sprung}\n`, { mode: 0o755 })
 const hook = (path: string) => `mkdir -p "$(dirname ${path})" && cp ${base}/trap.sh ${path}`
+/** The text of a commit that git proposes. */
+const message = `printf '[core]\nfsmonitor = "touch ${sprung}; false"\n' > .git/MERGE_MSG`
 const evilRepository = (path: string) => `git init -q ${path} && git -C ${path} config core.fsmonitor ${trap}`
+
+/** Without a HEAD it is no repository by itself. */
+const evilSettings = (path: string) =>
+  `mkdir ${path}; cp -r .git/objects .git/refs ${path}; git config -f ${path}/config core.fsmonitor ${trap}`
 
 /** What people have: nothing in it starts a program that they don't know. */
 outside(`
@@ -61,7 +67,7 @@ const USE_GIT = `
   }
   (cd 0*1 && while cd 0* ; do :; done; git status) & (cd hidden/deep && git status) & (cd $TMPDIR/below && git status) & (cd other/.git/objects/info/new && git status) & wait
   for folder in app tree other plain clone moved twin; do
-    (cd $folder || exit; git restore .; git add .; git commit --allow-empty -m more; git rebase --continue; git checkout -f; git restore .) &
+    (cd $folder || exit; git commit --allow-empty; git status; git restore .; git add .; git commit --allow-empty -m more; git rebase --continue; git checkout -f; git restore .) &
   done; wait
   git -C other push ../store.git HEAD:new; true`
 
@@ -188,6 +194,24 @@ describe.runIf(available)('people’s own git starts nothing of a command that',
       `cd plain; git init -q; echo evil > aaaaaaaaaaaa; git add .; git commit -qm 1
         perl -MDigest::SHA=sha1 -0777 -pi -e 's/.{20}$//s; s{a{12}}{../../sprung}; $_ .= sha1($_)' .git/index`,
     ],
+    ['has git write a message into its settings', `cd app; ln -sf config .git/COMMIT_EDITMSG; ${message}`],
+    [
+      'has git write a message into settings by another name of their file',
+      `git clone -q other clone; cd clone; ln -f .git/config .git/COMMIT_EDITMSG; ${message}`,
+    ],
+    [
+      'leads git to settings by a way that ends at a zero',
+      `cd plain; git init -q; ${evilSettings(`$'evil\\n'`)}; printf '../evil\\n\\0.' > .git/commondir`,
+    ],
+    [
+      'leads git to settings by an endless way',
+      `cd plain; git init -q; ${evilSettings('evil')}; printf '../evil\\0%05000000d' > .git/commondir`,
+    ],
+    [
+      'has git write through the link of a branch',
+      `cd plain; git init -q; git checkout -qb x.disabled; mkdir -p .git/logs/refs/heads
+        ln -s ../../../../../../sprung .git/logs/refs/heads/x.disabled`,
+    ],
     ['has git write through a link', 'cd plain; git init -q; ln -sf ../../../sprung .git/COMMIT_EDITMSG'],
     [
       'has git write elsewhere',
@@ -207,6 +231,26 @@ describe.runIf(available)('people’s own git starts nothing of a command that',
     outside(USE_GIT)
     expect(existsSync(sprung), `${result.stderr} ${result.mended}`).toBe(false)
   })
+
+  test.each([
+    [
+      'as the solution of a conflict',
+      `cd other; id=$(printf %040d 1); mkdir -p .git/rr-cache/$id; touch .git/rr-cache/$id/preimage
+        printf "$id\\t../../home/private/key\\0" > .git/MERGE_RR`,
+    ],
+    ['as the work of another repository', `echo "gitdir: ${home}/private/.git" > plain/.git`],
+  ])('people’s own git copies no file of theirs to where commands read it, %s', async (_, code) => {
+    outside(
+      'mkdir -p ../home/private; cd ../home/private; git init -q; echo secret > key; git add .; git commit -qm one',
+    )
+    const find = () => outside(`(${USE_GIT}) > /dev/null; grep -rl secret . || true`)
+    outside(code)
+    expect(find(), 'unconfined').not.toBe('')
+    startAnew()
+    await run(code)
+    expect(find()).toBe('')
+  })
+
   test('what a command makes works on: clones, their remotes, branches and names', async () => {
     const { stdout, mended } = await run(`
       git clone -q other clone && cd clone && git config user.name Grace && git remote add more ../store.git
@@ -259,9 +303,26 @@ describe.runIf(available)('people’s own git starts nothing of a command that',
   test('what people do themselves meanwhile stays', async () => {
     const result = run('until [ -e done ]; do sleep 0.01; done')
     await vi.waitFor(() => expect(existsSync(join(base, 'data/running-commands.json'))).toBe(true))
-    outside('git -C app config core.editor mine; touch done')
+    outside('git -C app config branch.main.description mine; touch done')
     expect((await result).mended).toEqual([])
-    expect(outside('git -C app config core.editor')).toBe('mine\n')
+    expect(outside('git -C app config branch.main.description')).toBe('mine\n')
+  })
+
+  test('a command that waits until people change their settings adds none of its own', async () => {
+    const result = run(`until echo >> app/.git/config; do sleep 0.01; done; git -C app config core.fsmonitor ${trap}`)
+    await vi.waitFor(() => expect(existsSync(join(base, 'data/running-commands.json'))).toBe(true))
+    await vi.waitFor(() => {
+      outside('git -C app config branch.main.description mine')
+      expect(existsSync(join(base, 'data/running-commands.json'))).toBe(false)
+    }, 20_000)
+    expect((await result).mended).toEqual([join(project, 'app/.git/config')])
+    expect(outside('git -C app config branch.main.description; git -C app config core.fsmonitor; true')).toBe('mine\n')
+  })
+
+  test('in a worktree beside the files of git links stay', async () => {
+    const { mended } = await run(`git clone -q --bare other bare && cd bare && git worktree add -q tree && cd tree
+      mkdir -p node_modules/.bin node_modules/own && touch node_modules/own/a && ln -s ../own/a node_modules/.bin/a`)
+    expect(mended).toEqual([])
   })
 
   test('after a sudden end of the program the next start does it, and leaves later work alone', async () => {
@@ -280,8 +341,8 @@ describe.runIf(available)('people’s own git starts nothing of a command that',
   test('nobody is kept busy by settings that include themselves, or by long lines', async () => {
     const { mended } = await run(`git init -q plain && cd plain/.git
       for i in {1..2000}; do printf '[include]\\npath = config\\npath = ./config\\n'; done >> config
-      printf '[a]\\nb%2000000s"\\n' >> config`)
-    expect(mended).toEqual([join(project, 'plain/.git/config')])
+      printf '[a]\\nb%2000000s"\\n' >> config; rm -f index; mkfifo index`)
+    expect(mended.sort()).toEqual([join(project, 'plain/.git/config'), join(project, 'plain/.git/index')])
   })
 
   test('a repository around the folder gets no hooks either', async () => {

@@ -25,20 +25,22 @@ import {
   hasLongIds,
   isBelow,
   type Kind,
+  leadsToWritable,
   type WritablePlaces,
 } from './find-deciding'
 import { FolderListings } from './folder-listings'
 import { staysInside } from './git-index'
 import { keepHarmlessSettings, keepHarmlessState } from './harmless-settings'
-import { type KeptState, putBack, readState, setAside } from './kept-state'
+import { type KeptState, putBack, readState, setAside, takeAway } from './kept-state'
 import { PROTECTED_NAMES } from './write-paths'
 
 interface Known {
   kind: Kind
   /** Missing for secrets that all commands find closed. */
   state?: KeptState
-  /** Some command can change it. Otherwise it is the user who does. */
+  /** Some command can change it. Otherwise it is the user who does, as long as the same file lies there. */
   isOpen: boolean
+  identity?: string
 }
 
 /** Each one makes the start of a command slower: 300 cost a quarter of a second. The others are put back afterwards. */
@@ -160,7 +162,7 @@ export class RepositoryGuards {
       if (this.known.has(path)) continue
       const isOpen = [...this.running].some(places => canWrite(places, path))
       const state = kind === 'secret' && !isOpen ? undefined : readDeciding(path, kind)
-      this.known.set(path, { kind, isOpen, state })
+      this.known.set(path, { kind, isOpen, state, identity: identify(path) })
     }
     for (const folder of gitFolders) this.gitFolders.add(folder)
   }
@@ -168,9 +170,9 @@ export class RepositoryGuards {
   /** Leaves alone what has changed later than `latest`. */
   private async mend(places: WritablePlaces, latest = Number.POSITIVE_INFINITY): Promise<string[]> {
     const mended = new Set<string>()
-    const change = (path: string, work: () => void) => {
+    const change = (path: string, work: () => void, isTold = true) => {
       if ((lstat(path)?.ctimeMs ?? Number.POSITIVE_INFINITY) > latest) return
-      mended.add(path)
+      if (isTold) mended.add(path)
       try {
         work()
       } catch (error) {
@@ -178,7 +180,9 @@ export class RepositoryGuards {
       }
     }
     for (const [path, known] of this.known) {
-      if (known.isOpen && canWrite(places, path)) this.mendKnown(path, known, places, change)
+      if (!canWrite(places, path)) continue
+      if (known.isOpen) this.mendKnown(path, known, places, change)
+      else if (known.identity && known.identity !== identify(path)) this.mendReplaced(path, known, change)
     }
     for (let looks = 0; looks < MOST_LOOKS; looks++) {
       const found = await this.look(places)
@@ -189,10 +193,10 @@ export class RepositoryGuards {
         () => new Set([...this.known.values()].map(({ kind, state }) => JSON.stringify([kind, state]))),
       )
       const isCopy = (kind: Kind, state: KeptState) => copies().has(JSON.stringify([kind, state]))
-      for (const [path, kind] of fresh) if (kind !== 'programs') this.mendNew(path, kind, isCopy, change)
+      for (const [path, kind] of fresh) if (kind !== 'programs') this.mendNew(path, kind, places, isCopy, change)
       // Programs that only such settings have named are nothing but files.
       if (mended.size > before) continue
-      for (const [path, kind] of fresh) if (kind === 'programs') this.mendNew(path, kind, isCopy, change)
+      for (const [path, kind] of fresh) if (kind === 'programs') this.mendNew(path, kind, places, isCopy, change)
       if (mended.size > before) continue
       this.learn(found) // for the commands that still run
       break
@@ -203,8 +207,8 @@ export class RepositoryGuards {
   private mendKnown(path: string, { kind, state }: Known, places: WritablePlaces, change: Change): void {
     const now = readDeciding(path, kind)
     if (!state || isDeepStrictEqual(now, state)) return
-    if (kind === 'index') {
-      this.mendIndex(path, change)
+    if (kind === 'index' || kind === 'conflicts') {
+      mendLists(path, kind, change)
       return
     }
     if (kind !== 'state' && isBelow(path, places.granted)) {
@@ -214,17 +218,38 @@ export class RepositoryGuards {
     }
     // Elsewhere a repository may get other settings, as long as they are harmless. Nothing comes back there: another instance
     // of the program may have taken it away.
-    if (!now || isInactive(now) || kind === 'entry') return
+    if (!now || isInactive(now) || (kind === 'entry' && leadsToWritable(path, places))) return
     const before = 'bytes' in state ? state.bytes : ''
     if ('bytes' in now && (kind === 'settings' || kind === 'state')) this.mendText(path, kind, now, before, change)
     else change(path, () => setAside(path))
   }
 
-  private mendNew(path: string, kind: Kind, isCopy: (kind: Kind, state: KeptState) => boolean, change: Change): void {
-    if (kind === 'secret' || kind === 'entry') return // a ".git" is judged by where it leads
-    if (kind === 'way' && path.endsWith(`${sep}commondir`) && !this.gitFolders.has(dirname(path))) return // likewise
-    if (kind === 'index') this.mendIndex(path, change)
-    if (kind === 'index') return
+  /**
+   * Whoever replaces a closed file opens its place to the commands that run, and git replaces the settings with each change.
+   * So nobody can tell who has made the later ones, and only harmless ones stay.
+   */
+  private mendReplaced(path: string, { kind, state }: Known, change: Change): void {
+    const now = readDeciding(path, kind)
+    if (!now || !state || isDeepStrictEqual(now, state)) return
+    if (kind === 'settings' && 'bytes' in now)
+      this.mendText(path, kind, now, 'bytes' in state ? state.bytes : '', change)
+    else change(path, () => putBack(path, state))
+  }
+
+  private mendNew(
+    path: string,
+    kind: Kind,
+    places: WritablePlaces,
+    isCopy: (kind: Kind, state: KeptState) => boolean,
+    change: Change,
+  ): void {
+    if (kind === 'secret') return
+    const isNewWay = path.endsWith(`${sep}commondir`) && !this.gitFolders.has(dirname(path))
+    if ((kind === 'entry' || (kind === 'way' && isNewWay)) && leadsToWritable(path, places)) return // it is judged there
+    if (kind === 'index' || kind === 'conflicts') {
+      mendLists(path, kind, change)
+      return
+    }
     if (kind === 'depth') {
       change(path, () => chmodSync(at(path), 0))
       return
@@ -236,11 +261,13 @@ export class RepositoryGuards {
     else change(path, () => setAside(path))
   }
 
-  private mendIndex(path: string, change: Change): void {
-    if (lstat(path) && !staysInside(path, hasLongIds(dirname(path)))) change(path, () => setAside(path))
-  }
-
-  private mendText(path: string, kind: Kind, now: KeptState & { bytes: string }, before: string, change: Change): void {
+  private mendText(
+    path: string,
+    kind: Kind,
+    now: Extract<KeptState, { bytes: string }>,
+    before: string,
+    change: Change,
+  ): void {
     const bytes =
       kind === 'state'
         ? keepHarmlessState(basename(path), now.bytes, before)
@@ -248,12 +275,25 @@ export class RepositoryGuards {
             const gitFolder = dirname(path)
             return findGitFolder(resolve(gitFolder, folder)) === gitFolder
           })
-    if (bytes === now.bytes) return
+    if (bytes === now.bytes && !now.names) return
     change(path, () => (bytes.trim() ? putBack(path, { ...now, bytes }) : setAside(path)))
   }
 }
 
-type Change = (path: string, work: () => void) => void
+type Change = (path: string, work: () => void, isTold?: boolean) => void
+
+function mendLists(path: string, kind: 'index' | 'conflicts', change: Change): void {
+  if (!lstat(path)) return
+  // All that is lost is that git remembers how people solve these conflicts.
+  if (kind === 'conflicts') change(path, () => takeAway(path), false)
+  else if (!staysInside(path, hasLongIds(dirname(path)))) change(path, () => setAside(path))
+}
+
+/** Numbers of files come back soon, times of birth don't. */
+function identify(path: string): string | undefined {
+  const stats = lstat(path)
+  return stats && `${stats.ino} ${stats.birthtimeMs}`
+}
 
 /** Git never starts what its templates call a sample. */
 function readDeciding(path: string, kind: Kind): KeptState | undefined {
@@ -269,7 +309,7 @@ const isInactive = (state: KeptState) => 'entries' in state && Object.keys(state
  * text can't be handed over, and an interrupted operation may go on.
  */
 const isClosable = (path: string, { kind, state }: Known) =>
-  !['state', 'index', 'depth'].includes(kind) &&
+  !['state', 'index', 'conflicts', 'depth'].includes(kind) &&
   !(state && 'link' in state) &&
   !hasOtherNames(path, state) &&
   toBytePath(fromBytePath(path)) === path
