@@ -4,8 +4,10 @@
  *
  * Each is text until its language is chosen: a start reads one of them, not all.
  */
+import de from './de.json?raw'
 import zhHans from './zh-Hans.json?raw'
 
 export const catalogues: Readonly<Partial<Record<string, string>>> = {
+  de,
   'zh-Hans': zhHans,
 }

@@ -12,7 +12,7 @@ test('a language is there at once when it is first chosen', () => {
 })
 
 test.each([
-  ['de', 'Close', {}, 'close'],
+  ['de', 'Close', {}, 'schließen'],
   ['ar', '2. Run command: wsl --install', {}, '2. Run command: wsl --install'],
   ['en', '{{count}} file(s) failed to parse', { count: 1 }, '1 file(s) failed to parse'],
   ['en', '+{{count}} more lines', { count: 1 }, '+1 more line'],
