@@ -131,6 +131,27 @@ test.each([
   expect(await chat.application.sessions.getSession(chat.sessionId)).toMatchObject({ hidden: true })
 })
 
+test.each([
+  ['a message', () => send('2')],
+  ['a new reply', async () => regenerateInNewFork(chat.sessionId, (await chat.readShown())[1]!)],
+  [
+    'a message that has waited',
+    async () => {
+      queue('2')
+      resumeQueueAndDrain(chat.sessionId)
+    },
+  ],
+])('%s brings an archived chat back to the list', async (_, goOn) => {
+  const { sessions } = chat.application
+  holdFirstAnswer()()
+  await send('1')
+  await sessions.archiveSession(chat.sessionId)
+  expect(await sessions.countSessionsMeta()).toBe(0)
+  await goOn()
+  await expect.poll(() => sessions.countSessionsMeta()).toBe(1)
+  expect(await sessions.countArchivedSessionsMeta()).toBe(0)
+})
+
 test('a message waits behind a failure, also where the reply had been stopped before', async () => {
   const reply: Message = { ...createMessage('assistant', 'Half'), error: 'Broken', finishReason: 'canceled' }
   await chat.application.sessions.updateSessionWithMessages(chat.sessionId, session => ({

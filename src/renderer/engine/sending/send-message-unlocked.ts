@@ -14,7 +14,7 @@ import { getLogger } from '../../platform/logging/logger'
 import { attachLargeFileRagMetadata } from '../attachments/searched-files'
 import { runCompactionWithUIState } from '../compaction/compaction'
 import { insertMessage, insertMessages, modifyMessage } from '../conversation/change-messages'
-import { generateNewReplyWithoutSessionLock } from '../replies/run/generate-unlocked'
+import { bringBackToList, generateNewReplyWithoutSessionLock } from '../replies/run/generate-unlocked'
 import { getSessionSettings } from '../sessions/session-settings'
 
 export interface Submission {
@@ -34,6 +34,7 @@ export async function submitNewUserMessageUnlocked(
 ): Promise<void> {
   const session = await rendererApplication.sessionQueryBridge.getSession(sessionId)
   if (!session || !supportsSessionGeneration(session.type)) return
+  await bringBackToList(session)
   const sessionSettings = await getSessionSettings(sessionId)
   const compaction = await runCompactionWithUIState(sessionId, { pendingMessage: newUserMsg })
   if (!compaction.success) throw compaction.error

@@ -1,5 +1,6 @@
 // The ways into the generation service for code that holds the chat's generation lock.
 import type { Message } from '../../../../shared/session/message'
+import type { Session } from '../../../../shared/session/session'
 import { supportsSessionGeneration } from '../../../../shared/session/supports-generation'
 import { closeLeftReply, isBlankGenerationPlaceholder } from '../../../core/session/ended-replies'
 import { findMessage } from '../../../core/session/lookup'
@@ -20,6 +21,8 @@ export async function _generateWithoutSessionLock(
 ): Promise<void> {
   const session = await rendererApplication.sessionQueryBridge.getSession(sessionId)
   if (!session || !supportsSessionGeneration(session.type)) return
+  // Whoever archives it just now has stopped the reply before.
+  if (!options?.entry?.abortController.signal.aborted) await bringBackToList(session)
   const messageIds = [message.id]
   const onContinued = (id: string) => void messageIds.push(id)
   try {
@@ -27,6 +30,11 @@ export async function _generateWithoutSessionLock(
   } finally {
     for (const id of messageIds) await closeAbandonedReply(sessionId, id)
   }
+}
+
+/** Whoever goes on with an archived chat wants it back: nothing may be written where nobody sees it. */
+export async function bringBackToList({ id, archivedAt }: Session): Promise<void> {
+  if (archivedAt !== undefined) await rendererApplication.sessions.restoreSession(id)
 }
 
 /**
