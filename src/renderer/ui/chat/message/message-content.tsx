@@ -34,20 +34,13 @@ export function MessageContent(props: MessageContentProps) {
   const { msg, sessionId, sessionMode } = props
   const layout = useMemo(() => createMessageTimelineLayout(msg.contentParts), [msg.contentParts])
   const { orderedContentParts, lastStepIndex, groupedContentParts } = layout
-  const [isCollapsed, setCollapsed] = useProcessTimelineCollapse(sessionMode, msg)
+  const collapse = useProcessTimelineCollapse(sessionMode, msg)
   const isCollapsible = isProcessCollapsible(msg, layout)
-  const isFolded = isCollapsible && isCollapsed
+  const isFolded = isCollapsible && collapse.isCollapsed
   const items = isFolded ? createCollapsedDisplayGroups(orderedContentParts, lastStepIndex) : groupedContentParts
   return (
     <div data-testid={TestId.message.content} className="message-content">
-      {isCollapsible && (
-        <ProcessHeader
-          msg={msg}
-          parts={orderedContentParts}
-          isCollapsed={isCollapsed}
-          onToggle={() => setCollapsed(!isCollapsed)}
-        />
-      )}
+      {isCollapsible && <ProcessHeader msg={msg} parts={orderedContentParts} collapse={collapse} />}
       {/* Old messages keep their thoughts beside their parts. */}
       {msg.reasoningContent && !isFolded && (
         <StepTimelineUI

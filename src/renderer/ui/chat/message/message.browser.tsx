@@ -63,9 +63,13 @@ test('what people read in a step stays open when the reply ends, and when its ro
   const { draw, view } = showMessages([running], { sessionMode: 'work' })
   const thoughts = page.getByText('Hidden thoughts')
   await page.getByRole('button', { name: 'Deeply thought' }).click()
+  await expect.element(thoughts).toBeVisible()
+  const getPlace = () => thoughts.element().getBoundingClientRect().top
+  const place = getPlace()
   draw(view([{ ...running, generating: false }]))
   await expect.element(page.getByRole('button', { name: 'Worked for 3.0s' })).toBeVisible()
   await expect.element(thoughts).toBeVisible()
+  expect(getPlace()).toBe(place)
   draw(view([]))
   await expect.element(thoughts).not.toBeInTheDocument()
   draw(view([{ ...running, generating: false }]))

@@ -32,21 +32,33 @@ export function useProcessTimelineCollapse(mode: SessionMode, { id, generating =
   const isShown = () => mode !== 'work' || hasOpened(id)
   const [isOpen, chooseOpen, setOpen] = useKeptOpen(id, PROCESS, isShown())
   const [wasGenerating, setWasGenerating] = useState(generating)
+  const [isHeaderBelow, setHeaderBelow] = useState(false)
   if (generating !== wasGenerating) {
     setWasGenerating(generating)
-    if (!generating) setOpen(findChoice(id, PROCESS) ?? isShown())
+    if (!generating) {
+      const staysOpen = findChoice(id, PROCESS) ?? isShown()
+      setOpen(staysOpen)
+      setHeaderBelow(staysOpen)
+    }
   }
-  return [!isOpen, (isCollapsed: boolean) => chooseOpen(!isCollapsed)] as const
+  return {
+    isCollapsed: !isOpen,
+    /** Above, it would push away what people are reading. */
+    isHeaderBelow,
+    toggle() {
+      setHeaderBelow(false)
+      chooseOpen(!isOpen)
+    },
+  }
 }
 
 interface ProcessHeaderProps {
   msg: Message
   parts: readonly MessageContentPart[]
-  isCollapsed: boolean
-  onToggle(): void
+  collapse: ReturnType<typeof useProcessTimelineCollapse>
 }
 
-export function ProcessHeader({ msg, parts, isCollapsed, onToggle }: ProcessHeaderProps) {
+export function ProcessHeader({ msg, parts, collapse }: ProcessHeaderProps) {
   const t = useTranslate()
   const steps = parts.filter(isThoughtOrToolCall)
   const ofSteps = steps.reduce((sum, { duration = 0 }) => sum + duration, 0)
@@ -54,15 +66,15 @@ export function ProcessHeader({ msg, parts, isCollapsed, onToggle }: ProcessHead
   return (
     <button
       type="button"
-      aria-expanded={!isCollapsed}
-      className="flex w-fit items-center gap-1.5 rounded-sm text-sm text-tint-tertiary hover:text-tint-primary"
-      onClick={onToggle}
+      aria-expanded={!collapse.isCollapsed}
+      className={`flex w-fit items-center gap-1.5 rounded-sm text-sm text-tint-tertiary hover:text-tint-primary ${collapse.isHeaderBelow ? 'order-last' : ''}`}
+      onClick={collapse.toggle}
     >
       <IconClock size={15} />
       {time >= 1000
         ? t('Worked for {{time}}', { time: formatElapsedTime(time) })
         : t('{{count}} steps', { count: steps.length })}
-      <FoldMark isOpen={!isCollapsed} />
+      <FoldMark isOpen={!collapse.isCollapsed} />
     </button>
   )
 }
