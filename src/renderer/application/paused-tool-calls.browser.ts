@@ -200,7 +200,7 @@ test('tools that have gone end the reply, which says so; the others have run', a
   chat.tools.look = () => 'seen'
   await storeReply(atLimit('a', 'gone'), atLimit('b'), atLimit('c', 'lost'))
   await decide(continuePausedToolCall)
-  expect((await readReply()).error).toContain('"gone" is not available')
+  expect(await readReply()).toMatchObject({ error: 'Tool "gone" is not available', errorCode: 10007 })
   expect(await describeReply()).toBe('a: [a error] [b result] [c error]')
   const [gone, , lost] = await readCalls()
   expect([gone?.result, lost?.result]).toMatchObject([

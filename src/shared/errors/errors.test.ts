@@ -1,6 +1,13 @@
 import { expect, test } from 'vitest'
 import { getErrorStatusCode } from './error-status'
-import { AIProviderNoImplementedPaintError, ApiError, MidStreamApiError, NetworkError, OCRError } from './errors'
+import {
+  AIProviderNoImplementedPaintError,
+  ApiError,
+  MidStreamApiError,
+  NetworkError,
+  OCRError,
+  ToolUnavailableError,
+} from './errors'
 import { MESSAGE_ERROR_CODES, ParlaneAIAPIError } from './hosted-service-errors'
 import {
   isExpectedKnowledgeBaseFileStateError,
@@ -21,6 +28,7 @@ test.each([
     10003,
     'Current AI Provider Groq Does Not Support Painting',
   ],
+  [new ToolUnavailableError('look'), 'ToolUnavailableError', 10007, 'Tool "look" is not available'],
   [
     new OCRError('Groq', timeout),
     'OCRError',

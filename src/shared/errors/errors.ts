@@ -52,6 +52,16 @@ export class AIProviderNoImplementedPaintError extends BaseError {
   }
 }
 
+/** The reply names a tool that the chat has no more. */
+export class ToolUnavailableError extends BaseError {
+  override name = 'ToolUnavailableError'
+  override code = 10007
+
+  constructor(toolName: string) {
+    super(`Tool "${toolName}" is not available`)
+  }
+}
+
 export class OCRError extends BaseError {
   override name = 'OCRError'
   override code = 10006

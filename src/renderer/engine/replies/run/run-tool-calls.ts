@@ -1,4 +1,5 @@
 import type { ToolSet } from 'ai'
+import { ToolUnavailableError } from '../../../../shared/errors/errors'
 import { createPausedToolCallExecutionContext } from '../../../core/pauses/paused-tool-calls'
 import { isExecutable } from '../../../core/pauses/tool-call-limit'
 import type { ToolCallsToRun } from '../generation-dependencies'
@@ -22,7 +23,7 @@ export async function runToolCalls(
     const fail = (error: unknown) => reply.take({ type: 'tool-error', ...call, error })
     const tool: unknown = tools[toolName]
     if (!isExecutable(tool)) {
-      const error = new Error(`Tool "${toolName}" is not available`)
+      const error = new ToolUnavailableError(toolName)
       missing ??= error
       await fail(error)
       continue

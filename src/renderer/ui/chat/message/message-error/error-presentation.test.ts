@@ -35,6 +35,7 @@ test.each<[string, FailedMessage, object]>([
   ],
   ['a connection to nobody knows where', { error: 'x', errorCode: 10002 }, { kind: 'network', host: 'AI Provider' }],
   ['a model that does not paint', { error: 'x', errorCode: 10003 }, { kind: 'paint-not-supported' }],
+  ['a tool that has gone', { error: 'x', errorCode: 10007 }, { kind: 'tool-unavailable' }],
   ['an error of the hosted service', { error: 'x', errorCode: 20024 }, { kind: 'known-parlane-api', errorCode: 20024 }],
   ['a code that nobody knows', { error: 'x', errorCode: 29999 }, { kind: 'unknown' }],
 ])('tells %s', (_, message, expected) => {

@@ -18,12 +18,14 @@ export type MessageErrorKind =
   | { kind: 'api'; providerId?: string; httpStatusCode?: number }
   | { kind: 'network'; host: string }
   | { kind: 'paint-not-supported'; providerId?: string }
+  | { kind: 'tool-unavailable' }
   | { kind: 'known-parlane-api'; errorCode: number }
   | { kind: 'unknown' }
 
 const API_ERROR = 10001
 const NETWORK_ERROR = 10002
 const PAINT_NOT_SUPPORTED = 10003
+const TOOL_UNAVAILABLE = 10007
 
 export function resolveMessageErrorPresentation(message: FailedMessage): MessageErrorPresentation {
   const errorMessage = resolveErrorMessage(message)
@@ -42,6 +44,7 @@ function resolveKind(message: FailedMessage, errorMessage: string): MessageError
     return { kind: 'network', host: textOr(errorExtra?.host, nameUnknownProvider) }
   }
   if (errorCode === PAINT_NOT_SUPPORTED) return { kind: 'paint-not-supported', providerId }
+  if (errorCode === TOOL_UNAVAILABLE) return { kind: 'tool-unavailable' }
   if (errorCode && ParlaneAIAPIError.getDetail(errorCode)) return { kind: 'known-parlane-api', errorCode }
   return { kind: 'unknown' }
 }

@@ -54,6 +54,8 @@ export function ErrorTip({ presentation, model }: ErrorTipProps) {
           elements={{ 0: <SettingsLink /> }}
         />
       )
+    case 'tool-unavailable':
+      return t('Tool call failed')
     case 'known-parlane-api':
       return <ParlaneAIErrorMessage errorCode={presentation.errorCode} model={model} />
     case 'unknown':
