@@ -1,6 +1,6 @@
 // Replies through the program's own services and real storage, with a model that says what the test scripts.
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
-import type { ChatCallOptions, ChatStreamPart } from '../../shared/models/call/model-call'
+import type { ChatCallOptions } from '../../shared/models/call/model-call'
 import { createMessage, type Message, type MessageContentPart } from '../../shared/session/message'
 import type { Session } from '../../shared/session/session'
 import { getMessageText } from '../core/session/message-text'
@@ -23,47 +23,26 @@ import { saveAndResendMessage } from '../engine/sending/save-and-resend'
 import { submitNewUserMessage } from '../engine/sending/send-message'
 import { recoverSessionOnLoad } from '../engine/sessions/recover-session'
 import { currentModelFactory } from '../models/dependencies/create-model'
-import { type RendererApplication, setRendererApplication } from '../platform/application'
-import { platform } from '../platform/desktop/platform'
+import type { RendererApplication } from '../platform/application'
 import { uiStore } from '../platform/ui-state/ui-store'
-import { startGenerationService } from './generation-service'
 import { registerSessionUiEffects } from './session-effects'
-import { createTestApplication } from './test-application'
+import { finish, type PlainChat, startPlainChat, text } from './test-plain-chat'
 
 let application: RendererApplication
-let end: () => void
+let chat: PlainChat
 let sessionId: string
 let speak: (call: ChatCallOptions) => AsyncIterable<object>
 
-const text = (value: string) => ({ type: 'text-delta', text: value })
-const finish = { type: 'finish', finishReason: 'stop', totalUsage: {} }
-
 beforeEach(async () => {
-  application = createTestApplication()
-  setRendererApplication(application)
-  await application.bootstrap()
-  end = startGenerationService(application)
-  vi.spyOn(platform, 'getConfig').mockResolvedValue({ uuid: '' } as any)
-  vi.spyOn(platform, 'getPlatform').mockResolvedValue('linux')
-  vi.spyOn(platform, 'getVersion').mockResolvedValue('1')
-  vi.spyOn(currentModelFactory, 'createModel').mockResolvedValue({
-    chatStream: (_: unknown, call: ChatCallOptions) => speak(call) as AsyncIterable<ChatStreamPart>,
-    isSupportToolUse: () => false,
-    isSupportVision: () => true,
-    isSupportSystemMessage: () => true,
-    normalizeCompletedResponse: (parts: unknown) => parts,
-  } as any)
-  const settings = { provider: 'orvenna', modelId: 'gpt-6-luna' }
-  sessionId = (await application.sessions.createSession({ name: 'Chat', messages: [], settings })).id
+  chat = await startPlainChat(call => speak(call))
+  application = chat.application
+  sessionId = chat.sessionId
   speak = async function* () {
     yield* [text('Hello'), text(' there'), finish]
   }
 })
 
-afterEach(() => {
-  end()
-  application.dispose()
-})
+afterEach(() => chat.end())
 
 const send = (words = 'Hi') =>
   submitNewUserMessage(sessionId, { newUserMsg: createMessage('user', words), needGenerating: true })
@@ -80,23 +59,27 @@ test('a message is sent and answered', async () => {
 
 describe('at every step of a reply', () => {
   /** Runs a send and acts when the given number of steps has begun; false when the reply had fewer. */
-  async function sendAndActAt(step: number, act: () => unknown): Promise<boolean> {
+  async function sendAndActAt(step: number, act: () => unknown, isFailure = false): Promise<boolean> {
     let count = 0
-    const { dependencies } = currentGenerationService
     const restore: (() => void)[] = []
     const countCalls = (owner: object) => {
-      for (const [name, method] of Object.entries(owner)) {
-        if (typeof method !== 'function') continue
+      for (const name of listMethods(owner)) {
+        const method = Reflect.get(owner, name)
         const counted = (...args: unknown[]) => {
           if (++count === step) act()
           return method.apply(owner, args)
         }
-        Object.assign(owner, { [name]: counted })
-        restore.push(() => Object.assign(owner, { [name]: method }))
+        const isOwn = Object.hasOwn(owner, name)
+        Reflect.set(owner, name, counted)
+        restore.push(() => (isOwn ? Reflect.set(owner, name, method) : Reflect.deleteProperty(owner, name)))
       }
     }
-    const { sessions, models, preparation, host } = dependencies
-    for (const owner of [sessions, models, preparation, host]) countCalls(owner)
+    const { sessions, sessionQueryBridge } = application
+    for (const owner of [sessions.repository, currentGenerationService.dependencies.preparation, chat.model]) {
+      countCalls(owner)
+    }
+    // What only changes memory can't fail.
+    if (!isFailure) countCalls(sessionQueryBridge)
     speak = async function* () {
       for (const part of [text('A'), text('B'), text('C'), finish]) {
         if (++count === step) act()
@@ -112,10 +95,18 @@ describe('at every step of a reply', () => {
     return count >= step
   }
 
+  /** Its own, or those of its class. */
+  function listMethods(owner: object): string[] {
+    const prototype = Object.getPrototypeOf(owner)
+    const names = Object.getOwnPropertyNames(prototype === Object.prototype ? owner : prototype)
+    return names.filter(name => name !== 'constructor' && typeof Reflect.get(owner, name) === 'function')
+  }
+
   async function expectUsable() {
     const messages = await readShown()
     expect(messages.filter(({ generating }) => generating)).toEqual([])
-    expect((await readStored()).messages.filter(({ generating }) => generating)).toEqual([])
+    // What could not be stored at once is stored soon.
+    await expect.poll(async () => (await readStored()).messages.filter(({ generating }) => generating)).toEqual([])
     speak = async function* () {
       yield* [text('Still here'), finish]
     }
@@ -123,7 +114,7 @@ describe('at every step of a reply', () => {
     expect(describeAll(await readShown()).slice(-2)).toEqual(['u:Again', 'a:Still here'])
   }
 
-  test.each([
+  test.each<[string, () => unknown, boolean?]>([
     ['the chat is stopped', () => stopAllMessageGenerations(sessionId)],
     [
       'the reply is stopped',
@@ -137,14 +128,12 @@ describe('at every step of a reply', () => {
       () => {
         throw new Error('broken')
       },
+      true,
     ],
-  ])('%s, and the chat goes on', async (_, act) => {
+  ])('%s, and the chat goes on', async (_, act, isFailure) => {
     for (let step = 1; ; step++) {
       let acting: unknown
-      const isReached = await sendAndActAt(step, () => {
-        acting = act()
-        return acting
-      })
+      const isReached = await sendAndActAt(step, () => (acting = act()), isFailure)
       await acting
       await expectUsable()
       if (!isReached) return expect(step).toBeGreaterThan(15)
@@ -162,7 +151,8 @@ describe('at every step of a reply', () => {
         })
       })
       if (!isReached) return
-      expect((await found)!.at(-1)).toMatch(/^(u:Hi|a:A?B?C?|a:Still here)$/)
+      // The first steps come before the message.
+      expect((await found)!.at(-1) ?? '').toMatch(/^(|u:Hi|a:A?B?C?|a:Still here)$/)
       await expectUsable()
     }
   })

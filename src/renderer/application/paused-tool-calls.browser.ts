@@ -1,5 +1,5 @@
 // What people decide on tool calls that wait for them.
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { createMessage, type Message, type MessageToolCallPart } from '../../shared/session/message'
 import { stopAllMessageGenerations } from '../engine/replies/stop/stop-replies'
 import { submitNewUserMessage } from '../engine/sending/send-message'
@@ -137,6 +137,56 @@ test('at the limit all calls go on together, and still ask where they have to', 
   expect(ran).toEqual(['b', 'c'])
   const [, long] = await readCalls()
   expect(long?.resultStorageKey).toBeDefined()
+})
+
+describe('tools are counted, and at the limit', () => {
+  /** The model uses a tool 24 times, and then calls two at once, of which the second is one too many. */
+  beforeEach(async () => {
+    let count = 0
+    const id = () => String(++count)
+    chat.tools.look = () => 'seen'
+    chat.tools.think = () => new Promise(resolve => setTimeout(resolve, 50, 'thought'))
+    chat.answer = () => {
+      if (count < 24) return [{ call: 'look', id: id() }]
+      return count === 24
+        ? [
+            { call: 'think', id: id() },
+            { call: 'look', id: id() },
+          ]
+        : 'Done'
+    }
+  })
+
+  test('a call waits for the user, while one that runs beside it is left to end', async () => {
+    await send('Go')
+    const calls = await readCalls()
+    expect(calls.map(({ state }) => state)).toEqual([...Array(25).fill('result'), 'paused'])
+    expect((await readReply()).finishReason).toBe('tool-call-paused')
+    expect(chat.application.generationRuntime.get(chat.sessionId)?.phase).toBe('paused')
+  })
+
+  test('no call waits for the user after a stop', async () => {
+    chat.tools.think = () => {
+      setTimeout(() => void stopAllMessageGenerations(chat.sessionId), 50)
+      return new Promise(() => {})
+    }
+    await send('Go')
+    const calls = await readCalls()
+    expect(calls.map(({ state }) => state)).toEqual([...Array(24).fill('result'), 'error', 'error'])
+  })
+})
+
+test('a large result never takes the place of an earlier one', async () => {
+  const earlier = `tool-result:${chat.sessionId}:a`
+  const blobs = new Map([[earlier, 'old']])
+  vi.spyOn(storage, 'getBlob').mockImplementation(async key => blobs.get(key) ?? null)
+  vi.spyOn(storage, 'setBlob').mockImplementation(async (key, text) => void blobs.set(key, text))
+  chat.tools.look = () => 'new'.repeat(20_000)
+  call({ call: 'look', id: 'a' })
+  await send('Go')
+  const [{ resultStorageKey = '' } = {}] = await readCalls()
+  expect(blobs.get(resultStorageKey)).toHaveLength(60_000)
+  expect(blobs.get(earlier)).toBe('old')
 })
 
 test.each(['global', 'session'] as const)('nobody is asked at the limit any more (%s)', async scope => {

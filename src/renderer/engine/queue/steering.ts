@@ -2,6 +2,7 @@
 import type { ModelMessage } from 'ai'
 import type { Message } from '../../../shared/session/message'
 import { getLogger } from '../../platform/logging/logger'
+import { insertMessageAfter } from '../conversation/change-messages'
 import type { SteeringConsumer } from '../replies/generation-dependencies'
 import {
   changeAllQueued,
@@ -23,11 +24,9 @@ interface Injected {
 const log = getLogger('message-queue')
 const consumers = new Map<string, SteeringConsumer>()
 
-/** `persist` stores a message below its anchor. */
 export function registerSteeringConsumer(
   sessionId: string,
   contextIds: ReadonlySet<string>,
-  persist: (sessionId: string, message: Message, anchorId: string) => Promise<void>,
 ): SteeringConsumer | undefined {
   if (consumers.has(sessionId)) return undefined
   const knownIds = new Set(contextIds)
@@ -45,7 +44,7 @@ export function registerSteeringConsumer(
         if (!item) break
         const message: Message = { ...item.message, generating: false, steered: true }
         try {
-          await persist(sessionId, message, consumed.at(-1)?.id ?? anchorId)
+          await insertMessageAfter(sessionId, message, consumed.at(-1)?.id ?? anchorId, { requireAnchor: true })
         } catch (error) {
           log.error('Failed to persist steered message, leaving it queued:', error)
           releaseInFlightQueuedMessage(sessionId, item.id)

@@ -1,21 +1,14 @@
-// What the generation service needs of the rest of the program, which hands it over when it builds the service.
+// What a reply is asked for with, and what the program hands to the service that writes it.
 import type { ModelMessage, ToolSet } from 'ai'
 import type { ChatCallOptions } from '../../../shared/models/call/model-call'
 import type { ModelDependencies } from '../../../shared/models/call/model-dependencies'
 import type { ModelObject } from '../../../shared/models/providers/model-object'
 import type { Message, MessageContentPart, MessageToolCallPart } from '../../../shared/session/message'
-import type { CompactionPoint, Session, SessionType } from '../../../shared/session/session'
-import type {
-  AgentModeEntry,
-  AgentModeValue,
-  ProviderOptions,
-  SessionSettings,
-} from '../../../shared/settings/session-settings'
+import type { CompactionPoint, Session } from '../../../shared/session/session'
+import type { AgentModeValue, ProviderOptions, SessionSettings } from '../../../shared/settings/session-settings'
 import type { Settings } from '../../../shared/settings/settings'
 import type { AttachmentResolver } from '../../models/messages/attachment-resolver'
-import type { AgentModeFailure } from '../../platform/crash-reports/report-agent-mode-error'
-import type { TextRequest } from '../sessions/ask-for-text'
-import type { GenerationEntry, GenerationRuntimeStore } from './running-replies'
+import type { GenerationEntry } from './running-replies'
 
 export interface GenerationOptions {
   /** "send_message" for a new user turn, "regenerate" for every other start. */
@@ -45,69 +38,14 @@ export interface ToolCallsToRun {
   approvedId?: string
 }
 
+/** What stands above the replies, in `agent` and in the queue. */
 export interface GenerationDependencies {
-  sessions: GenerationSessions
-  settings: { getSettings(): Settings }
-  models: {
-    createContext(settings: SessionSettings): Promise<{ model: ModelObject; context: ModelDependencies }>
-    /** Beside the conversation. */
-    askForText(request: TextRequest): Promise<string>
-  }
   preparation: {
     prepare(request: PreparationRequest): Promise<PreparedGeneration>
     /** The tools that the reply began with. */
     buildToolsForPausedToolCall(request: PreparationRequest): Promise<ToolSet>
   }
-  runtime: GenerationRuntimeStore
   queue: GenerationQueue
-  blobs: { get(key: string): Promise<string | null>; set(key: string, text: string): Promise<void> }
-  attachments: AttachmentResolver
-  capabilities: { supports(capability: 'agent-mode'): boolean }
-  host: GenerationHost
-  analytics: {
-    trackGenerate(
-      sessionId: string,
-      sessionSettings: SessionSettings,
-      settings: Settings,
-      sessionType: SessionType | undefined,
-      options: Pick<GenerationOptions, 'operationType' | 'agentModeEntrySource'>,
-    ): void
-    trackSuggestionDecision(sessionId: string, sessionSettings: SessionSettings, decision: TrackedDecision): void
-    captureException(error: unknown, failure: AgentModeFailure): void
-  }
-  logger: { log(level: 'error' | 'warn' | 'info', message: string, details?: unknown): void }
-}
-
-export interface TrackedDecision {
-  suggest: boolean
-  fileCount: number
-}
-
-/** Every write takes a finished record; the service never changes one that it has handed over. */
-export interface GenerationSessions {
-  getSession(sessionId: string): Promise<Session | null>
-  isSessionMissingError(error: unknown): boolean
-  getSessionSettings(sessionId: string): Promise<SessionSettings | undefined>
-  initializeTargetMessage(
-    message: Message,
-    sessionSettings: SessionSettings,
-    settings: Settings,
-    sessionType: SessionType | undefined,
-  ): Promise<Message>
-  persistStreamingMessage(sessionId: string, message: Message, options?: PersistOptions): Promise<void>
-  /** Fails when the anchor is gone. */
-  insertMessageAfter(sessionId: string, message: Message, anchorId: string): Promise<void>
-  /** Shows the message without storing it. */
-  updateStreamingCache(sessionId: string, message: Message): void
-  findTargetMessageIndex(session: Session, messageId: string): { messages: Message[]; index: number } | null
-  getCompactionPointsForTarget(session: Session, messageId: string): CompactionPoint[] | undefined
-  /** Gives the message with the fields that tell of the failure. */
-  handleGenerationError(
-    error: unknown,
-    message: Message,
-    sessionSettings: SessionSettings,
-    options: { agentMode: AgentModeValue; operationType?: string; toolCalls?: ToolCallsToRun },
-  ): Message
 }
 
 /** The messages that wait for the end of a reply. */
@@ -134,23 +72,6 @@ export interface SteeringConsumer {
   admitAnchor(messageId: string): void
   /** The reply has ended. */
   release(): void
-}
-
-export interface PersistOptions {
-  refreshCounting?: boolean
-  /** One of the writes on the way: a newer one may take its place. */
-  checkpoint?: boolean
-}
-
-export interface GenerationHost {
-  getConfig(): Promise<{ uuid: string }>
-  getAgentModeEntry(sessionId: string, session: Session): AgentModeEntry
-  /** Nobody waits for it. */
-  setAgentMode(sessionId: string, value: AgentModeValue): void
-  createPictureStorageKey(sessionId: string, messageId: string): string
-  markFirstSuccessfulChatCompleted(): void
-  afterMessageGenerated(sessionId: string, message: Message): void
-  now(): number
 }
 
 export interface PreparationRequest {

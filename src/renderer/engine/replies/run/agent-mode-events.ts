@@ -5,7 +5,6 @@ import type { SessionSettings } from '../../../../shared/settings/session-settin
 import { getApprovalTrackingTarget } from '../../../core/pauses/pause-reasons'
 import { trackingEvent } from '../../../platform/analytics/tracking-event'
 import type { SessionMode } from '../../actions/session-mode'
-import type { TrackedDecision } from '../generation-dependencies'
 import { bucket, nameModel, nameProvider } from './generate-event'
 
 /** What people decide at the limit of tool calls. */
@@ -25,7 +24,7 @@ export function trackApproval(action: 'approve' | 'deny', part: MessageToolCallP
 export function trackSuggestionDecision(
   sessionId: string,
   settings: SessionSettings,
-  { suggest, fileCount }: TrackedDecision,
+  { suggest, fileCount }: { suggest: boolean; fileCount: number },
 ): void {
   const chat = { ...describeChat(sessionId, settings), mode: 'chat_mode' }
   trackingEvent('work_mode_suggest', { content: String(suggest), file_count: fileCount, ...chat })

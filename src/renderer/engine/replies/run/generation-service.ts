@@ -14,7 +14,21 @@ import {
 } from '../../../core/pauses/tool-call-limit'
 import { finishAbortedGeneration } from '../../../core/session/ended-replies'
 import { isOutside } from '../../../core/session/outside-texts'
+import { SessionNotFoundError } from '../../../core/session/session-errors'
 import { getAbortStoppedAt, isStopped } from '../../../core/session/streaming'
+import { createModel } from '../../../models/dependencies/create-model'
+import { createModelDependencies } from '../../../models/dependencies/page-model-dependencies'
+import { attachmentResolver } from '../../../models/messages/attachment-resolver'
+import { rendererApplication } from '../../../platform/application'
+import { captureAgentModeException } from '../../../platform/crash-reports/report-agent-mode-error'
+import { platform } from '../../../platform/desktop/platform'
+import { getLogger } from '../../../platform/logging/logger'
+import { getSessionAgentModeEntry } from '../../actions/agent-mode-entry'
+import { markSessionReplyCompleted } from '../../actions/session-activity'
+import { setSessionAgentMode } from '../../actions/session-agent-mode'
+import { askForText } from '../../sessions/ask-for-text'
+import { markFirstSuccessfulChatCompleted } from '../../sessions/first-successful-chat'
+import { getSessionSettings } from '../../sessions/session-settings'
 import type {
   GenerationDependencies,
   GenerationOptions,
@@ -24,11 +38,18 @@ import type {
   ToolCallsToRun,
 } from '../generation-dependencies'
 import type { GenerationEntry } from '../running-replies'
+import { persistStreamingMessage, updateStreamingCache } from '../store/streaming-persistence'
+import { trackSuggestionDecision } from './agent-mode-events'
 import { type AgentModeDecision, askAboutAgentMode, parseAgentModeSuggestionDecision } from './agent-mode-suggestion'
+import { trackGenerateEvent } from './generate-event'
+import { handleGenerationError } from './generation-error'
 import { ReplyWriter } from './reply-writer'
 import { runToolCalls } from './run-tool-calls'
 import { type SteerableRun, steerSteps, TakenSteps } from './steer-reply'
+import { findTargetMessageIndex, getCompactionPointsForTarget, initializeTargetMessage } from './target-message'
 import { settledWithin, unlessAborted } from './waiting'
+
+const log = getLogger('generation-service')
 
 /** The next message of the chat waits for a stream that was left, but not for one that never closes. */
 const LONGEST_CLOSING_MS = 5000
@@ -63,13 +84,14 @@ export class GenerationService {
     try {
       await this.orchestrateExistingSession(sessionId, target, options)
     } catch (error) {
-      if (!this.dependencies.sessions.isSessionMissingError(error)) throw error
+      if (!(error instanceof SessionNotFoundError)) throw error
     }
   }
 
   async orchestrateExistingSession(sessionId: string, target: Message, options: GenerationOptions = {}): Promise<void> {
-    const { runtime, queue } = this.dependencies
-    const started = options.entry ?? runtime.start(sessionId, target.id)
+    const { queue } = this.dependencies
+    const { generationRuntime } = rendererApplication
+    const started = options.entry ?? generationRuntime.start(sessionId, target.id)
     const unfollow = followAbort(options.externalAbortSignal, started.abortController)
     let run: Run | undefined
     try {
@@ -78,7 +100,7 @@ export class GenerationService {
     } finally {
       unfollow()
       const { entry } = run ?? { entry: started }
-      runtime.finishActive(sessionId, entry.messageId, entry)
+      generationRuntime.finishActive(sessionId, entry.messageId, entry)
       if (isStopped(entry.abortController.signal)) queue.pause(sessionId)
       queue.wake(sessionId)
     }
@@ -86,39 +108,38 @@ export class GenerationService {
 
   /** Marks the message as one that is being written. Nothing when the run is over already. */
   private async begin(entry: GenerationEntry, target: Message, options: GenerationOptions): Promise<Run | undefined> {
-    const { sessions, settings: settingsService, host, analytics, runtime } = this.dependencies
+    const { generationRuntime, sessionQueryBridge } = rendererApplication
     const { sessionId } = entry
     const { signal } = entry.abortController
-    const settings = settingsService.getSettings()
-    const session = await sessions.getSession(sessionId)
-    const sessionSettings = await sessions.getSessionSettings(sessionId)
-    const config = await host.getConfig()
+    const settings = rendererApplication.settings.getSettings()
+    const session = await sessionQueryBridge.getSession(sessionId)
+    const sessionSettings = await getSessionSettings(sessionId)
+    const config = await platform.getConfig()
     if (!session || !sessionSettings) return undefined
 
     let message = target
     if (!signal.aborted) {
-      message = await sessions.initializeTargetMessage(target, sessionSettings, settings, session.type)
+      message = await initializeTargetMessage(target, sessionSettings, settings, session.type)
     }
     if (!signal.aborted) {
       // A new reply has just been stored as one that is being written: the model needn't wait for a second write.
-      if (options.entry) sessions.updateStreamingCache(sessionId, message)
-      else await sessions.persistStreamingMessage(sessionId, message)
+      if (options.entry) updateStreamingCache(sessionId, message)
+      else await persistStreamingMessage(sessionId, message)
     }
     const cancel = async () => {
-      const stoppedAt = getAbortStoppedAt(signal, host.now())
+      const stoppedAt = getAbortStoppedAt(signal, Date.now())
       const canceled = finishAbortedGeneration(message, message.contentParts, stoppedAt)
-      await sessions.persistStreamingMessage(sessionId, canceled, { refreshCounting: true })
+      await persistStreamingMessage(sessionId, canceled, { refreshCounting: true })
       return undefined
     }
     if (signal.aborted) return cancel()
-    analytics.trackGenerate(sessionId, sessionSettings, settings, session.type, options)
+    trackGenerateEvent(sessionId, sessionSettings, settings, session.type, options)
 
-    const context =
-      findContext(options.contextMessages, target.id) ?? sessions.findTargetMessageIndex(session, target.id)
+    const context = findContext(options.contextMessages, target.id) ?? findTargetMessageIndex(session, target.id)
     if (!context) return undefined
 
     for (;;) {
-      const closing = runtime.waitForUnsettledStreamDrains(sessionId)
+      const closing = generationRuntime.waitForUnsettledStreamDrains(sessionId)
       if (!closing) break
       try {
         await unlessAborted(signal, () => closing)
@@ -126,7 +147,7 @@ export class GenerationService {
         return cancel()
       }
     }
-    const reply = new ReplyWriter(this.dependencies, sessionId, message)
+    const reply = new ReplyWriter(sessionId, message)
     const takenSteps = new TakenSteps()
     const { toolCalls } = options
     const loaded = { session, sessionSettings, settings, config, context, message, toolCalls }
@@ -144,7 +165,6 @@ export class GenerationService {
   }
 
   private async writeToItsEnd(run: Run, steering: SteeringConsumer | undefined): Promise<void> {
-    const { host } = this.dependencies
     let suggestion: AgentModeDecision | undefined
     try {
       suggestion = await this.ask(run, steering)
@@ -155,16 +175,16 @@ export class GenerationService {
     if (run.reply.isPaused) return this.pause(run)
 
     const message = await run.reply.complete()
-    if (run.options.operationType === 'send_message') host.markFirstSuccessfulChatCompleted()
-    host.afterMessageGenerated(run.entry.sessionId, message)
+    if (run.options.operationType === 'send_message') markFirstSuccessfulChatCompleted()
+    markSessionReplyCompleted(run.entry.sessionId, message)
   }
 
   /** Takes the model's reply to its end, or gives what is suggested in its place; fails when the run is stopped. */
   private async ask(run: Run, steering: SteeringConsumer | undefined): Promise<AgentModeDecision | undefined> {
-    const { models, preparation, runtime } = this.dependencies
+    const { preparation } = this.dependencies
     const { entry, reply, options, toolCalls } = run
     const { signal } = entry.abortController
-    const { model, context } = await unlessAborted(signal, () => models.createContext(run.sessionSettings))
+    const { model, context } = await unlessAborted(signal, () => loadModel(run.sessionSettings))
     if (options.appendToMessage) reply.resume()
     const decision = await this.decideOnAgentMode(run, model)
     if (decision?.suggest) return decision
@@ -183,7 +203,7 @@ export class GenerationService {
     if (prepared.isToldByOthers || before.some(isOutside)) reply.noteTextsOfOthers()
 
     const chunks = model.chatStream(prepared.coreMessages, this.steer(run, steering, addTools(run, prepared)))
-    runtime.setPhase(entry.sessionId, entry.messageId, 'streaming', entry)
+    rendererApplication.generationRuntime.setPhase(entry.sessionId, entry.messageId, 'streaming', entry)
     await this.read(chunks, run)
     if (!run.reply.isPaused) run.reply.settle((parts, reason) => model.normalizeCompletedResponse(parts, reason))
     return undefined
@@ -191,49 +211,19 @@ export class GenerationService {
 
   /** Before the first message of a chat whose mode is open gets its answer; nothing in all other cases. */
   private async decideOnAgentMode(run: Run, model: ModelObject): Promise<AgentModeDecision | undefined> {
-    const { host, analytics } = this.dependencies
     const { entry, session, sessionSettings, options, context } = run
     const { sessionId } = entry
     const isAnswer = options.operationType === 'send_message' && !options.appendToMessage
-    if (!isAnswer || options.skipAgentModeSuggestion || !this.supportsAgentMode(model)) return undefined
-    if (host.getAgentModeEntry(sessionId, session).value !== 'auto') return undefined
+    if (!isAnswer || options.skipAgentModeSuggestion || !supportsAgentMode(model)) return undefined
+    if (getSessionAgentModeEntry(sessionId, session).value !== 'auto') return undefined
     const userMessage = getLastUserMessage(context.messages, context.index)
     if (!userMessage || !isFirstUserTurn(context.messages, context.index)) return undefined
 
-    const decision = await unlessAborted(entry.abortController.signal, () =>
-      this.shouldSuggestAgentMode(run, userMessage),
-    )
+    const decision = await unlessAborted(entry.abortController.signal, () => shouldSuggestAgentMode(run, userMessage))
     const fileCount = userMessage.files?.length ?? 0
-    analytics.trackSuggestionDecision(sessionId, sessionSettings, { suggest: decision.suggest, fileCount })
-    if (!decision.suggest) host.setAgentMode(sessionId, 'off')
+    trackSuggestionDecision(sessionId, sessionSettings, { suggest: decision.suggest, fileCount })
+    if (!decision.suggest) keepPlain(sessionId)
     return decision
-  }
-
-  /** Never fails: without a clear answer nothing is suggested. */
-  private async shouldSuggestAgentMode(run: Run, userMessage: Message): Promise<AgentModeDecision> {
-    const { models, analytics, logger } = this.dependencies
-    const { session, sessionSettings, settings } = run
-    const { signal } = run.entry.abortController
-    try {
-      const answer = await models.askForText({
-        session: { ...session, settings: sessionSettings },
-        messages: askAboutAgentMode(userMessage),
-        firstChoice: settings.threadNamingModel,
-        providerOptions: resolveReasoning(sessionSettings),
-        signal: AbortSignal.any([signal, AbortSignal.timeout(LONGEST_DECISION_MS)]),
-      })
-      return parseAgentModeSuggestionDecision(answer) ?? { suggest: false }
-    } catch (error) {
-      if (!signal.aborted) {
-        logger.log('warn', 'Agent mode suggestion decision failed', error)
-        analytics.captureException(error, { operation: 'suggestion', model: sessionSettings.modelId })
-      }
-      return { suggest: false }
-    }
-  }
-
-  private supportsAgentMode(model: ModelObject): boolean {
-    return this.dependencies.capabilities.supports('agent-mode') && model.isSupportToolUse('agent')
   }
 
   private steer(run: Run, steering: SteeringConsumer | undefined, options: ChatCallOptions): ChatCallOptions {
@@ -241,16 +231,15 @@ export class GenerationService {
     const precedingId = messages[index - 1]?.id
     if (!precedingId) return options
     const { prepareStep } = options
-    return { ...options, prepareStep: steerSteps(run, steering, this.dependencies, { precedingId, prepareStep }) }
+    return { ...options, prepareStep: steerSteps(run, steering, { precedingId, prepareStep }) }
   }
 
   private describeRequest(run: Run, model: ModelObject, modelContext: ModelDependencies): PreparationRequest {
-    const { sessions, attachments, host } = this.dependencies
     const { session, sessionSettings, settings, config, context, options, entry, reply } = run
     const { sessionId } = entry
     const { index } = context
-    const agentModeSupported = this.supportsAgentMode(model)
-    const agentMode = host.getAgentModeEntry(sessionId, session)
+    const agentModeSupported = supportsAgentMode(model)
+    const agentMode = getSessionAgentModeEntry(sessionId, session)
     return {
       session,
       settings: sessionSettings,
@@ -258,10 +247,10 @@ export class GenerationService {
       config,
       messages: options.appendToMessage ? context.messages.with(index, reply.current) : context.messages,
       targetMessageIndex: options.appendToMessage ? index + 1 : index,
-      compactionPoints: sessions.getCompactionPointsForTarget(session, run.message.id),
+      compactionPoints: getCompactionPointsForTarget(session, run.message.id),
       model,
       modelContext,
-      attachments,
+      attachments: attachmentResolver,
       agentModeValue: agentModeSupported ? agentMode.value : 'off',
       agentModeLocked: agentMode.locked,
       agentModeSupported,
@@ -288,33 +277,68 @@ export class GenerationService {
       run.takenSteps.add(Number.POSITIVE_INFINITY)
       // Nobody has to wait for this but the next run, before it asks its model.
       const closing = settledWithin(LONGEST_CLOSING_MS, reader.return?.())
-      this.dependencies.runtime.registerUnsettledStreamDrain(sessionId, closing)
+      rendererApplication.generationRuntime.registerUnsettledStreamDrain(sessionId, closing)
     }
   }
 
   private async endEarly(run: Run, error: unknown): Promise<void> {
-    const { sessions, host } = this.dependencies
     const { entry, reply, session, sessionSettings, options, toolCalls } = run
     const { signal } = entry.abortController
-    if (sessions.isSessionMissingError(error)) return
+    if (error instanceof SessionNotFoundError) return
     // A stop comes back in many forms, as an error of the connection or as its bare reason: only the signal tells.
-    if (signal.aborted) return reply.endAborted(getAbortStoppedAt(signal, host.now()))
+    if (signal.aborted) return reply.endAborted(getAbortStoppedAt(signal, Date.now()))
     if (reply.pause(error)) {
       reply.pauseAtLimit()
       return this.pause(run)
     }
     const { operationType } = options
-    const agentMode = host.getAgentModeEntry(entry.sessionId, session).value
+    const agentMode = getSessionAgentModeEntry(entry.sessionId, session).value
     await reply.endFailed(message =>
-      sessions.handleGenerationError(error, message, sessionSettings, { agentMode, operationType, toolCalls }),
+      handleGenerationError(error, message, sessionSettings, { agentMode, operationType, toolCalls }),
     )
   }
 
   /** The entry stays until the user has decided. */
   private async pause({ entry, reply }: Run): Promise<void> {
     await reply.endPaused()
-    this.dependencies.runtime.setPhase(entry.sessionId, entry.messageId, 'paused', entry)
+    rendererApplication.generationRuntime.setPhase(entry.sessionId, entry.messageId, 'paused', entry)
   }
+}
+
+async function loadModel(settings: SessionSettings): Promise<{ model: ModelObject; context: ModelDependencies }> {
+  const context = await createModelDependencies()
+  return { model: await createModel(settings, context), context }
+}
+
+const supportsAgentMode = (model: ModelObject) => platform.isDesktopLike && model.isSupportToolUse('agent')
+
+/** Never fails: without a clear answer nothing is suggested. */
+async function shouldSuggestAgentMode(run: Run, userMessage: Message): Promise<AgentModeDecision> {
+  const { session, sessionSettings, settings } = run
+  const { signal } = run.entry.abortController
+  try {
+    const answer = await askForText({
+      session: { ...session, settings: sessionSettings },
+      messages: askAboutAgentMode(userMessage),
+      firstChoice: settings.threadNamingModel,
+      providerOptions: resolveReasoning(sessionSettings),
+      signal: AbortSignal.any([signal, AbortSignal.timeout(LONGEST_DECISION_MS)]),
+    })
+    return parseAgentModeSuggestionDecision(answer) ?? { suggest: false }
+  } catch (error) {
+    if (!signal.aborted) {
+      log.warn('Agent mode suggestion decision failed', error)
+      captureAgentModeException(error, { operation: 'suggestion', model: sessionSettings.modelId })
+    }
+    return { suggest: false }
+  }
+}
+
+/** Nobody waits for it. */
+function keepPlain(sessionId: string): void {
+  setSessionAgentMode(sessionId, 'off', { source: 'system' }).catch(error =>
+    log.warn('The mode of a chat could not be stored:', error),
+  )
 }
 
 const resolveReasoning = (settings: SessionSettings) =>

@@ -9,11 +9,15 @@ import { getToolCallPause } from '../../../core/pauses/pause-reasons'
 import { applyPersistentToolCallPause } from '../../../core/pauses/paused-tool-calls'
 import { hasPausedToolCallPart } from '../../../core/pauses/tool-call-parts'
 import { finishAbortedGeneration, finishReply, type ReplyEnding } from '../../../core/session/ended-replies'
+import { SessionNotFoundError } from '../../../core/session/session-errors'
 import { STREAM_PERSIST_INTERVAL_MS, shouldPersistStreamingChunk } from '../../../core/session/streaming'
-import type { GenerationDependencies } from '../generation-dependencies'
+import { getLogger } from '../../../platform/logging/logger'
+import { storage } from '../../../platform/storage'
+import { StorageKeyGenerator } from '../../../platform/storage/storage-keys'
+import { persistStreamingMessage, updateStreamingCache } from '../store/streaming-persistence'
 import { createInitialState, processStreamChunk, type StreamCallbacks, type StreamState } from './stream-chunks'
 
-type Needs = Pick<GenerationDependencies, 'sessions' | 'blobs' | 'host' | 'logger'>
+const log = getLogger('generation-service')
 
 /** One reply while it is being written: it takes what arrives, shows it at once, stores it now and then, and ends it. */
 export class ReplyWriter {
@@ -22,19 +26,15 @@ export class ReplyWriter {
   private hasText = false
   /** What it took before it was paused. */
   private before: Pick<Message, 'usage' | 'generationDuration'> = {}
-  private readonly startedAt: number
-  private lastCheckpoint: number
+  private readonly startedAt = Date.now()
+  private lastCheckpoint = this.startedAt
   private checkpointTimer: ReturnType<typeof setTimeout> | undefined
   private limitPauses: unknown[] = []
 
   constructor(
-    private readonly needs: Needs,
     private readonly sessionId: string,
     private message: Message,
-  ) {
-    this.startedAt = needs.host.now()
-    this.lastCheckpoint = this.startedAt
-  }
+  ) {}
 
   get isPaused(): boolean {
     return hasPausedToolCallPart(this.current)
@@ -89,7 +89,7 @@ export class ReplyWriter {
     const contentParts = this.getContentParts()
     if (!this.hasText && contentParts.some(saysSomething)) {
       this.hasText = true
-      this.message = { ...this.message, firstTokenLatency: this.needs.host.now() - this.startedAt }
+      this.message = { ...this.message, firstTokenLatency: Date.now() - this.startedAt }
     }
     this.show({ contentParts, ...((this.hasText || result.clearStatus) && { status: [] }) })
     this.planCheckpoint(chunk.type)
@@ -153,18 +153,18 @@ export class ReplyWriter {
     const { usage, generationDuration = 0 } = this.before
     return {
       usage: addUsage(usage, this.stream.usage),
-      generationDuration: generationDuration + this.needs.host.now() - this.startedAt,
+      generationDuration: generationDuration + Date.now() - this.startedAt,
     }
   }
 
   private finish(ending: ReplyEnding): Promise<Message> {
-    return this.end(finishReply(this.current, ending, this.needs.host.now()))
+    return this.end(finishReply(this.current, ending, Date.now()))
   }
 
   private async end(message: Message): Promise<Message> {
     clearTimeout(this.checkpointTimer)
     this.message = message
-    await this.needs.sessions.persistStreamingMessage(this.sessionId, message, { refreshCounting: true })
+    await persistStreamingMessage(this.sessionId, message, { refreshCounting: true })
     return message
   }
 
@@ -174,45 +174,44 @@ export class ReplyWriter {
 
   private show(fields: Partial<Message>): void {
     this.message = { ...this.message, ...fields }
-    this.needs.sessions.updateStreamingCache(this.sessionId, this.message)
+    updateStreamingCache(this.sessionId, this.message)
   }
 
   /** A timer as well, since a model that falls silent sends no further piece that would ask for the next write. */
   private planCheckpoint(chunkType: string): void {
-    const sinceLast = this.needs.host.now() - this.lastCheckpoint
+    const sinceLast = Date.now() - this.lastCheckpoint
     if (shouldPersistStreamingChunk(chunkType, sinceLast, STREAM_PERSIST_INTERVAL_MS)) this.writeCheckpoint()
     else this.checkpointTimer ??= setTimeout(() => this.writeCheckpoint(), STREAM_PERSIST_INTERVAL_MS - sinceLast)
   }
 
   /** The reply goes on meanwhile. */
   private writeCheckpoint(): void {
-    const { sessions, host, logger } = this.needs
     clearTimeout(this.checkpointTimer)
     this.checkpointTimer = undefined
-    this.lastCheckpoint = host.now()
-    sessions.persistStreamingMessage(this.sessionId, this.message, { checkpoint: true }).catch(error => {
-      if (sessions.isSessionMissingError(error)) return
+    this.lastCheckpoint = Date.now()
+    persistStreamingMessage(this.sessionId, this.message, { checkpoint: true }).catch(error => {
+      if (error instanceof SessionNotFoundError) return
       const errorType = error instanceof Error ? error.name : typeof error
-      logger.log('error', 'Failed to persist generation checkpoint', { errorType })
+      log.error('Failed to persist generation checkpoint', { errorType })
     })
   }
 
   private readonly callbacks: StreamCallbacks = {
     onFileReceived: async (mediaType, base64) => {
-      const key = this.needs.host.createPictureStorageKey(this.sessionId, this.message.id)
-      await this.needs.blobs.set(key, `data:${mediaType};base64,${base64}`)
+      const key = StorageKeyGenerator.picture(`${this.sessionId}:${this.message.id}`)
+      await storage.setBlob(key, `data:${mediaType};base64,${base64}`)
       return key
     },
     onLargeToolResult: async (toolCallId, text) => {
       const key = await this.findFreeKey(`tool-result:${this.sessionId}:${toolCallId}`)
-      await this.needs.blobs.set(key, text)
+      await storage.setBlob(key, text)
       return key
     },
   }
 
   /** Some services number their calls anew in each reply, and an earlier result must stay. */
   private async findFreeKey(key: string): Promise<string> {
-    return (await this.needs.blobs.get(key)) === null ? key : `${key}:${crypto.randomUUID()}`
+    return (await storage.getBlob(key)) === null ? key : `${key}:${crypto.randomUUID()}`
   }
 }
 

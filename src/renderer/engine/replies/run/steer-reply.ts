@@ -1,10 +1,15 @@
 import type { PrepareStepFunction, ToolSet } from 'ai'
 import type { Message } from '../../../../shared/session/message'
 import { findMessage } from '../../../core/session/lookup'
-import type { GenerationDependencies, SteeringConsumer } from '../generation-dependencies'
+import { rendererApplication } from '../../../platform/application'
+import { getLogger } from '../../../platform/logging/logger'
+import { insertMessageAfter } from '../../conversation/change-messages'
+import type { SteeringConsumer } from '../generation-dependencies'
 import type { GenerationEntry } from '../running-replies'
 import { ReplyWriter } from './reply-writer'
 import { unlessAborted } from './waiting'
+
+const log = getLogger('generation-service')
 
 /** A reply that people can interject into: it then ends, and goes on in a new message below theirs. */
 export interface SteerableRun {
@@ -40,7 +45,6 @@ export class TakenSteps {
 export function steerSteps(
   run: SteerableRun,
   consumer: SteeringConsumer | undefined,
-  dependencies: GenerationDependencies,
   { precedingId, prepareStep }: { precedingId: string; prepareStep?: PrepareStepFunction<ToolSet> },
 ): PrepareStepFunction<ToolSet> {
   let anchorId = precedingId
@@ -57,7 +61,7 @@ export function steerSteps(
     const last = consumed.at(-1)
     if (last) {
       anchorId = last.id
-      if (hasBegun) isInPlace = !(await continueBelow(run, last, dependencies))
+      if (hasBegun) isInPlace = !(await continueBelow(run, last))
       consumer.admitAnchor(run.entry.messageId)
     }
     return messages ? { ...prepared, messages } : prepared
@@ -65,29 +69,29 @@ export function steerSteps(
 }
 
 /** False when the reply has to go on where it is. */
-async function continueBelow(run: SteerableRun, { id }: Message, needs: GenerationDependencies): Promise<boolean> {
-  const { sessions, runtime, logger } = needs
+async function continueBelow(run: SteerableRun, { id }: Message): Promise<boolean> {
+  const { generationRuntime, sessionQueryBridge } = rendererApplication
   const { sessionId, abortController } = run.entry
   if (abortController.signal.aborted) return false
   const next = run.reply.createContinuation()
   run.options.onContinued?.(next.id)
   try {
-    await sessions.insertMessageAfter(sessionId, next, id)
+    await insertMessageAfter(sessionId, next, id, { requireAnchor: true })
   } catch (error) {
-    const session = await sessions.getSession(sessionId).catch(() => null)
+    const session = await sessionQueryBridge.getSession(sessionId).catch(() => null)
     if (!session || !findMessage(session, next.id)) {
-      logger.log('error', 'Steering continuation insert failed, continuing in place', error)
+      log.error('Steering continuation insert failed, continuing in place', error)
       return false
     }
   }
   try {
     await run.reply.endSteered()
   } catch (error) {
-    logger.log('error', 'The first part of a steered reply could not be stored yet', error)
+    log.error('The first part of a steered reply could not be stored yet', error)
   }
-  const entry = runtime.retarget(sessionId, run.entry.messageId, next.id, run.entry)
+  const entry = generationRuntime.retarget(sessionId, run.entry.messageId, next.id, run.entry)
   if (!entry) return false // It is being stopped.
   run.entry = entry
-  run.reply = new ReplyWriter(needs, sessionId, next)
+  run.reply = new ReplyWriter(sessionId, next)
   return true
 }

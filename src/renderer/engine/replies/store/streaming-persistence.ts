@@ -5,11 +5,16 @@ import { rendererApplication } from '../../../platform/application'
 import { clearMessageGenerationStopOperation } from '../../../platform/generation-stop/stop-operations'
 import { getLogger } from '../../../platform/logging/logger'
 import { mergeCachedGeneratingMessages } from '../../../platform/session-cache/generating-messages'
-import type { PersistOptions } from '../generation-dependencies'
 import { ShownReplies } from './shown-replies'
 import { StreamingWriteCoordinator } from './streaming-write-coordinator'
 
 const log = getLogger('replies')
+
+interface PersistOptions {
+  refreshCounting?: boolean
+  /** One of the writes on the way: a newer one may take its place. */
+  checkpoint?: boolean
+}
 
 interface SessionMessage {
   sessionId: string

@@ -4,8 +4,8 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { page } from 'vitest/browser'
 import { createMessage, type Message as MessageRecord } from '../../../../shared/session/message'
 import { startWorkChat, type WorkChat } from '../../../application/test-work-chat'
-import { currentGenerationService } from '../../../engine/replies/run/current-service'
 import { submitNewUserMessage } from '../../../engine/sending/send-message'
+import { currentModelFactory } from '../../../models/dependencies/create-model'
 import { messageInputID } from '../../../platform/ui-state/message-input'
 import { uiStore } from '../../../platform/ui-state/ui-store'
 import { findAccessibilityFaults, showOnPage } from '../../render/theme/test-page'
@@ -50,8 +50,8 @@ test.each([
 ])('"%s" has the answer written in its place, once, in that mode', async (button, agentMode) => {
   const answer = vi.fn((asked: string[]) => `Heard ${asked.at(-1)}`)
   chat.answer = answer
-  const suggest = vi.fn(async () => '{"suggest": true}')
-  currentGenerationService.dependencies.models.askForText = suggest
+  const suggest = vi.fn(async () => ({ contentParts: [{ type: 'text', text: '{"suggest": true}' }] }))
+  Object.assign(await currentModelFactory.createModel({}), { chat: suggest })
   await expect.element(page.getByText('You want files to be sorted.')).toBeVisible()
   const writes = vi.spyOn(chat.application.sessionWrites, 'update')
   const element = page.getByRole('button', { name: button }).element() as HTMLElement
