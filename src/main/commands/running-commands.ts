@@ -13,9 +13,9 @@ interface Run extends Call {
   result: Promise<unknown>
 }
 
-/** How long a stop waits for its command: some services number their calls anew in each reply. */
+/** How long a stop waits for its command. */
 const EARLY_STOP_MS = 30_000
-/** A stop that comes this soon after its command has ended is late, and not meant for the next one of that number. */
+/** A stop that comes this soon after the end is late. The same call may come again, once people have allowed it. */
 const LATE_STOP_MS = 1000
 
 /** Work gets a signal and hands it to `runProgram`, which ends a program with all that it started. */

@@ -34,6 +34,7 @@ import { currentSessionIdAtom } from '../platform/ui-state/current-session'
 import { focusMessageInput, messageInputID, shouldAutoFocusMessageInput } from '../platform/ui-state/message-input'
 import { registerNavigation } from '../platform/ui-state/navigation'
 import { uiStore } from '../platform/ui-state/ui-store'
+import { registerSessionUiEffects } from './session-effects'
 import { createTestApplication } from './test-application'
 
 const opened: unknown[] = []
@@ -70,6 +71,7 @@ const shownNames = async () => {
 
 test('a chat is deleted together with its replies and their stops', async () => {
   const { generationRuntime, sessions } = rendererApplication
+  const stopEffects = registerSessionUiEffects(rendererApplication)
   const waiting = { ...readMessage('a2'), generating: true, timestamp: Date.now() + 1000 }
   const { id } = await sessions.createSession({ name: 'Plans', messages: [readMessage('a1'), waiting] })
   const { abortController } = generationRuntime.start(id, 'a1')
@@ -81,6 +83,7 @@ test('a chat is deleted together with its replies and their stops', async () => 
   expect(getGenerationStopStatus(sessionStopOperationKey(id))).toBe('idle')
   expect(generationRuntime.start(id, 'a2').abortController.signal.aborted).toBe(false)
   expect(await sessions.getSession(id)).toBeNull()
+  stopEffects()
 })
 
 test('chats are moved within their group, however often into the same gap', async () => {

@@ -3,22 +3,14 @@ import { getDefaultStore } from 'jotai'
 import type { Session } from '../../shared/session/session'
 import { getReachableSessionMessages } from '../core/session/reachable-messages'
 import type { SessionEvent } from '../core/session/session-events'
-import { clearSessionActivity } from '../engine/actions/session-activity'
 import { refreshSessionAttachmentStatuses } from '../engine/attachments/searched-files'
-import { clearQueue } from '../engine/queue/message-queue'
 import { askForText } from '../engine/sessions/ask-for-text'
 import { SessionNamingService } from '../engine/sessions/session-naming-service'
 import type { RendererApplication } from '../platform/application'
 import { reportError } from '../platform/crash-reports/report-error'
-import { platform } from '../platform/desktop/platform'
-import { getLogger } from '../platform/logging/logger'
 import { currentSessionIdAtom } from '../platform/ui-state/current-session'
-import { cleanupSessionAtomCache } from '../platform/ui-state/drafts'
 import { sessionStartupRecovery } from '../platform/ui-state/session-startup-recovery'
-import { uiStore } from '../platform/ui-state/ui-store'
-import { clearScrollPositionCache } from '../ui/chat/conversation/message-list/scroll-positions'
-
-const log = getLogger('session-effects')
+import { cleanupDeletedSessionRuntimeState } from './deleted-chats'
 
 /** From here on chats get their names, and those that are deleted leave nothing behind. The returned function ends that. */
 export function registerSessionUiEffects(application: RendererApplication): () => void {
@@ -52,7 +44,7 @@ export function registerSessionUiEffects(application: RendererApplication): () =
       sessionStartupRecovery.forget(event.ids)
       for (const id of event.ids) {
         naming.clearSessionState(id)
-        cleanupDeletedSessionRuntimeState(id)
+        cleanupDeletedSessionRuntimeState(id, application)
       }
     }
   })
@@ -64,21 +56,3 @@ export function registerSessionUiEffects(application: RendererApplication): () =
 
 const indexFiles = (session: Session) =>
   void refreshSessionAttachmentStatuses(session.id, getReachableSessionMessages(session))
-
-function cleanupDeletedSessionRuntimeState(sessionId: string): void {
-  const { clearSessionWebBrowsing, removeSessionKnowledgeBase, clearSessionAgentMode } = uiStore.getState()
-  clearSessionWebBrowsing(sessionId)
-  removeSessionKnowledgeBase(sessionId)
-  clearSessionAgentMode(sessionId)
-  cleanupSessionAtomCache(sessionId)
-  clearScrollPositionCache(sessionId)
-  clearSessionActivity(sessionId)
-  clearQueue(sessionId)
-  // What runs in its room ends, and what it has handed over goes, as do the indexes of its long files.
-  for (const cleaned of [
-    platform.sandboxReset({ sessionId }),
-    platform.sandboxRemoveArtifacts(sessionId),
-    platform.getSessionAttachmentRagController().deleteSessionAttachments(sessionId),
-  ])
-    cleaned.catch(error => log.warn('Something of a deleted chat stays on the disk:', error))
-}

@@ -189,7 +189,7 @@ describe.runIf(available)('in its room', () => {
     expect(sandbox.killRunningCommand('chat', 'early')).toEqual({ killed: false })
     expect(await run('echo never', { toolCallId: 'early' })).toMatchObject({ exitCode: 1, stdout: '' })
     expect(await run('echo again', { toolCallId: 'early' })).toMatchObject({ exitCode: 0 })
-    // It has ended while the stop was on its way, and some services number their calls anew in each reply.
+    // It has ended while the stop was on its way, and comes again once people have allowed it.
     expect(sandbox.killRunningCommand('chat', 'early')).toEqual({ killed: false })
     expect(await run('echo other', { toolCallId: 'early' })).toMatchObject({ exitCode: 0 })
 

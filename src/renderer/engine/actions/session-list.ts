@@ -3,7 +3,6 @@ import { getDefaultStore } from 'jotai'
 import type { Session, SessionMetaRecord } from '../../../shared/session/session'
 import { clearConversation } from '../../core/session/threads'
 import { rendererApplication } from '../../platform/application'
-import { clearSessionGenerationStopOperations } from '../../platform/generation-stop/stop-operations'
 import { areSessionsInSamePinGroup, sortSessionRecords } from '../../platform/session-cache/session-records'
 import { currentSessionIdAtom } from '../../platform/ui-state/current-session'
 import { getCurrentPath, navigate } from '../../platform/ui-state/navigation'
@@ -15,11 +14,11 @@ import { clearSessionActivity } from './session-activity'
 import { switchCurrentSession } from './switch-session'
 
 export function deleteSession(sessionId: string): Promise<void> {
-  return deleteAndForget([sessionId], () => rendererApplication.sessions.deleteSession(sessionId))
+  return stopAndDelete([sessionId], () => rendererApplication.sessions.deleteSession(sessionId))
 }
 
 export function deleteSessions(sessionIds: readonly string[]): Promise<void> {
-  return deleteAndForget(sessionIds, () => rendererApplication.sessions.deleteSessions(sessionIds))
+  return stopAndDelete(sessionIds, () => rendererApplication.sessions.deleteSessions(sessionIds))
 }
 
 export async function deleteAllArchivedSessions(): Promise<void> {
@@ -105,16 +104,11 @@ function findPlace(above: number | undefined, below: number | undefined): number
   return below === undefined ? above - SORT_ORDER_STEP : findPlaceBetween(above, below)
 }
 
-/** Replies are told to stop before the session goes; only then is there nothing left that could ask about them. */
-async function deleteAndForget(sessionIds: readonly string[], remove: () => Promise<void>): Promise<void> {
-  const { generationRuntime, sessionQueryBridge } = rendererApplication
+/** Replies are told to stop at once, as the chat goes only when all that it still writes is stored. */
+function stopAndDelete(sessionIds: readonly string[], remove: () => Promise<void>): Promise<void> {
+  const { sessionQueryBridge } = rendererApplication
   for (const id of sessionIds) {
     abortSessionGenerations(id, sessionQueryBridge.getCachedSession(id), 'session-deleted')
   }
-  await remove()
-  for (const id of sessionIds) {
-    generationRuntime.abort(id, undefined, 'session-deleted')
-    generationRuntime.clearSessionStop(id)
-    clearSessionGenerationStopOperations(id)
-  }
+  return remove()
 }
