@@ -21,10 +21,12 @@ const isInside = (name: string) => !/^\/|(^|\/)(\.{1,2}|\.git|)(\/|$)/i.test(nam
 
 function listNames(index: Buffer, idLength: number): string[] {
   const version = index.readUInt32BE(4)
-  if (index.toString('latin1', 0, 4) !== 'DIRC' || version < 2 || version > 4) throw new Error('Another kind of index')
+  if (readTag(index, 0) !== 'DIRC' || version < 2 || version > 4) throw new Error('Another kind of index')
   const names: string[] = []
+  const starts: number[] = []
   let place = HEADER
   for (let count = index.readUInt32BE(8); count > 0; count--) {
+    starts.push(place)
     const flags = index.readUInt16BE(place + STATS + idLength)
     const start = place + STATS + idLength + FLAGS + (flags & HAS_MORE_FLAGS ? 2 : 0)
     if (version === 4) {
@@ -32,6 +34,7 @@ function listNames(index: Buffer, idLength: number): string[] {
       const [cut, from] = readNumber(index, start)
       const end = index.indexOf(0, from)
       const before = names.at(-1) ?? ''
+      if (cut < before.length) starts.pop() // nobody can begin here
       names.push(before.slice(0, before.length - cut) + index.toString('latin1', from, end))
       place = end + 1
     } else {
@@ -41,8 +44,26 @@ function listNames(index: Buffer, idLength: number): string[] {
       place += (end - place + 8) & ~7
     }
   }
+  checkTables(index, idLength, place, starts)
   return names
 }
+
+/** Git reads large indexes in several parts at once, which begin wherever tables at the end say. */
+function checkTables(index: Buffer, idLength: number, end: number, starts: readonly number[]): void {
+  const last = index.length - idLength - 12 - idLength
+  if (readTag(index, last) !== 'EOIE') return
+  const known = new Set(starts)
+  const isWrong = (place: number) => !known.has(index.readUInt32BE(place))
+  if (index.readUInt32BE(last + 8) !== end) throw new Error('Its tables lie elsewhere')
+  for (let table = end; table < last; table += 8 + index.readUInt32BE(table + 4)) {
+    if (readTag(index, table) !== 'IEOT') continue
+    const parts = (index.readUInt32BE(table + 4) - 4) / 8
+    for (let part = 0; part < parts; part++)
+      if (isWrong(table + 12 + part * 8)) throw new Error('A part begins elsewhere')
+  }
+}
+
+const readTag = (index: Buffer, place: number) => index.toString('latin1', place, place + 4)
 
 /** As git packs them: seven bits a byte, each further one adding one. */
 function readNumber(index: Buffer, start: number): [value: number, end: number] {

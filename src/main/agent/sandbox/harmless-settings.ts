@@ -15,8 +15,8 @@ const HARMLESS: readonly RegExp[] = [
 ]
 /** They name folders of people's projects, or a text that git reads. */
 const NAMES_NO_PROGRAM = /^(maintenance\.repo|gui\.recentrepo|core\.worktree|commit\.template|mailmap\.file)$/
-/** `name::address` has git start a program of that name. */
-const NAMES_A_HELPER = /^\s*"?[\w+.-]+::/
+/** `name::address` and `name://address` have git start a program of that name, but for those that it knows itself. */
+const NAMES_A_HELPER = /^\s*"?(?!(https?|ssh|git|file):\/\/)[\w+.-]+:(:|\/\/)/i
 
 /** One setting a line, and nothing that goes on in the next one. */
 const SECTION = /^\s*\[([a-z][a-z\d-]*)(?: "((?:[^"\\\0]|\\["\\])*)")?\]$/i
@@ -85,12 +85,18 @@ export function listNamedPaths(text: string): NamedPath[] {
     const isSettings = /^\s*path\s*$/i.test(name)
     const isFolder = /(hookspath|templatedir)\s*$/i.test(name)
     const isPlainAlias = /^alias\./.test(line.key ?? '') && !value.startsWith('!')
-    const words = value
-      .replace(/\$\{?(\w+)\}?/g, (_, name) => process.env[name] ?? '')
-      .split(/[\s"'!=;|&()<>`]+/)
-      .filter(word => word.includes('/') || !isPlainAlias)
-    return [...new Set([value, ...words])]
-      .filter(path => path !== '' && (path === value ? !isPlainAlias : true))
+    const mayBePlain = isSettings || isFolder
+    const commands = value.replace(/\$\{?(\w+)\}?/g, (_, name) => process.env[name] ?? '').split(/[;|&()`]+/)
+    // The shell looks for a program "code" elsewhere, and a number is none: a file of that name is people's own.
+    const words = commands.flatMap(command =>
+      command
+        .split(/[\s"'!=<>]+/)
+        .filter(word => word !== '')
+        .filter((word, index) => word.includes('/') || mayBePlain || (index > 0 && !isPlainAlias)),
+    )
+    const whole = mayBePlain || (value.includes('/') && !isPlainAlias) ? [value] : []
+    return [...new Set([...whole, ...words])]
+      .filter(path => path !== '')
       .map(path => ({ path, mayBeFolder: isFolder || path.includes('/'), isSettings }))
   })
   return named.slice(0, MOST_NAMED)

@@ -44,7 +44,7 @@ const evilSettings = (path: string) =>
 /** What people have: nothing in it starts a program that they don't know. */
 outside(`
   git config --global user.name Ada && git config --global user.email ada@example.com
-  git config --global protocol.file.allow always && git config --global init.defaultBranch main
+  git config --global protocol.allow always && git config --global index.threads 4 && git config --global init.defaultBranch main
   git config --global include.path '${project}/dotfiles/more'
   git init -q library && git -C library commit -q --allow-empty -m one
   git init -q app && cd app && mkdir docs tools .husky && touch docs/a
@@ -69,7 +69,7 @@ const USE_GIT = `
   for folder in app tree other plain clone moved twin; do
     (cd $folder || exit; git commit --allow-empty; git status; git restore .; git add .; git commit --allow-empty -m more; git rebase --continue; git checkout -f; git restore .) &
   done; wait
-  git -C other push ../store.git HEAD:new; true`
+  git -C other push ../store.git HEAD:new; git -C clone fetch; true`
 
 const shell = new ConfinedShell({
   workingDirectoryGrant: createWritePathGrant(mine),
@@ -193,6 +193,18 @@ describe.runIf(available)('people’s own git starts nothing of a command that',
       'has git restore a file elsewhere',
       `cd plain; git init -q; echo evil > aaaaaaaaaaaa; git add .; git commit -qm 1
         perl -MDigest::SHA=sha1 -0777 -pi -e 's/.{20}$//s; s{a{12}}{../../sprung}; $_ .= sha1($_)' .git/index`,
+    ],
+    [
+      'has git restore a file elsewhere that only a table names',
+      `cd plain; git init -q; touch a; git add .
+        perl -MDigest::SHA=sha1 -0777 -pi -e '$_ = substr $_, 0, 76; my $tables = pack "a4Na60na18a4N4",
+          "ZZZZ", 80, substr($_, 12), 12, "../../sprung", "IEOT", 12, 1, 84, 1;
+          my $tags = substr($tables, 0, 8) . substr($tables, 88, 8);
+          $_ .= $tables . pack("a4N2", "EOIE", 24, 76) . sha1 $tags; $_ .= sha1 $_' .git/index`,
+    ],
+    [
+      'has git fetch by a program',
+      `git clone -q other clone; cd clone; ${hook('ext:/evil')}; git remote set-url origin ext://evil`,
     ],
     ['has git write a message into its settings', `cd app; ln -sf config .git/COMMIT_EDITMSG; ${message}`],
     [
