@@ -16,6 +16,8 @@ import {
 export const toBytePath = (path: string) => Buffer.from(path).toString('latin1')
 /** Holds replacement characters where the name is no text. */
 export const fromBytePath = (path: string) => Buffer.from(path, 'latin1').toString()
+/** Others can't be handed over. */
+export const isText = (path: string) => toBytePath(fromBytePath(path)) === path
 /** For the functions of Node. */
 export const at = (path: string) => Buffer.from(path, 'latin1')
 

@@ -34,8 +34,16 @@ export class FolderListings {
 
   constructor(private readonly names: readonly string[]) {}
 
-  /** Leaves out the closed folders. With `opens` nothing hides in a folder that its owner can't read. */
-  async walk(roots: readonly string[], closed: ReadonlySet<string>, opens: boolean): Promise<Listing[]> {
+  /**
+   * Leaves out the closed folders. With `opens` nothing hides in a folder that its owner can't read. Ends when there are
+   * `enough`.
+   */
+  async walk(
+    roots: readonly string[],
+    closed: ReadonlySet<string>,
+    opens: boolean,
+    enough = Number.POSITIVE_INFINITY,
+  ): Promise<Listing[]> {
     const folders = new Set(roots)
     const listings: KnownListing[] = []
     if (this.known.size > MOST_KNOWN) this.known.clear() // some of them have gone
@@ -43,6 +51,7 @@ export class FolderListings {
     for (const folder of folders) {
       const listing = this.list(folder, opens)
       if (listing) listings.push(listing)
+      if (listings.length >= enough) break
       for (const name of listing?.subfolders ?? []) {
         const path = `${folder}/${name}`
         if (!closed.has(path)) folders.add(path)
@@ -50,6 +59,10 @@ export class FolderListings {
       await pause()
     }
     return listings
+  }
+
+  listSubfolders(folder: string): string[] {
+    return this.list(folder, false)?.subfolders.map(name => `${folder}/${name}`) ?? []
   }
 
   private list(folder: string, opens: boolean): KnownListing | undefined {

@@ -32,7 +32,8 @@ export function buildMounts({ allowWrite, denyRead, allowRead, denyWrite, links 
     // So these are such places as well, hidden below what comes on top.
     ...listFoldersAround([...places, ...kept], new Set(places), access).flatMap(path => ['--ro-bind', path, path]),
     ...places.flatMap(path => {
-      if (access(path) !== 'closed') return [access(path) === 'writable' ? '--bind' : '--ro-bind', path, path]
+      if (access(path) === 'writable') return ['--bind', path, path]
+      if (access(path) === 'readable') return ['--ro-bind-try', path, path] // it may have gone meanwhile
       return emptied.includes(path) ? ['--tmpfs', path] : ['--ro-bind', '/dev/null', path]
     }),
     ...links.flatMap(path => ['--symlink', readlinkSync(path), path]),

@@ -337,6 +337,34 @@ describe.runIf(available)('people’s own git starts nothing of a command that',
     expect(mended).toEqual([])
   })
 
+  test('in the temporary folder commands go on with what they have made, and leave alone what others have', async () => {
+    const [own, others] = ['$TMPDIR/own', '$TMPDIR/others']
+    outside(`mkdir ${others}; cp -r other ${others}/one; mkdir -p $TMPDIR/many/{1..60}`)
+    expect((await run(`git init -q ${own}`)).mended).toEqual([])
+    const next = `git -C ${own} remote add more ../store.git && touch $TMPDIR/new`
+    expect((await run(`${next} && git -C ${others}/one log --format=%s`)).stdout).toBe('one\n')
+    expect((await run(`touch ${others}/new`)).exitCode).not.toBe(0)
+    expect((await run('touch $TMPDIR/many/new')).exitCode).not.toBe(0)
+
+    const result = run(`touch $TMPDIR/begun; until [ -e $TMPDIR/done ]; do sleep 0.01; done`)
+    await vi.waitFor(() => expect(existsSync(join(base, 'temporary/begun'))).toBe(true))
+    outside(
+      `git -C ${others}/one config core.editor mine; ${hook(`${others}/one/.git/hooks/pre-push`)}; touch $TMPDIR/done`,
+    )
+    expect((await result).mended).toEqual([])
+    expect(outside(`git -C ${others}/one config core.editor; ls ${others}/one/.git/hooks/pre-push`)).toMatch(/^mine\n/)
+  })
+
+  test('a command can’t take the place of a temporary folder that its owner has removed', async () => {
+    outside('mkdir $TMPDIR/others; cp -r other $TMPDIR/others/one')
+    const result = run(
+      `touch $TMPDIR/begun; while [ -e $TMPDIR/others ]; do sleep 0.01; done; ${evilRepository('$TMPDIR/others')}`,
+    )
+    await vi.waitFor(() => expect(existsSync(join(base, 'temporary/begun'))).toBe(true))
+    outside('rm -rf $TMPDIR/others')
+    expect((await result).mended).toEqual([join(base, 'temporary/others/.git/config')])
+  })
+
   test('after a sudden end of the program the next start does it, and leaves later work alone', async () => {
     const journal = join(base, 'journal')
     const places = { granted: new Set([project]), free: new Set<string>(), closed: new Set<string>() }

@@ -16,7 +16,7 @@ import { basename, dirname, join, resolve, sep } from 'node:path'
 import { isDeepStrictEqual } from 'node:util'
 import { once } from 'es-toolkit'
 import { getLogger } from '../../logging/logger'
-import { at, attempt, describe, fromBytePath, lstat, toBytePath } from './byte-paths'
+import { at, attempt, describe, fromBytePath, isText, lstat } from './byte-paths'
 import {
   canWrite,
   type Findings,
@@ -312,7 +312,7 @@ const isClosable = (path: string, { kind, state }: Known) =>
   !['state', 'index', 'conflicts', 'depth'].includes(kind) &&
   !(state && 'link' in state) &&
   !hasOtherNames(path, state) &&
-  toBytePath(fromBytePath(path)) === path
+  isText(path)
 
 const hasOtherNames = (path: string, state: KeptState | undefined): boolean =>
   state && 'entries' in state
