@@ -78,7 +78,7 @@ export type MessageReasoningPart = z.infer<typeof MessageReasoningPartSchema>
 
 export const FileMutationApprovalStatsSchema = z.object({
   mode: z.enum(['write', 'edit']).catch('edit'),
-  edits: z.number().optional(),
+  edits: lenient(z.number()),
   addedLines: z.number(),
   removedLines: z.number(),
 })
@@ -106,9 +106,9 @@ export const ToolCallPauseReasonSchema = z.discriminatedUnion('type', [
   z.object({
     type: z.literal('user_exec_approval'),
     command: z.string(),
-    explanation: z.string().optional(),
-    explanationError: z.boolean().optional(),
-    workdir: z.string().optional(),
+    explanation: lenient(z.string()),
+    explanationError: lenient(z.boolean()),
+    workdir: lenient(z.string()),
   }),
   z.object({
     type: z.literal('command_escalation_approval'),
@@ -128,7 +128,7 @@ export const ToolCallPauseReasonSchema = z.discriminatedUnion('type', [
     action: z.string(),
     title: z.string(),
     preview: z.string(),
-    details: AppActionApprovalDetailsSchema.optional(),
+    details: lenient(AppActionApprovalDetailsSchema),
   }),
 ])
 export type ToolCallPauseReason = z.infer<typeof ToolCallPauseReasonSchema>

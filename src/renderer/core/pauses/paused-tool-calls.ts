@@ -7,7 +7,8 @@ import type {
   ToolCallPauseReason,
 } from '../../../shared/session/message'
 import { changeItems } from '../change-items'
-import { getToolCallPause, isApprovalPauseReason } from './pause-reasons'
+import { getApproval, isApprovalPauseReason } from './approvals'
+import { getToolCallPause } from './pause-reasons'
 import { findToolCallPart, getToolCallParts } from './tool-call-parts'
 
 /** At the limit every call that has not run yet waits for the same decision. */
@@ -74,15 +75,6 @@ export function createPausedToolCallExecutionContext(
 ): PausedToolCallExecutionContext {
   const approved = part.toolCallId === approvedToolCallId
   const context = { toolCallId: part.toolCallId, approved, ...(abortSignal && { abortSignal }) }
-  const reason = approved ? part.pauseReason : undefined
-  switch (reason?.type) {
-    case 'user_exec_approval':
-      return reason.workdir ? { ...context, approvalWorkdir: reason.workdir } : context
-    case 'command_escalation_approval':
-      return { ...context, approvalWorkdir: reason.workdir, approvalRetryOf: reason.retryOf }
-    case 'app_action_approval':
-      return { ...context, approvalDetails: reason.details, approvalPreview: reason.preview }
-    default:
-      return context
-  }
+  const { pauseReason: reason } = part
+  return approved && isApprovalPauseReason(reason) ? { ...context, ...getApproval(reason).tellTool?.(reason) } : context
 }

@@ -1,6 +1,6 @@
 // The decisions that a conversation waits for.
-import type { Message } from '../../../shared/session/message'
-import { type ApprovalPauseReason, isApprovalPauseReason } from './pause-reasons'
+import type { Message, ToolCallPauseReason } from '../../../shared/session/message'
+import { type ApprovalPauseReason, isApprovalPauseReason } from './approvals'
 import { getToolCallParts } from './tool-call-parts'
 
 export type PendingPauseInteraction =
@@ -13,6 +13,11 @@ export type PendingPauseInteraction =
       args: unknown
     }
   | { kind: 'tool_call_limit'; messageId: string; toolCallId: string; maxToolCalls: number }
+
+export function getPauseReason(interaction: PendingPauseInteraction): ToolCallPauseReason {
+  if (interaction.kind === 'approval') return interaction.pauseReason
+  return { type: 'tool_call_limit', maxToolCalls: interaction.maxToolCalls }
+}
 
 const pendingInteractionsCache = new WeakMap<readonly Message[], readonly PendingPauseInteraction[]>()
 

@@ -1,24 +1,14 @@
 // What becomes of tool calls when people have decided.
 import type { Message, MessageToolCallPart } from '../../../shared/session/message'
-import { type ApprovalPauseReason, isApprovalPauseReason } from './pause-reasons'
+import { getApproval, isApprovalPauseReason } from './approvals'
 import { findPausedApprovalBatch, findPausedToolCallLimitBatch } from './paused-tool-calls'
 import { updateToolCallParts } from './tool-call-parts'
-
-export const COMMAND_DENIED = { success: false, exitCode: null, stdout: '', stderr: 'Command denied by user.' }
-
-/** What the model reads of the call that was refused, in the form that its tool has. */
-const denials: Record<ApprovalPauseReason['type'], object> = {
-  user_exec_approval: COMMAND_DENIED,
-  command_escalation_approval: COMMAND_DENIED,
-  file_mutation_approval: { success: false, error: 'File mutation denied by user.' },
-  app_action_approval: { success: false, error: 'Parlane action denied by user.' },
-}
 
 /** Refuses a call that waits for approval, and those of its step with it. */
 export function denyToolCalls(message: Message, denied: MessageToolCallPart): Message {
   const batch = new Set(findPausedApprovalBatch(message, denied.toolCallId))
   const { pauseReason } = denied
-  const result = isApprovalPauseReason(pauseReason) ? denials[pauseReason.type] : undefined
+  const result = isApprovalPauseReason(pauseReason) ? getApproval(pauseReason).denial : undefined
   return updateToolCallParts(
     message,
     part => batch.has(part),
@@ -64,8 +54,7 @@ export function beginToolCalls(
       ...{ type, toolCallId, toolName, args, providerMetadata, providerExecuted, stepIndex },
       state: 'call',
       startTime,
-      // Its details are shown while it runs.
-      ...(pauseReason?.type === 'app_action_approval' && { pauseReason }),
+      ...(isApprovalPauseReason(pauseReason) && getApproval(pauseReason).staysWhileRunning && { pauseReason }),
     }),
   )
 }

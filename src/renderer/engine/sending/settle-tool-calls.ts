@@ -1,7 +1,7 @@
 // What people decide on tool calls: on those that wait for them, and on those that a failed reply has left.
 import type { Message, MessageToolCallPart } from '../../../shared/session/message'
 import type { Session } from '../../../shared/session/session'
-import { isApprovalPauseReason } from '../../core/pauses/pause-reasons'
+import { isApprovalPauseReason } from '../../core/pauses/approvals'
 import { beginToolCalls, denyToolCalls, findCallsToContinue, stopToolCalls } from '../../core/pauses/settle-tool-calls'
 import {
   findLastRetryableToolCallPart,

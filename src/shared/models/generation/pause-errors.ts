@@ -1,19 +1,20 @@
+import { pascalCase } from 'es-toolkit'
+import { type ToolCallPauseReason, ToolCallPauseReasonSchema } from '../../session/message'
+
 /**
  * Tools stop a reply with one of these errors when a call has to wait for the user. An error that crossed the model
  * layer may be a plain copy, so it is known by its name and never by its class.
  */
-export const PERSISTENT_TOOL_CALL_PAUSE_ERROR_NAMES: ReadonlySet<string> = new Set([
-  'ToolCallLimitPausedError',
-  'UserExecApprovalPausedError',
-  'CommandEscalationApprovalPausedError',
-  'FileMutationApprovalPausedError',
-  'AppActionApprovalPausedError',
-])
-
-export function isPersistentToolCallPauseError(value: unknown): boolean {
-  if (typeof value !== 'object' || value === null || !('name' in value)) return false
-  return PERSISTENT_TOOL_CALL_PAUSE_ERROR_NAMES.has(String(value.name))
+export function getPauseType(value: unknown): ToolCallPauseReason['type'] | undefined {
+  return typeof value === 'object' && value !== null && 'name' in value ? typesByName.get(value.name) : undefined
 }
+
+/** For "user_exec_approval" the name is "UserExecApprovalPausedError". */
+const typesByName: ReadonlyMap<unknown, ToolCallPauseReason['type']> = new Map(
+  ToolCallPauseReasonSchema.options.map(({ shape: { type } }) => [`${pascalCase(type.value)}PausedError`, type.value]),
+)
+
+export const isPersistentToolCallPauseError = (value: unknown): boolean => getPauseType(value) !== undefined
 
 interface Step {
   readonly content: readonly { readonly type: string; readonly error?: unknown }[]

@@ -2,12 +2,12 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { ChatCallOptions } from '../../../../shared/models/call/model-call'
 import type { Message } from '../../../../shared/session/message'
+import { CommandEscalationApprovalPausedError } from '../../../core/pauses/approvals'
 import { getToolCallPause } from '../../../core/pauses/pause-reasons'
 import { currentModelFactory } from '../../../models/dependencies/create-model'
 import { setRendererApplication } from '../../../platform/application'
 import { platform } from '../../../platform/desktop/platform'
 import { type CommandAssessment, generateCommandExplanation } from './assess-command'
-import { CommandEscalationApprovalPausedError } from './pause-errors'
 import { requestFileMutationApproval, requestUserExecApproval } from './request-approval'
 
 const harmless: CommandAssessment = { decision: 'approve', summary: 'Makes a file', reason: 'As asked', riskFlags: [] }

@@ -3,6 +3,11 @@ import { type CommandShell, isCommandAutoApprovable } from '../../../../shared/c
 import { getAiAutoApprovalEligibility } from '../../../../shared/commands/model-approval'
 import { cutText } from '../../../../shared/cut-text'
 import type { FileMutationApprovalStats } from '../../../../shared/session/message'
+import {
+  AppActionApprovalPausedError,
+  FileMutationApprovalPausedError,
+  UserExecApprovalPausedError,
+} from '../../../core/pauses/approvals'
 import { holdsOutsideText } from '../../../core/session/outside-texts'
 import { flushStreamingCache } from '../../../engine/replies/store/streaming-persistence'
 import { translate } from '../../../locales/translate'
@@ -10,11 +15,6 @@ import { rendererApplication } from '../../../platform/application'
 import { getLogger } from '../../../platform/logging/logger'
 import type { ToolCallContext } from '../tool-group'
 import type { CommandExplanation } from './assess-command'
-import {
-  AppActionApprovalPausedError,
-  FileMutationApprovalPausedError,
-  UserExecApprovalPausedError,
-} from './pause-errors'
 
 /** The explanation is stored with the paused call. */
 const MAX_PERSISTED_EXPLANATION_LENGTH = 4000

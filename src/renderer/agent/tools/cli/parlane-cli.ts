@@ -1,7 +1,7 @@
 // A small command line over the program's own data. Every command is a function of the program, and only reads.
 import { getErrorMessage } from '../../../../shared/errors/error-status'
+import { AppActionApprovalPausedError } from '../../../core/pauses/approvals'
 import { translate } from '../../../locales/translate'
-import { AppActionApprovalPausedError } from '../approval/pause-errors'
 import { mayFollowOthers, requestActionApproval } from '../approval/request-approval'
 import type { ToolCallContext, ToolGroup } from '../tool-group'
 import { toolInput } from '../tool-input'

@@ -1,7 +1,7 @@
 import type { UserExecRequest } from '../../../../shared/commands/user-exec'
 import type { CommandApprovalMode } from '../../../../shared/settings/session-settings'
+import { UserExecApprovalPausedError } from '../../../core/pauses/approvals'
 import { trackingEvent } from '../../../platform/analytics/tracking-event'
-import { UserExecApprovalPausedError } from '../approval/pause-errors'
 import type { ToolCallContext } from '../tool-group'
 
 export interface HostApproval {

@@ -2,9 +2,9 @@
 // approval decides.
 import type { CommandShell } from '../../../../shared/commands/command-approval'
 import type { UserExecRequest } from '../../../../shared/commands/user-exec'
+import { CommandEscalationApprovalPausedError } from '../../../core/pauses/approvals'
 import { platform } from '../../../platform/desktop/platform'
 import type { SandboxProvider } from '../../sandbox/sandbox-provider'
-import { CommandEscalationApprovalPausedError } from '../approval/pause-errors'
 import { MAX_JUSTIFICATION_LENGTH, normalizedTimeout } from '../output/bounds'
 import { toTextModelOutput } from '../output/model-output'
 import type { ToolCallContext, ToolGroup } from '../tool-group'

@@ -1,4 +1,6 @@
 // Lets a model read the instructions of a skill when it needs them, and install further ones.
+
+import { AppActionApprovalPausedError } from '../../../core/pauses/approvals'
 import { switchSkill } from '../../../core/settings/skill-settings'
 import { translate } from '../../../locales/translate'
 import { rendererApplication } from '../../../platform/application'
@@ -13,7 +15,6 @@ import {
 import { asShown } from '../../instructions/tool-use'
 import { resolveToolPath } from '../../sandbox/tool-paths'
 import { skillsController } from '../../skills/skills'
-import { AppActionApprovalPausedError } from '../approval/pause-errors'
 import { mayFollowOthers } from '../approval/request-approval'
 import { toTextModelOutput } from '../output/model-output'
 import type { ToolCallContext, ToolGroup } from '../tool-group'

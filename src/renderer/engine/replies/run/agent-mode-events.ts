@@ -2,7 +2,7 @@
 import type { MessageToolCallPart } from '../../../../shared/session/message'
 import type { Session } from '../../../../shared/session/session'
 import type { SessionSettings } from '../../../../shared/settings/session-settings'
-import { getApprovalTrackingTarget } from '../../../core/pauses/pause-reasons'
+import { getApprovalTrackingTarget } from '../../../core/pauses/approvals'
 import { trackingEvent } from '../../../platform/analytics/tracking-event'
 import type { SessionMode } from '../../actions/session-mode'
 import { bucket, nameModel, nameProvider } from './generate-event'

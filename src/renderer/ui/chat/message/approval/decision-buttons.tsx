@@ -4,7 +4,8 @@ import type { ReactNode } from 'react'
 import type { PendingPauseInteraction } from '../../../../core/pauses/pending-interactions'
 import { useTranslate } from '../../../../locales/translate'
 import { TestId } from '../../../test-ids'
-import { getImageGenerationApproval, type PauseAction } from './pause-interactions'
+import { getImageGenerationApproval } from '../tool-calls/describe-pause'
+import type { PauseAction } from './pause-interactions'
 import type { PauseDecision } from './use-pause-decision'
 
 interface DecisionButtonsProps {
@@ -29,7 +30,7 @@ export function DecisionButtons({ interaction, decision }: DecisionButtonsProps)
       </div>
     )
   }
-  const isForImages = getImageGenerationApproval(interaction) !== undefined
+  const isForImages = getImageGenerationApproval(interaction.pauseReason) !== undefined
   return (
     <div className="flex flex-wrap justify-end gap-2">
       <ActionButton action="deny" testId={TestId.toolCall.deny} decision={decision}>

@@ -1,6 +1,6 @@
 // What the bar has to know of the decisions that wait: which one is which, and how many of a run are done.
-import type { AppActionApprovalDetails } from '../../../../../shared/session/message'
 import type { Session } from '../../../../../shared/session/session'
+import { getApproval } from '../../../../core/pauses/approvals'
 import type { PendingPauseInteraction } from '../../../../core/pauses/pending-interactions'
 
 export type PauseAction = 'approve' | 'deny' | 'continue' | 'stop'
@@ -16,14 +16,8 @@ export function getPauseInteractionKey(interaction: PendingPauseInteraction): st
 
 /** Where a command would run. */
 export function getPauseInteractionWorkdir(interaction: PendingPauseInteraction): string | undefined {
-  const reason = interaction.kind === 'approval' ? interaction.pauseReason : undefined
-  return reason && 'workdir' in reason ? reason.workdir : undefined
-}
-
-export function getImageGenerationApproval(interaction: PendingPauseInteraction): AppActionApprovalDetails | undefined {
-  const reason = interaction.kind === 'approval' ? interaction.pauseReason : undefined
-  if (reason?.type !== 'app_action_approval' || reason.action !== 'image.generate') return undefined
-  return reason.details
+  if (interaction.kind !== 'approval') return undefined
+  return getApproval(interaction.pauseReason).describe(interaction.pauseReason).workdir
 }
 
 /** Another branch, or another beginning, is another conversation: its decisions are counted anew. */

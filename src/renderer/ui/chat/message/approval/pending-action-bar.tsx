@@ -6,6 +6,7 @@ import { isEqual } from 'es-toolkit'
 import { type MouseEvent, type ReactNode, useCallback, useId, useLayoutEffect, useRef, useState } from 'react'
 import type { Session } from '../../../../../shared/session/session'
 import {
+  getPauseReason,
   listPendingPauseInteractions,
   type PendingPauseInteraction,
 } from '../../../../core/pauses/pending-interactions'
@@ -15,13 +16,12 @@ import { messageInputID } from '../../../../platform/ui-state/message-input'
 import { ExactText } from '../../../render/components/exact-text'
 import { TestId } from '../../../test-ids'
 import { DecisionText } from '../tool-calls/decision-text'
+import { describePause, getImageGenerationApproval, PauseInteractionBody } from '../tool-calls/describe-pause'
 import { pulsePendingActionBar, revealPausedStep, usePendingActionBarPulseToken } from '../tool-calls/paused-step'
 import { DecisionButtons } from './decision-buttons'
-import { PauseInteractionBody } from './pause-interaction-body'
 import {
   advanceWave,
   getConversationKey,
-  getImageGenerationApproval,
   getPauseInteractionKey,
   getPauseInteractionWorkdir,
   isPositivePauseAction,
@@ -115,23 +115,19 @@ function Bar({ sessionId, head, interactions, stopControl }: BarProps) {
 
 function PendingActionTitle({ id, head }: { id: string; head: PendingPauseInteraction }) {
   const t = useTranslate()
+  const reason = getPauseReason(head)
   const isAtLimit = head.kind === 'tool_call_limit'
-  const images = getImageGenerationApproval(head)
+  const images = getImageGenerationApproval(reason)
   const [Icon, tint] = isAtLimit
     ? [IconPlayerPause, 'text-tint-tertiary']
     : images
       ? [IconPhoto, 'text-tint-brand']
       : [IconAlertTriangle, 'text-tint-warning']
-  const subtitle = (() => {
-    if (isAtLimit) return t('{{count}} steps', { count: head.maxToolCalls })
-    if (images) return `${t('Generate images')} · ${images.provider} / ${images.modelId}`
-    const { pauseReason: reason } = head
-    if (reason.type === 'user_exec_approval') return t('Run Command')
-    if (reason.type === 'command_escalation_approval') return t('Retry with full access')
-    return reason.title
-  })()
+  const subtitle = images
+    ? `${t('Generate images')} · ${images.provider} / ${images.modelId}`
+    : describePause(reason, t).title
   // A file has to be seen by its whole path, so its name is never cut.
-  const isCut = isAtLimit || head.pauseReason.type !== 'file_mutation_approval'
+  const isCut = reason.type !== 'file_mutation_approval'
   return (
     <div id={id} className="flex min-w-0 flex-1 basis-42 items-center gap-2">
       <Icon size={20} className={`shrink-0 ${tint}`} />

@@ -2,9 +2,9 @@ import type { MessageToolCallPart } from '../../../../../shared/session/message'
 import { getToolResultImageReference } from '../../../../core/session/tool-result-image'
 import { CommandExecutionDetails } from '../tool-calls/command-details'
 import { isCommandExecutionPart } from '../tool-calls/command-result'
+import { PausedToolCallDetails } from '../tool-calls/describe-pause'
 import { GeneralToolCallDetails } from '../tool-calls/general-details'
 import { ViewImageDetails } from '../tool-calls/image-details'
-import { PausedToolCallDetails } from '../tool-calls/paused-details'
 import { ParseLinkDetails, WebSearchDetails } from '../tool-calls/web-details'
 
 /** All of a call, in the form that suits its tool. */

@@ -2,7 +2,7 @@
 import { Loader } from '@mantine/core'
 import { stringField } from '../../../../../shared/records'
 import type { MessageToolCallPart } from '../../../../../shared/session/message'
-import { COMMAND_DENIED } from '../../../../core/pauses/settle-tool-calls'
+import { COMMAND_DENIED } from '../../../../core/pauses/approvals'
 import { useTranslate } from '../../../../locales/translate'
 import { isDownloadArtifact } from '../tool-calls/artifact-files'
 import { useCommandExecutionResult } from '../tool-calls/command-result'
