@@ -3,8 +3,8 @@
 import { writeSync } from 'node:fs'
 import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
-import { openStoreWithModel } from '../services/attachment-program'
 import { startKnowledgeBaseProgram } from '../services/knowledge-base-program'
+import { openStoreWithModel } from '../services/long-file-program'
 
 for (const level of ['debug', 'info', 'warn', 'error'] as const) console[level] = () => {} // each kill is logged
 const [folder = '', origin = ''] = process.argv.slice(2)

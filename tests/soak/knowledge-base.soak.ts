@@ -5,7 +5,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import Connection from 'libsql'
 import { cutIntoChunks } from '../../src/main/documents/knowledge-base/chunking'
-import { makeBook } from '../services/attachment-program'
+import { makeBook } from '../services/long-file-program'
 import { startModelService } from '../services/model-service'
 import { indexAndDisturb } from './disturb-indexer'
 

@@ -11,7 +11,7 @@ import { createStoreService } from '../channels/store-channels'
 import { createWindowService } from '../channels/window-channels'
 import { createParsingService } from '../documents/files/parsing/parsing-service'
 import { createKnowledgeBaseService } from '../documents/knowledge-base/knowledge-base-service'
-import { createSessionAttachmentService } from '../documents/session-attachments/session-attachment-service'
+import { createLongFileService } from '../documents/long-files/long-file-service'
 import type { CreateService } from '../door/services'
 import { createDirectRequestService } from '../network/direct-requests'
 import { createOAuthService } from '../oauth/oauth-service'
@@ -31,5 +31,5 @@ export const services: readonly CreateService[] = [
   createSandboxService,
   createSkillsService,
   createMemoryImportService,
-  createSessionAttachmentService,
+  createLongFileService,
 ]

@@ -6,12 +6,12 @@ import type { Channel } from './channel'
 import { type FrameEvents, frameChannels } from './frame-channels'
 import { fsChannels } from './fs-channels'
 import { knowledgeBaseChannels } from './knowledge-base-channels'
+import { longFileChannels } from './long-file-channels'
 import { type McpEvents, mcpChannels } from './mcp-channels'
 import { oauthChannels } from './oauth-channels'
 import { parsingChannels } from './parsing-channels'
 import { requestChannels } from './request-channels'
 import { sandboxChannels } from './sandbox-channels'
-import { sessionAttachmentChannels } from './session-attachment-channels'
 import { skillsChannels } from './skills-channels'
 import { storeChannels } from './store-channels'
 import { type WindowEvents, windowChannels } from './window-channels'
@@ -27,7 +27,7 @@ export const channels = {
   ...knowledgeBaseChannels,
   ...requestChannels,
   ...sandboxChannels,
-  ...sessionAttachmentChannels,
+  ...longFileChannels,
   ...skillsChannels,
   ...storeChannels,
   ...windowChannels,

@@ -3,13 +3,13 @@ import type { ToolSet } from 'ai'
 import { addresses } from '../../../shared/addresses'
 import { languageNameMap } from '../../../shared/settings/languages'
 import { resolveCommandApprovalMode } from '../../../shared/settings/session-settings'
-import { getSessionAttachmentRagIds } from '../../engine/attachments/searched-files'
+import { getSessionAttachmentRagIds } from '../../engine/attachments/long-files'
 import { platform } from '../../platform/desktop/platform'
 import { getLogger } from '../../platform/logging/logger'
 import { buildToolUseCommunicationInstruction } from '../instructions/tool-use'
 import { hasToolsOfOthers, offerServerTools } from '../mcp/offer-server-tools'
 import { getToolSet as getKnowledgeBaseToolSet } from '../tools/knowledge-base/knowledge-base-tools'
-import { getToolSet as getAttachmentToolSet } from '../tools/large-attachments/large-attachment-tools'
+import { getToolSet as getAttachmentToolSet } from '../tools/long-files/long-file-tools'
 import { buildAgentMemoryTools } from '../tools/memory/memory-tools'
 import type { ToolGroup } from '../tools/tool-group'
 import { ChatTexts } from '../tools/uploads/chat-texts'
@@ -38,7 +38,7 @@ export async function buildToolsForSession(situation: ToolSituation): Promise<Se
   // A room has the files as files, and reads the rest itself.
   const canReadTexts = !situation.sandbox && !texts.isEmpty && situation.model.isSupportToolUse('read-file')
   const uploads = canReadTexts ? buildUploadedFileTools(texts) : undefined
-  const searched = await offerSearchedFiles(situation)
+  const searched = await offerLongFiles(situation)
   const work = situation.isAgent ? await buildWorkTools(situation, texts) : NO_WORK
   const memory = offerMemory(situation)
 
@@ -77,7 +77,7 @@ async function offerKnowledgeBase({ knowledgeBase, model, isAgent }: ToolSituati
   )
 }
 
-async function offerSearchedFiles({ model, messages, globalSettings }: ToolSituation): Promise<ToolGroup | undefined> {
+async function offerLongFiles({ model, messages, globalSettings }: ToolSituation): Promise<ToolGroup | undefined> {
   const ids = getSessionAttachmentRagIds(messages)
   if (ids.length === 0 || !model.isSupportToolUse('read-file')) return undefined
   return unlessItFails('session attachment RAG', () => getAttachmentToolSet(ids, globalSettings))

@@ -1,7 +1,7 @@
 // Which message the index of a long file belongs to.
 import { omit } from 'es-toolkit'
+import type { LongFileOwner } from '../../../shared/long-files/requests'
 import type { Message, MessageFile } from '../../../shared/session/message'
-import type { AttachmentOwner } from '../../../shared/session-attachments/requests'
 import { changeItems } from '../change-items'
 
 /** What a file remembers of its index. */
@@ -44,8 +44,8 @@ export function planAttachmentOwnershipTransfers(
 }
 
 /** Each attachment that the messages name, with the first one that does. */
-export function collectAttachmentOwnershipClaims(sessionId: string, messages: readonly Message[]): AttachmentOwner[] {
-  const claims = new Map<number, AttachmentOwner>()
+export function collectAttachmentOwnershipClaims(sessionId: string, messages: readonly Message[]): LongFileOwner[] {
+  const claims = new Map<number, LongFileOwner>()
   for (const message of messages) {
     for (const attachmentId of attachmentIds(message)) {
       if (!claims.has(attachmentId)) claims.set(attachmentId, { attachmentId, sessionId, messageId: message.id })

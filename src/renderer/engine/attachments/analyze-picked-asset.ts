@@ -3,7 +3,7 @@ import { isSessionAttachmentRagSupportedFilePath } from '../../../shared/files/f
 import { toRagModelString } from '../../../shared/knowledge-base/model-strings'
 import type { TokenCountMap } from '../../../shared/session/message'
 import { type ContentStats, getContentStats, getCountedTexts } from '../../core/session/attachment-texts'
-import { getSessionRagConfig } from '../../models/hosted/session-rag-config'
+import { getSessionRagConfig } from '../../models/hosted/long-file-config'
 import { rendererApplication } from '../../platform/application'
 import type { FileAnalysis, ParsedFile } from '../../platform/attachments/attachment-service'
 import { getLogger } from '../../platform/logging/logger'

@@ -3,7 +3,7 @@ import type { Message } from '../../../shared/session/message'
 import { type BranchBeginning, ForkService } from '../../core/session/fork-service'
 import { rendererApplication } from '../../platform/application'
 import { getLogger } from '../../platform/logging/logger'
-import { releaseFilesAfter } from '../attachments/searched-files'
+import { releaseFilesAfter } from '../attachments/long-files'
 import { guardSessionAction } from './session-guard'
 
 const log = getLogger('session-messages')

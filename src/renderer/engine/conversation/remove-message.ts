@@ -1,7 +1,7 @@
 import { findMessage } from '../../core/session/lookup'
 import { rendererApplication } from '../../platform/application'
 import { clearMessageGenerationStopOperation } from '../../platform/generation-stop/stop-operations'
-import { releaseFilesAfter } from '../attachments/searched-files'
+import { releaseFilesAfter } from '../attachments/long-files'
 import { guardSessionAction } from './session-guard'
 
 /** Removes a message from wherever it stands, and with it a reply that is being written into it. */

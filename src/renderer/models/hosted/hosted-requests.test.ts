@@ -73,7 +73,7 @@ test('who signs out during a refresh stays signed out', async () => {
 })
 
 test('what long files may use is asked for once, and again after a failure or for another key', async () => {
-  const { getSessionRagConfig, invalidateSessionRagConfigCache } = await import('./session-rag-config')
+  const { getSessionRagConfig, invalidateSessionRagConfigCache } = await import('./long-file-config')
   service.interfere = () => ({ status: 403, body: {} })
   await expect(getSessionRagConfig('k')).rejects.toThrow()
   service.interfere = () => undefined

@@ -7,11 +7,11 @@ import { storePlatform } from '../storage/store-platform'
 import { applicationPlatform } from './application-platform'
 import { fsPlatform } from './fs-platform'
 import { knowledgeBasePlatform } from './knowledge-base-platform'
+import { longFilePlatform } from './long-file-platform'
 import { mcpPlatform } from './mcp-platform'
 import { oauthPlatform } from './oauth-platform'
 import { parsingPlatform } from './parsing-platform'
 import { sandboxPlatform } from './sandbox-platform'
-import { sessionAttachmentPlatform } from './session-attachment-platform'
 import { skillsPlatform } from './skills-platform'
 import { updaterPlatform } from './updater-platform'
 import { windowPlatform } from './window-platform'
@@ -40,7 +40,7 @@ export function createPlatform(
     ...parsingPlatform(ipc),
     ...knowledgeBasePlatform(ipc),
     ...sandboxPlatform(ipc),
-    ...sessionAttachmentPlatform(ipc),
+    ...longFilePlatform(ipc),
     ...skillsPlatform(ipc),
     ...fsPlatform(ipc),
     /** What other agents remember on this machine. */

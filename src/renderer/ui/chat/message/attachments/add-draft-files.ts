@@ -8,8 +8,8 @@ import {
   type UnsupportedFileType,
 } from '../../../../../shared/files/file-kinds'
 import { getImageBase64AndResize } from '../../../../agent/image/resize-image'
+import { startPreparedSessionAttachmentIndexing } from '../../../../engine/attachments/long-files'
 import { prepareFileAttachment } from '../../../../engine/attachments/prepare-file-attachment'
-import { startPreparedSessionAttachmentIndexing } from '../../../../engine/attachments/searched-files'
 import type { PlainTextKey } from '../../../../locales/text-keys'
 import { translate } from '../../../../locales/translate'
 import { rendererApplication } from '../../../../platform/application'

@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import { page } from 'vitest/browser'
-import type { AttachmentStatus, SessionAttachment } from '../../../../../shared/session-attachments/requests'
+import type { LongFile, LongFileStatus } from '../../../../../shared/long-files/requests'
 import { platform } from '../../../../platform/desktop/platform'
 import type { DraftFile } from '../../../../platform/ui-state/draft-files'
 import { registerSharedDialogs } from '../../../render/components/dialogs/register-shared-dialogs'
@@ -9,11 +9,11 @@ import { confirmUnindexedFiles } from './confirm-unindexed'
 
 registerSharedDialogs()
 
-test.each<[AttachmentStatus[], string, string]>([
+test.each<[LongFileStatus[], string, string]>([
   [['ready', 'indexing', 'failed'], 'Document is still indexing', 'Wait'],
   [['ready', 'failed'], 'Indexing failed', 'Cancel'],
 ])('of files that are %s people read: %s', async (statuses, title, stay) => {
-  const records = statuses.map(status => ({ status }) as SessionAttachment)
+  const records = statuses.map(status => ({ status }) as LongFile)
   vi.spyOn(platform.getSessionAttachmentRagController(), 'getAttachments').mockResolvedValue(records)
   showOnPage(<main />)
   await expect.element(page.getByRole('main')).toBeInTheDocument()

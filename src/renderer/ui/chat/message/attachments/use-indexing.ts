@@ -1,9 +1,9 @@
 import { useQuery } from '@tanstack/react-query'
 import { useState } from 'react'
+import type { LongFile } from '../../../../../shared/long-files/requests'
 import type { MessageFile } from '../../../../../shared/session/message'
-import type { SessionAttachment } from '../../../../../shared/session-attachments/requests'
 import type { FileState } from '../../../../core/session/attachment-ownership'
-import { describeRecord } from '../../../../engine/attachments/searched-files'
+import { describeRecord } from '../../../../engine/attachments/long-files'
 import { useTranslate } from '../../../../locales/translate'
 import { rendererApplication } from '../../../../platform/application'
 import { platform } from '../../../../platform/desktop/platform'
@@ -64,5 +64,4 @@ const indexingQuery = (id = 0) => ({
   staleTime: INTERVAL_MS,
 })
 
-const isRunning = (record: SessionAttachment | null | undefined) =>
-  record?.status === 'pending' || record?.status === 'indexing'
+const isRunning = (record: LongFile | null | undefined) => record?.status === 'pending' || record?.status === 'indexing'

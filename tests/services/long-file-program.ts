@@ -1,8 +1,8 @@
 // The part of the main process that indexes and searches long files, without a window.
 import { Databases } from '../../src/main/database/databases'
-import { createSessionAttachmentService } from '../../src/main/documents/session-attachments/session-attachment-service'
+import { createLongFileService } from '../../src/main/documents/long-files/long-file-service'
 import { openStore, type Store } from '../../src/main/store/store'
-import type { CreateAttachmentRequest } from '../../src/shared/session-attachments/requests'
+import type { CreateLongFileRequest } from '../../src/shared/long-files/requests'
 import { databaseProgram } from './database-program'
 import { createEmbeddingSettings } from './embedding-settings'
 import { openService } from './open-service'
@@ -10,7 +10,7 @@ import { openService } from './open-service'
 export const SENTENCE = 'The lighthouse keeper buried his telescope under the crooked almond tree.'
 export const QUESTION = 'Where did the lighthouse keeper bury the telescope?'
 
-export const book: CreateAttachmentRequest = {
+export const book: CreateLongFileRequest = {
   sessionId: 'chat',
   messageId: 'message',
   attachmentStorageKey: 'file:book',
@@ -31,9 +31,9 @@ export const chooseModel = (store: Store, origin: string, model: string) =>
   store.set('settings', createEmbeddingSettings(origin, model))
 
 /** Started as the program does it; `ask` is the page's way. */
-export function startAttachmentProgram(store: Store) {
+export function startLongFileProgram(store: Store) {
   const databases = new Databases(databaseProgram)
-  const service = createSessionAttachmentService({ store, databases, userData: store.folder } as any)
+  const service = createLongFileService({ store, databases, userData: store.folder } as any)
   const ask = openService(service)
   return {
     databases,

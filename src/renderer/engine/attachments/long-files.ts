@@ -2,9 +2,9 @@
 // files of drafts and messages are kept in step with their records.
 import { pick } from 'es-toolkit'
 import { isSessionAttachmentRagSupportedFilePath } from '../../../shared/files/file-kinds'
+import type { LongFile, LongFileOwner } from '../../../shared/long-files/requests'
 import type { Message, MessageFile } from '../../../shared/session/message'
 import type { Session } from '../../../shared/session/session'
-import type { AttachmentOwner, SessionAttachment } from '../../../shared/session-attachments/requests'
 import { changeItems } from '../../core/change-items'
 import { type FileState, INDEX_STATE, planAttachmentOwnershipTransfers } from '../../core/session/attachment-ownership'
 import { getReachableSessionMessages } from '../../core/session/reachable-messages'
@@ -17,17 +17,17 @@ import type { PreprocessedFile } from '../../platform/ui-state/draft-files'
 const log = getLogger('session-attachment-rag-indexing')
 const controller = () => platform.getSessionAttachmentRagController()
 
-type Owner = Omit<AttachmentOwner, 'attachmentId'>
+type Owner = Omit<LongFileOwner, 'attachmentId'>
 type NamedFile = Partial<MessageFile> & Pick<MessageFile, 'name'>
 
-export function isSearched({ name, ragMode, storageKey, sessionAttachmentAvailability }: NamedFile): boolean {
+export function isLongFile({ name, ragMode, storageKey, sessionAttachmentAvailability }: NamedFile): boolean {
   const isMeant = ragMode === 'session-retrieval' && sessionAttachmentAvailability !== 'blocked'
   return isMeant && Boolean(storageKey) && isSessionAttachmentRagSupportedFilePath(name)
 }
 
 /** The records that belong to the files. In their own order, so that a model reads them in the same one each time. */
 export function getSessionAttachmentRagIds(messages: readonly Message[]): number[] {
-  const files = messages.flatMap(({ files = [] }) => files).filter(isSearched)
+  const files = messages.flatMap(({ files = [] }) => files).filter(isLongFile)
   const ids = new Set(files.flatMap(({ sessionAttachmentId }) => sessionAttachmentId ?? []))
   return [...ids].sort((one, other) => one - other)
 }
@@ -39,7 +39,7 @@ export async function startPreparedSessionAttachmentIndexing(
 ): Promise<PreprocessedFile> {
   const { name, type: fileType } = preparedFile.file
   const file = { ...preparedFile, id: preparedFile.storageKey, name, fileType }
-  if (preparedFile.error || !isSearched(file)) return preparedFile
+  if (preparedFile.error || !isLongFile(file)) return preparedFile
   try {
     // It belongs to no message yet, so that none takes it along when it goes. The one that it is sent with takes it over.
     const record = await createRecord(file, { sessionId, messageId: crypto.randomUUID() })
@@ -69,7 +69,7 @@ export async function attachLargeFileRagMetadata(sessionId: string, message: Mes
  * were copied, or the record has gone with a damaged database. Where nobody can tell, the messages stay as they are.
  */
 export async function refreshSessionAttachmentStatuses(sessionId: string, messages: Message[]): Promise<Message[]> {
-  if (!messages.some(({ files }) => files?.some(isSearched))) return messages
+  if (!messages.some(({ files }) => files?.some(isLongFile))) return messages
   try {
     const records = await readRecords(sessionId, messages)
     const refreshed = changeItems(messages, message =>
@@ -107,7 +107,7 @@ export async function releaseFilesAfter<Result>(sessionId: string, remove: () =>
     const session = await rendererApplication.sessionQueryBridge.getSession(sessionId)
     return session ? getReachableSessionMessages(session) : []
   }
-  const before = (await readMessages()).filter(({ files }) => files?.some(isSearched))
+  const before = (await readMessages()).filter(({ files }) => files?.some(isLongFile))
   const result = await remove()
   if (before.length > 0) {
     const remaining = await readMessages()
@@ -125,7 +125,7 @@ async function releaseFiles(sessionId: string, removed: readonly Message[], rema
 }
 
 /** By chat and file, until the messages name them. A reply may ask for them while a copied chat still gets them. */
-const beingMade = new Map<string, Map<string, Promise<SessionAttachment>>>()
+const beingMade = new Map<string, Map<string, Promise<LongFile>>>()
 
 /** Of each file that is searched. New ones share a record where several messages hold the same text. */
 async function readRecords(sessionId: string, messages: readonly Message[]) {
@@ -133,10 +133,10 @@ async function readRecords(sessionId: string, messages: readonly Message[]) {
   const known = new Map(
     (ids.length > 0 ? await controller().getAttachments(ids) : []).map(record => [record.id, record]),
   )
-  const made = beingMade.get(sessionId) ?? new Map<string, Promise<SessionAttachment>>()
-  const records = new Map<MessageFile, SessionAttachment>()
+  const made = beingMade.get(sessionId) ?? new Map<string, Promise<LongFile>>()
+  const records = new Map<MessageFile, LongFile>()
   for (const { id: messageId, files = [] } of messages) {
-    for (const file of files.filter(isSearched)) {
+    for (const file of files.filter(isLongFile)) {
       const own = file.sessionAttachmentId === undefined ? undefined : known.get(file.sessionAttachmentId)
       if (own) records.set(file, own)
       else {
@@ -164,7 +164,7 @@ async function storeStates(sessionId: string, refreshed: readonly Message[]): Pr
   })
 }
 
-function createRecord(file: MessageFile, owner: Owner): Promise<SessionAttachment> {
+function createRecord(file: MessageFile, owner: Owner): Promise<LongFile> {
   const { name, fileType, storageKey = '', byteLength = 0, tokenCountMap, parserType } = file
   return controller().create({
     ...owner,
@@ -178,7 +178,7 @@ function createRecord(file: MessageFile, owner: Owner): Promise<SessionAttachmen
 }
 
 /** What a file keeps of its record. */
-export function describeRecord(record: SessionAttachment): FileState {
+export function describeRecord(record: LongFile): FileState {
   return {
     sessionAttachmentId: record.id,
     sessionAttachmentAvailability: record.availability,

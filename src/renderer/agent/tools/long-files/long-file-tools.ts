@@ -1,14 +1,14 @@
 import { toRagModelString } from '../../../../shared/knowledge-base/model-strings'
-import type { SessionAttachment } from '../../../../shared/session-attachments/requests'
+import type { LongFile } from '../../../../shared/long-files/requests'
 import type { Settings } from '../../../../shared/settings/settings'
-import { showLatestStates } from '../../../engine/attachments/searched-files'
-import { getSessionRagConfig } from '../../../models/hosted/session-rag-config'
+import { showLatestStates } from '../../../engine/attachments/long-files'
+import { getSessionRagConfig } from '../../../models/hosted/long-file-config'
 import { HOSTED_PROVIDER_ID } from '../../../models/hosted/use-parlane-ai-models'
 import { platform } from '../../../platform/desktop/platform'
 import { toTextModelOutput } from '../output/model-output'
 import type { ToolGroup } from '../tool-group'
 import { toolInput } from '../tool-input'
-import { formatAttachments, formatParents, formatSearchResults } from './large-attachment-output'
+import { formatAttachments, formatParents, formatSearchResults } from './long-file-output'
 
 const RECALLED_CHUNKS = 20
 const DEFAULT_RESULTS = 8
@@ -36,7 +36,7 @@ export async function getToolSet(
   const controller = platform.getSessionAttachmentRagController()
   const rerankModel = toRagModelString(defaultRerankModel) ?? (await getHostedRerankModel(serviceKey))
   return {
-    description: describeAttachments(await controller.getAttachments(attachmentIds)),
+    description: describeLongFiles(await controller.getAttachments(attachmentIds)),
     tools: {
       list_session_attachments: {
         description: 'List large uploaded attachments in the current session and show their readiness status.',
@@ -89,11 +89,11 @@ export async function getToolSet(
   }
 }
 
-function describeAttachments(attachments: readonly SessionAttachment[]): string {
+function describeLongFiles(attachments: readonly LongFile[]): string {
   const ready = attachments.filter(({ status }) => status === 'ready')
   const running = attachments.filter(({ status }) => status === 'pending' || status === 'indexing')
   const failed = attachments.filter(({ status }) => status === 'failed')
-  const name = ({ filename }: SessionAttachment) => `- "${filename}"`
+  const name = ({ filename }: LongFile) => `- "${filename}"`
   const section = (title: string, lines: string[]) => (lines.length > 0 ? `\n### ${title}\n${lines.join('\n')}\n` : '')
   return `
 ## Session Attachments

@@ -1,12 +1,12 @@
 // Finds the places in long files that fit a question.
 import { clamp, uniq, uniqBy } from 'es-toolkit'
-import type { AttachmentHit, AttachmentQuery } from '../../../shared/session-attachments/requests'
+import type { LongFileHit, LongFileQuery } from '../../../shared/long-files/requests'
 import { getLogger } from '../../logging/logger'
 import { rerank } from '../retrieval/rerank'
 import type { RerankProvider } from '../retrieval/rerank-clients'
 import { summarizeQuery } from '../retrieval/summarize-query'
 import type { VectorHit } from '../retrieval/vectors/libsql-vector'
-import { type AttachmentRecord, type AttachmentStore, type ChunkMetadata, indexOf } from './attachment-store'
+import { type ChunkMetadata, indexOf, type LongFileRecord, type LongFileStore } from './long-file-store'
 
 const QUERY_RECALL_TOP_K = 20
 const QUERY_RETURN_TOP_K = 8
@@ -15,17 +15,17 @@ const QUERY_RETURN_TOP_K_MAX = 12
 const log = getLogger('session-attachment-rag:ipc-handlers')
 
 interface QueryParts {
-  store: AttachmentStore
+  store: LongFileStore
   /** Without a model, as in records of an earlier version, the chosen one has to do. */
   embedQuery(query: string, modelString: string | undefined): Promise<readonly number[]>
   getRerankProvider(modelString: string): Promise<RerankProvider>
 }
 
 /** The best places of all files that are ready, one for each block of text. */
-export async function queryAttachments(
-  { attachmentIds, query, plan }: AttachmentQuery,
+export async function searchLongFiles(
+  { attachmentIds, query, plan }: LongFileQuery,
   parts: QueryParts,
-): Promise<AttachmentHit[]> {
+): Promise<LongFileHit[]> {
   const ids = uniq(attachmentIds)
   if (!query.trim() || !ids.length) return []
   const { recallTopK, finalTopK, rerankModel } = normalizeQueryPlan(plan)
@@ -39,7 +39,7 @@ export async function queryAttachments(
   return uniqBy(hits, ({ parentId }) => parentId).slice(0, finalTopK)
 }
 
-export function normalizeQueryPlan(plan: AttachmentQuery['plan']) {
+export function normalizeQueryPlan(plan: LongFileQuery['plan']) {
   const { recallTopK = QUERY_RECALL_TOP_K, finalTopK = QUERY_RETURN_TOP_K, rerank } = plan ?? {}
   return {
     recallTopK: clamp(Math.trunc(recallTopK), 1, QUERY_RECALL_TOP_K),
@@ -50,7 +50,7 @@ export function normalizeQueryPlan(plan: AttachmentQuery['plan']) {
 
 /** The best first. Some searches may fail; when all do, the answer must not be that there is nothing. */
 async function searchAll(
-  ready: readonly AttachmentRecord[],
+  ready: readonly LongFileRecord[],
   query: string,
   topK: number,
   { store, embedQuery }: QueryParts,
@@ -97,4 +97,4 @@ async function rerankHits(
 const toQueryHit = (
   { attachmentId, parentId, filename, sectionPath, chunkOrder, rawText, text }: ChunkMetadata,
   score: number,
-): AttachmentHit => ({ attachmentId, parentId, filename, sectionPath, chunkOrder, text: rawText || text, score })
+): LongFileHit => ({ attachmentId, parentId, filename, sectionPath, chunkOrder, text: rawText || text, score })

@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { platform } from '../../../platform/desktop/platform'
-import { formatAttachments, formatParents, formatSearchResults } from './large-attachment-output'
-import { getToolSet } from './large-attachment-tools'
+import { formatAttachments, formatParents, formatSearchResults } from './long-file-output'
+import { getToolSet } from './long-file-tools'
 
 const controller = platform.getSessionAttachmentRagController()
 const list = vi.spyOn(controller, 'getAttachments')

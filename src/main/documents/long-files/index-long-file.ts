@@ -3,20 +3,20 @@ import { getLogger } from '../../logging/logger'
 import { embedManyWithRetry } from '../models/embed'
 import { embedInBatches } from '../models/embed-in-batches'
 import type { Vector } from '../retrieval/vectors/libsql-vector'
-import type { EmbeddingResolution } from './attachment-models'
+import type { EmbeddingResolution } from './embedding-model'
 import {
-  type AttachmentRecord,
-  type AttachmentStore,
   type ChunkMetadata,
   type IndexingProgress,
   indexOf,
+  type LongFileRecord,
+  type LongFileStore,
   type StoredChunk,
-} from './attachment-store'
+} from './long-file-store'
 
 const log = getLogger('session-attachment-rag:file-loaders')
 
 export interface WorkerDependencies {
-  store: AttachmentStore
+  store: LongFileStore
   /** The file with the text of a storage key. */
   findContent(key: string): Promise<string>
   resolveEmbeddingProvider(): Promise<EmbeddingResolution>
@@ -62,8 +62,8 @@ export async function processAttachment(id: number, dependencies: WorkerDependen
 
 /** Whether the next attempt with this model can go on where the last one has stopped. */
 export async function isSessionAttachmentCheckpointResumable(
-  { vectors }: AttachmentStore,
-  { id, totalChunks, embeddedChunks, chunkCount, embeddingModel, embeddingDimension }: AttachmentRecord,
+  { vectors }: LongFileStore,
+  { id, totalChunks, embeddedChunks, chunkCount, embeddingModel, embeddingDimension }: LongFileRecord,
   modelString: string | undefined,
 ): Promise<boolean> {
   if (totalChunks <= 0 || embeddedChunks > totalChunks || chunkCount !== totalChunks) return false
@@ -73,7 +73,7 @@ export async function isSessionAttachmentCheckpointResumable(
 }
 
 /** Gives the attachment as it is now. */
-async function ensureAttachmentNotCanceled(store: AttachmentStore, id: number): Promise<AttachmentRecord> {
+async function ensureAttachmentNotCanceled(store: LongFileStore, id: number): Promise<LongFileRecord> {
   const attachment = await store.getSessionAttachment(id)
   if (!attachment || attachment.status === 'canceled') throw new SessionAttachmentCanceledError(id)
   return attachment
@@ -83,10 +83,10 @@ class IndexingRun {
   private readonly id: number
   private readonly indexName: string
   /** A ready attachment with the same text: nobody pays twice for its vectors. */
-  private twin?: Promise<AttachmentRecord | undefined>
+  private twin?: Promise<LongFileRecord | undefined>
 
   constructor(
-    private readonly attachment: AttachmentRecord,
+    private readonly attachment: LongFileRecord,
     private readonly resolution: EmbeddingResolution,
     private readonly dependencies: WorkerDependencies,
     private readonly signal: AbortSignal,

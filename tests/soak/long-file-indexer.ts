@@ -2,12 +2,12 @@
 // database process.
 import { writeSync } from 'node:fs'
 import { setTimeout as wait } from 'node:timers/promises'
-import { book, openStoreWithModel, startAttachmentProgram } from '../services/attachment-program'
+import { book, openStoreWithModel, startLongFileProgram } from '../services/long-file-program'
 
 for (const level of ['debug', 'info', 'warn', 'error'] as const) console[level] = () => {} // each kill is logged
 const [folder = '', origin = ''] = process.argv.slice(2)
 const STATES: Record<string, string> = { indexing: 'working', ready: 'done' }
-const { ask, databases } = startAttachmentProgram(await openStoreWithModel(folder, origin))
+const { ask, databases } = startLongFileProgram(await openStoreWithModel(folder, origin))
 
 for (;;) {
   try {

@@ -3,7 +3,7 @@
 import { z } from 'zod'
 import type { MessageFile } from '../session/message'
 
-export const CreateAttachmentSchema = z.object({
+export const CreateLongFileSchema = z.object({
   sessionId: z.string(),
   messageId: z.string(),
   /** The blob that holds the text. */
@@ -14,15 +14,15 @@ export const CreateAttachmentSchema = z.object({
   tokenEstimate: z.number(),
   parserType: z.string().optional(),
 })
-export type CreateAttachmentRequest = z.input<typeof CreateAttachmentSchema>
+export type CreateLongFileRequest = z.input<typeof CreateLongFileSchema>
 
 /** Which message an indexed file belongs to. */
-export const AttachmentOwnerSchema = z.object({
+export const LongFileOwnerSchema = z.object({
   attachmentId: z.number(),
   sessionId: z.string(),
   messageId: z.string(),
 })
-export type AttachmentOwner = z.input<typeof AttachmentOwnerSchema>
+export type LongFileOwner = z.input<typeof LongFileOwnerSchema>
 
 export const LiveOwnersSchema = z.object({
   /** All that still exist. */
@@ -33,13 +33,13 @@ export type LiveOwners = z.input<typeof LiveOwnersSchema>
 
 export const MaintenanceRequestSchema = LiveOwnersSchema.extend({
   /** Messages that still name an attachment, whoever owned it before. */
-  attachmentReferences: z.array(AttachmentOwnerSchema).optional(),
+  attachmentReferences: z.array(LongFileOwnerSchema).optional(),
   /** When the page began to look for them, in milliseconds: attachments that were made later are left alone. */
   scanStartedAt: z.number().optional(),
 })
 export type MaintenanceRequest = z.input<typeof MaintenanceRequestSchema>
 
-export const AttachmentQuerySchema = z.object({
+export const LongFileQuerySchema = z.object({
   attachmentIds: z.array(z.number()),
   query: z.string(),
   plan: z
@@ -57,7 +57,7 @@ export const AttachmentQuerySchema = z.object({
     })
     .optional(),
 })
-export type AttachmentQuery = z.input<typeof AttachmentQuerySchema>
+export type LongFileQuery = z.input<typeof LongFileQuerySchema>
 
 export const ReadParentsSchema = z.object({
   parentIds: z.array(z.number()),
@@ -66,15 +66,15 @@ export const ReadParentsSchema = z.object({
 })
 export type ReadParentsRequest = z.input<typeof ReadParentsSchema>
 
-export type AttachmentStatus = NonNullable<MessageFile['sessionAttachmentIndexStatus']>
+export type LongFileStatus = NonNullable<MessageFile['sessionAttachmentIndexStatus']>
 export type IndexingStage = NonNullable<MessageFile['sessionAttachmentIndexingStage']>
 
-export interface SessionAttachment extends CreateAttachmentRequest {
+export interface LongFile extends CreateLongFileRequest {
   id: number
   availability: 'allowed'
-  status: AttachmentStatus
+  status: LongFileStatus
   /** The same as `status`. */
-  indexStatus: AttachmentStatus
+  indexStatus: LongFileStatus
   indexingStage?: IndexingStage
   /** How many chunks are stored. */
   chunkCount: number
@@ -93,7 +93,7 @@ export interface SessionAttachment extends CreateAttachmentRequest {
 }
 
 /** A place in a file that fits a question. */
-export interface AttachmentHit {
+export interface LongFileHit {
   attachmentId: number
   /** The block around it, for `readParents`. */
   parentId: number
@@ -124,7 +124,7 @@ export interface MaintenanceResult {
   orphanDeletedIds: number[]
 }
 
-export interface AttachmentDebugSnapshot {
+export interface LongFileDebugSnapshot {
   dbPath: string
   dbSizeBytes: number
   vectorDbPath: string
@@ -133,6 +133,6 @@ export interface AttachmentDebugSnapshot {
   parentCount: number
   chunkCount: number
   vectorIndexNames: string[]
-  statusCounts: Record<AttachmentStatus, number>
-  recentAttachments: SessionAttachment[]
+  statusCounts: Record<LongFileStatus, number>
+  recentAttachments: LongFile[]
 }

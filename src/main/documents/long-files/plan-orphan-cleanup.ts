@@ -1,14 +1,14 @@
-import type { AttachmentOwner, MaintenanceRequest } from '../../../shared/session-attachments/requests'
+import type { LongFileOwner, MaintenanceRequest } from '../../../shared/long-files/requests'
 
 /** What becomes of attachments: those whose message is gone go to the first live one that names them, or are deleted. */
 export function planOrphanCleanup(
-  attachments: readonly AttachmentOwner[],
+  attachments: readonly LongFileOwner[],
   { sessionIds, messageIds, attachmentReferences = [] }: MaintenanceRequest,
-): { repairs: AttachmentOwner[]; deleteIds: number[] } {
+): { repairs: LongFileOwner[]; deleteIds: number[] } {
   const sessions = new Set(sessionIds)
   const messages = new Set(messageIds)
-  const isLive = ({ sessionId, messageId }: AttachmentOwner) => sessions.has(sessionId) && messages.has(messageId)
-  const heirs = new Map<number, AttachmentOwner>()
+  const isLive = ({ sessionId, messageId }: LongFileOwner) => sessions.has(sessionId) && messages.has(messageId)
+  const heirs = new Map<number, LongFileOwner>()
   for (const reference of attachmentReferences) {
     if (!heirs.has(reference.attachmentId) && isLive(reference)) heirs.set(reference.attachmentId, reference)
   }

@@ -4,13 +4,7 @@ import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import Connection from 'libsql'
-import {
-  makeBook,
-  openStoreWithModel,
-  QUESTION,
-  SENTENCE,
-  startAttachmentProgram,
-} from '../services/attachment-program'
+import { makeBook, openStoreWithModel, QUESTION, SENTENCE, startLongFileProgram } from '../services/long-file-program'
 import { type ModelService, startModelService } from '../services/model-service'
 import { indexAndDisturb } from './disturb-indexer'
 
@@ -28,7 +22,7 @@ export default async function soak(rounds: number): Promise<void> {
     await store.blobs.setStoreBlob('file:book', makeBook(300_000))
     store.backups.stop()
     let disturbances = 0
-    while (await indexAndDisturb('attachment-indexer.ts', folder, models, DISTURBANCES)) disturbances++
+    while (await indexAndDisturb('long-file-indexer.ts', folder, models, DISTURBANCES)) disturbances++
     try {
       repeated += await check(folder, models, disturbances)
     } catch (error) {
@@ -50,7 +44,7 @@ async function check(folder: string, models: ModelService, disturbances: number)
 
   const store = await openStoreWithModel(folder, models.origin)
   store.backups.stop()
-  const { ask, stop } = startAttachmentProgram(store)
+  const { ask, stop } = startLongFileProgram(store)
   const { attachmentCount, chunkCount, vectorIndexNames, recentAttachments } = await ask('get-debug-snapshot')
   const [attachment] = recentAttachments
   const [hit] = await ask('query', { attachmentIds: [attachment.id], query: QUESTION })

@@ -1,10 +1,7 @@
 // Finds the indexes of long files that nobody can search any more, because their chat or message is gone.
+
+import type { LongFileOwner, MaintenanceRequest, MaintenanceResult } from '../../../shared/long-files/requests'
 import type { MessageFile } from '../../../shared/session/message'
-import type {
-  AttachmentOwner,
-  MaintenanceRequest,
-  MaintenanceResult,
-} from '../../../shared/session-attachments/requests'
 import { collectAttachmentOwnershipClaims } from '../../core/session/attachment-ownership'
 import { getReachableSessionMessages } from '../../core/session/reachable-messages'
 import { rendererApplication } from '../../platform/application'
@@ -54,7 +51,7 @@ async function collectMaintenanceScope(listWaitingFiles: ListWaitingFiles): Prom
   const live = owners.filter(({ attachmentId }) => waiting.has(attachmentId))
   const sessionIds = new Set(live.map(({ sessionId }) => sessionId))
   const messageIds = new Set(live.map(({ messageId }) => messageId))
-  const attachmentReferences: AttachmentOwner[] = []
+  const attachmentReferences: LongFileOwner[] = []
   const ownerIds = new Set(owners.map(({ sessionId }) => sessionId))
   if ([...ownerIds].some(id => sessionStartupRecovery.isRecoveryRequired(id))) return undefined
   for (const id of ownerIds) {

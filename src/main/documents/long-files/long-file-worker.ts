@@ -1,15 +1,15 @@
 import { getLogger } from '../../logging/logger'
 import { describeModelFailure } from '../models/load-models'
 import { WorkLoop } from '../retrieval/work-loop'
-import type { AttachmentRecord } from './attachment-store'
-import { processAttachment, type WorkerDependencies } from './process-attachment'
+import { processAttachment, type WorkerDependencies } from './index-long-file'
+import type { LongFileRecord } from './long-file-store'
 
 const PAUSE_BETWEEN_PASSES = 3000
 
 const log = getLogger('session-attachment-rag:file-loaders')
 
 /** Indexes long files one after the other. Without work it sleeps. */
-export class AttachmentWorker {
+export class LongFileWorker {
   private readonly loop = new WorkLoop(() => this.processPendingAttachmentsOnce(), log, PAUSE_BETWEEN_PASSES)
   private running: { id: number; stop: AbortController } | undefined
 
@@ -49,7 +49,7 @@ export class AttachmentWorker {
     return purged + pending.length > 0
   }
 
-  private async index({ id, filename }: AttachmentRecord): Promise<void> {
+  private async index({ id, filename }: LongFileRecord): Promise<void> {
     const { store } = this.dependencies
     this.running = { id, stop: new AbortController() }
     try {

@@ -8,7 +8,7 @@ export const SESSION_RAG_CONFIG_CACHE_TTL_MS = 10 * 60_000
 /** A message waits for the answer, and can do without. */
 const TIME_LIMIT_MS = 5000
 
-const SessionRagConfigSchema = z.looseObject({
+const LongFileConfigSchema = z.looseObject({
   capabilities: lenient(
     z.looseObject({
       session_attachment_embedding: lenient(z.boolean()),
@@ -17,15 +17,15 @@ const SessionRagConfigSchema = z.looseObject({
   ),
   models: lenient(z.looseObject({ rerank: lenient(z.string()) })),
 })
-export type SessionRagConfig = z.infer<typeof SessionRagConfigSchema>
+export type LongFileConfig = z.infer<typeof LongFileConfigSchema>
 
-const cache = new Map<string, { expiresAt: number; request: Promise<SessionRagConfig> }>()
+const cache = new Map<string, { expiresAt: number; request: Promise<LongFileConfig> }>()
 
 /** What the service offers for searching long files, to the owner of this key or to everybody. Kept for ten minutes. */
-export function getSessionRagConfig(serviceKey = ''): Promise<SessionRagConfig> {
+export function getSessionRagConfig(serviceKey = ''): Promise<LongFileConfig> {
   const known = cache.get(serviceKey)
   if (known && known.expiresAt > Date.now()) return known.request
-  const entry = { expiresAt: Date.now() + SESSION_RAG_CONFIG_CACHE_TTL_MS, request: fetchSessionRagConfig(serviceKey) }
+  const entry = { expiresAt: Date.now() + SESSION_RAG_CONFIG_CACHE_TTL_MS, request: fetchLongFileConfig(serviceKey) }
   cache.set(serviceKey, entry)
   entry.request.catch(() => {
     if (cache.get(serviceKey) === entry) cache.delete(serviceKey)
@@ -38,9 +38,9 @@ export function invalidateSessionRagConfigCache(): void {
   cache.clear()
 }
 
-async function fetchSessionRagConfig(serviceKey: string): Promise<SessionRagConfig> {
+async function fetchLongFileConfig(serviceKey: string): Promise<LongFileConfig> {
   const headers = serviceKey ? { Authorization: `Bearer ${serviceKey}` } : undefined
-  const answer = z.object({ data: SessionRagConfigSchema })
+  const answer = z.object({ data: LongFileConfigSchema })
   const signal = AbortSignal.timeout(TIME_LIMIT_MS)
   const url = `${addresses.apiOrigin}/api/session_rag/config`
   return (await askHostedService(url, answer, { method: 'GET', headers, retry: 3, signal })).data

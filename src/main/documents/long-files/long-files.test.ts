@@ -10,8 +10,8 @@ import {
   openStoreWithModel,
   QUESTION,
   SENTENCE,
-  startAttachmentProgram,
-} from '../../../../tests/services/attachment-program'
+  startLongFileProgram,
+} from '../../../../tests/services/long-file-program'
 import { type ModelService, startModelService } from '../../../../tests/services/model-service'
 import type { Store } from '../../store/store'
 
@@ -42,7 +42,7 @@ const embedded = () => models.requests.flatMap(({ embeds }) => embeds?.length ??
 const hangNextBatch = () => models.script(['stall'], ({ embeds }) => embeds?.length === 50)
 
 function start() {
-  const program = startAttachmentProgram(store)
+  const program = startLongFileProgram(store)
   const { ask } = program
   onTestFinished(program.stop)
   return {

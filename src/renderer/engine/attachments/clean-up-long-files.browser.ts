@@ -1,11 +1,11 @@
 import { expect, test, vi } from 'vitest'
-import { planOrphanCleanup } from '../../../main/documents/session-attachments/plan-orphan-cleanup'
+import { planOrphanCleanup } from '../../../main/documents/long-files/plan-orphan-cleanup'
+import type { MaintenanceRequest } from '../../../shared/long-files/requests'
 import type { Message } from '../../../shared/session/message'
-import type { MaintenanceRequest } from '../../../shared/session-attachments/requests'
 import { createTestApplication } from '../../application/test-application'
 import { rendererApplication, setRendererApplication } from '../../platform/application'
 import { platform } from '../../platform/desktop/platform'
-import { runSessionAttachmentRagMaintenancePass } from './maintenance'
+import { runSessionAttachmentRagMaintenancePass } from './clean-up-long-files'
 
 const ask = (id: string, ...attachmentIds: number[]): Message => ({
   id,

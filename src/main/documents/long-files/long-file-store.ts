@@ -2,15 +2,15 @@
 import { existsSync, statSync } from 'node:fs'
 import { join } from 'node:path'
 import type {
-  AttachmentDebugSnapshot,
-  AttachmentOwner,
-  AttachmentStatus,
-  CreateAttachmentRequest,
+  CreateLongFileRequest,
   IndexingStage,
+  LongFile,
+  LongFileDebugSnapshot,
+  LongFileOwner,
+  LongFileStatus,
   MaintenanceRequest,
   ParentBlock,
-  SessionAttachment,
-} from '../../../shared/session-attachments/requests'
+} from '../../../shared/long-files/requests'
 import type { Database, Databases } from '../../database/databases'
 import type { Row, Value } from '../../database/messages'
 import { skipOldIds } from '../../database/older-files'
@@ -27,9 +27,8 @@ declare module '../../database/messages' {
 }
 
 /** A canceled one is never shown; the worker deletes it. */
-export interface AttachmentRecord
-  extends Omit<SessionAttachment, 'availability' | 'indexStatus' | 'resumable' | 'status'> {
-  status: AttachmentStatus | 'canceled'
+export interface LongFileRecord extends Omit<LongFile, 'availability' | 'indexStatus' | 'resumable' | 'status'> {
+  status: LongFileStatus | 'canceled'
 }
 
 export interface IndexingProgress {
@@ -62,7 +61,7 @@ export interface ChunkMetadata extends Record<string, unknown> {
 
 const log = getLogger('session-attachment-rag:db')
 
-export class AttachmentStore {
+export class LongFileStore {
   readonly vectors: LibSQLVector
   private readonly recordsPath: string
   private readonly vectorsPath: string
@@ -95,7 +94,7 @@ export class AttachmentStore {
     await this.listIndexNames()
   }
 
-  async createSessionAttachment(attachment: CreateAttachmentRequest): Promise<number> {
+  async createSessionAttachment(attachment: CreateLongFileRequest): Promise<number> {
     const { rows } = await this.records.execute(
       `INSERT INTO session_attachment (session_id, message_id, attachment_storage_key, filename, mime_type, file_size,
          token_estimate, parser_type, status, indexing_stage)
@@ -114,12 +113,12 @@ export class AttachmentStore {
     return Number(rows[0]?.id)
   }
 
-  async getSessionAttachment(id: number): Promise<AttachmentRecord | undefined> {
+  async getSessionAttachment(id: number): Promise<LongFileRecord | undefined> {
     return (await this.listSessionAttachmentsByIds([id]))[0]
   }
 
   /** By id, so that a model reads them in the same order each time. */
-  listSessionAttachmentsByIds(ids: readonly number[]): Promise<AttachmentRecord[]> {
+  listSessionAttachmentsByIds(ids: readonly number[]): Promise<LongFileRecord[]> {
     return this.listAttachments('id IN (SELECT value FROM json_each(?)) ORDER BY id', [JSON.stringify(ids)])
   }
 
@@ -131,7 +130,7 @@ export class AttachmentStore {
     if (changes) log.info(`Marked ${changes} interrupted indexing attachments as failed`)
   }
 
-  listPendingSessionAttachments(limit = 10): Promise<AttachmentRecord[]> {
+  listPendingSessionAttachments(limit = 10): Promise<LongFileRecord[]> {
     return this.listAttachments("status = 'pending' ORDER BY created_at, id LIMIT ?", [limit])
   }
 
@@ -143,7 +142,7 @@ export class AttachmentStore {
   }
 
   /** A ready attachment with the same chunks, whose vectors are of use here too. */
-  async findTwin({ id, attachmentStorageKey, filename }: AttachmentRecord, embeddingModel: string) {
+  async findTwin({ id, attachmentStorageKey, filename }: LongFileRecord, embeddingModel: string) {
     const same = "status = 'ready' AND attachment_storage_key = ? AND filename = ? AND embedding_model = ? AND id <> ?"
     const [twin] = await this.listAttachments(`${same} LIMIT 1`, [attachmentStorageKey, filename, embeddingModel, id])
     return twin
@@ -206,13 +205,13 @@ export class AttachmentStore {
     throw new Error(isKnown ? 'Only failed session attachments can be retried' : `Session attachment ${id} not found`)
   }
 
-  async rebindSessionAttachment({ attachmentId, sessionId, messageId }: AttachmentOwner): Promise<void> {
+  async rebindSessionAttachment({ attachmentId, sessionId, messageId }: LongFileOwner): Promise<void> {
     this.bound.set(attachmentId, Date.now())
     await this.change(attachmentId, 'true', 'session_id = ?, message_id = ?', [sessionId, messageId])
   }
 
   /** Cuts the text up and stores the chunks; gives their number. */
-  replaceAttachmentParentsAndChunks({ id, filename, mimeType }: AttachmentRecord, textPath: string): Promise<number> {
+  replaceAttachmentParentsAndChunks({ id, filename, mimeType }: LongFileRecord, textPath: string): Promise<number> {
     return this.records.call('storeChunks', { attachmentId: id, filename, mimeType, textPath })
   }
 
@@ -270,7 +269,7 @@ export class AttachmentStore {
     }))
   }
 
-  async listOwners(): Promise<AttachmentOwner[]> {
+  async listOwners(): Promise<LongFileOwner[]> {
     const rows = await this.run('SELECT id, session_id, message_id FROM session_attachment ORDER BY id')
     return rows.map(toOwner)
   }
@@ -322,12 +321,12 @@ export class AttachmentStore {
   }
 
   async getSessionAttachmentDebugSnapshot(): Promise<
-    Omit<AttachmentDebugSnapshot, 'recentAttachments'> & { recentAttachments: AttachmentRecord[] }
+    Omit<LongFileDebugSnapshot, 'recentAttachments'> & { recentAttachments: LongFileRecord[] }
   > {
     const countRows = async (table: string) =>
       Number((await this.run(`SELECT count(*) AS count FROM ${table}`))[0]?.count ?? 0)
     const byStatus = await this.run('SELECT status, count(*) AS count FROM session_attachment GROUP BY status')
-    const count = (status: AttachmentStatus) => Number(byStatus.find(row => row.status === status)?.count ?? 0)
+    const count = (status: LongFileStatus) => Number(byStatus.find(row => row.status === status)?.count ?? 0)
     return {
       dbPath: this.recordsPath,
       dbSizeBytes: fileSize(this.recordsPath),
@@ -382,7 +381,7 @@ export class AttachmentStore {
     for (const { value } of left) await vectors.deleteIndex({ indexName: String(value) })
   }
 
-  private async listAttachments(condition: string, args: readonly Value[]): Promise<AttachmentRecord[]> {
+  private async listAttachments(condition: string, args: readonly Value[]): Promise<LongFileRecord[]> {
     const chunks = 'SELECT count(*) FROM session_attachment_chunk WHERE attachment_id = session_attachment.id'
     const rows = await this.run(`SELECT *, (${chunks}) AS chunk_count FROM session_attachment WHERE ${condition}`, args)
     return rows.map(mapRowToSessionAttachmentRecord)
@@ -413,13 +412,13 @@ const NOT_RUNNING = 'processing_started_at = NULL, completed_at = NULL'
 const text = (value: Row[string] | undefined) => (value ? String(value) : undefined)
 const time = (value: Row[string] | undefined) => (value ? parseSQLiteTimestamp(String(value)) : undefined)
 
-const toOwner = (row: Row): AttachmentOwner => ({
+const toOwner = (row: Row): LongFileOwner => ({
   attachmentId: Number(row.id),
   sessionId: String(row.session_id),
   messageId: String(row.message_id),
 })
 
-function mapRowToSessionAttachmentRecord(row: Row): AttachmentRecord {
+function mapRowToSessionAttachmentRecord(row: Row): LongFileRecord {
   return {
     id: Number(row.id),
     sessionId: String(row.session_id),
@@ -430,7 +429,7 @@ function mapRowToSessionAttachmentRecord(row: Row): AttachmentRecord {
     fileSize: Number(row.file_size),
     tokenEstimate: Number(row.token_estimate),
     parserType: text(row.parser_type),
-    status: row.status as AttachmentRecord['status'],
+    status: row.status as LongFileRecord['status'],
     indexingStage: text(row.indexing_stage) as IndexingStage | undefined,
     chunkCount: Number(row.chunk_count),
     totalChunks: Number(row.total_chunks),
