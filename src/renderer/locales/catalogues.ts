@@ -6,8 +6,10 @@
  */
 import de from './de.json?raw'
 import zhHans from './zh-Hans.json?raw'
+import zhHant from './zh-Hant.json?raw'
 
 export const catalogues: Readonly<Partial<Record<string, string>>> = {
   de,
   'zh-Hans': zhHans,
+  'zh-Hant': zhHant,
 }
