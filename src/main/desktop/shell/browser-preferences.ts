@@ -1,5 +1,6 @@
 import { existsSync, mkdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
+import { isRecord } from '../../../shared/records'
 
 interface Preferences {
   [name: string]: boolean | number | string | Preferences
@@ -49,8 +50,4 @@ function merge(found: object, wanted: Preferences): object {
     merged[name] = isRecord(value) ? merge(isRecord(before) ? before : {}, value) : value
   }
   return merged
-}
-
-function isRecord<Value>(value: Value): value is Value & object {
-  return typeof value === 'object' && value !== null && !Array.isArray(value)
 }

@@ -1,6 +1,7 @@
 // From what is stored to a valid settings record, whatever build wrote it and whatever has happened to it since.
-import { isPlainObject, mergeWith } from 'es-toolkit'
+import { mergeWith } from 'es-toolkit'
 import { z } from 'zod'
+import { isRecord } from '../../../shared/records'
 import { createDefaultSettings } from '../../../shared/settings/default-settings'
 import {
   createDefaultSkillSettings,
@@ -161,8 +162,4 @@ function keepUnreadableServer(server: unknown): unknown {
   const missing = transport.type === 'http' ? { url: '' } : transport.type === 'stdio' ? { args: [] } : {}
   if (Object.keys(missing).every(name => name in transport)) return server
   return { ...server, enabled: false, transport: { ...missing, ...transport } }
-}
-
-function isRecord(value: unknown): value is Record<string, unknown> {
-  return isPlainObject(value)
 }

@@ -2,10 +2,9 @@ import { copyMessage, type Message } from '../../../shared/session/message'
 import { supportsSessionGeneration } from '../../../shared/session/supports-generation'
 import { findMessage } from '../../core/session/lookup'
 import { countAnew, getMessageText } from '../../core/session/message-text'
-import { translate } from '../../locales/translate'
 import { rendererApplication } from '../../platform/application'
 import { getLogger } from '../../platform/logging/logger'
-import { toastActions, UNTIL_USED } from '../../platform/ui-state/toasts'
+import { tellUnsavedText } from '../../platform/ui-state/toasts'
 import { createNewFork, createSaveAndResendFork } from '../conversation/branches'
 import { modifyMessage } from '../conversation/change-messages'
 import { guardSessionAction } from '../conversation/session-guard'
@@ -53,11 +52,6 @@ async function saveEditWithoutResend(sessionId: string, edited: Message): Promis
     await modifyMessage(sessionId, edited, { refreshCounting: true })
   } catch (error) {
     log.warn('Failed to save the edited message after Save & Resend was aborted:', error)
-    const text = getMessageText(edited, false)
-    // The dialog has closed, and the text is nowhere else.
-    toastActions.add(translate('Your changes could not be saved.'), UNTIL_USED, {
-      label: translate('Copy'),
-      onClick: () => navigator.clipboard.writeText(text),
-    })
+    tellUnsavedText(getMessageText(edited, false))
   }
 }

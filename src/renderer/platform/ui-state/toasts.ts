@@ -1,3 +1,4 @@
+import { translate } from '../../locales/translate'
 import { type ToastAction, uiStore } from './ui-store'
 
 /** The duration of a notice that holds the only copy of something: it goes when its button has done its work. */
@@ -9,3 +10,11 @@ export const toastActions = {
     uiStore.getState().addToast(content, duration, action),
   remove: (id: string) => uiStore.getState().removeToast(id),
 }
+
+/** Where people can do something about it, the notice stays until they have. */
+export const tellUnsaved = (action?: ToastAction) =>
+  toastActions.add(translate('Your changes could not be saved.'), action && UNTIL_USED, action)
+
+/** The dialog in which they wrote has closed, and their text is nowhere else. */
+export const tellUnsavedText = (text: string) =>
+  tellUnsaved({ label: translate('Copy'), onClick: () => navigator.clipboard.writeText(text) })

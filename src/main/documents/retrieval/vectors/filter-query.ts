@@ -1,5 +1,5 @@
 import type { Value } from '../../../database/messages'
-import { isRecord, type MetadataFilter } from './filter-translator'
+import { hasConditions, type MetadataFilter } from './filter-translator'
 
 interface Condition {
   sql: string
@@ -13,7 +13,7 @@ export function buildFilterQuery(filter: MetadataFilter = {}): Condition {
 }
 
 const buildConditions = (filter: unknown) =>
-  isRecord(filter) ? Object.entries(filter).map(([key, value]) => buildCondition(key, value)) : []
+  hasConditions(filter) ? Object.entries(filter).map(([key, value]) => buildCondition(key, value)) : []
 
 function buildCondition(key: string, value: unknown): Condition {
   if (key === '$and' || key === '$or' || key === '$nor') return buildLogical(key, value)
@@ -31,7 +31,7 @@ function buildLogical(operator: '$and' | '$or' | '$nor', alternatives: unknown):
 }
 
 function compareField(field: string, value: unknown): Condition {
-  if (!isRecord(value)) return { sql: `${field} = ?`, values: [toValue(value)] }
+  if (!hasConditions(value)) return { sql: `${field} = ?`, values: [toValue(value)] }
   return wrap(join(compareAll(field, value), ' AND '))
 }
 
@@ -39,7 +39,7 @@ const compareAll = (field: string, operands: MetadataFilter) =>
   Object.entries(operands).map(([operator, operand]) => compare(field, operator, operand))
 
 function compare(field: string, operator: string, operand: unknown): Condition {
-  if (operator === '$not' && isRecord(operand)) return negate(join(compareAll(field, operand), ' AND '))
+  if (operator === '$not' && hasConditions(operand)) return negate(join(compareAll(field, operand), ' AND '))
   const build = Object.hasOwn(comparisons, operator) ? comparisons[operator] : undefined
   if (!build) throw new Error(`Invalid operator: ${operator}`)
   return build(field, operand)

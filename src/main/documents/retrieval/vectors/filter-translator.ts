@@ -1,4 +1,5 @@
 // Filters narrow a search by what is known of the texts: `{ tags: ['a', 'b'], 'page.number': { $gt: 5 } }`.
+import { isRecord } from '../../../../shared/records'
 
 export type MetadataFilter = Record<string, unknown>
 
@@ -12,8 +13,8 @@ const OPERATORS = new Set([
 
 const isOperator = (key: string) => key.startsWith('$')
 const isLogical = (key: string) => LOGICAL.includes(key)
-export const isRecord = (value: unknown): value is Record<string, unknown> =>
-  typeof value === 'object' && value !== null && !Array.isArray(value) && !(value instanceof Date)
+/** A time is compared as a value. */
+export const hasConditions = (value: unknown): value is MetadataFilter => isRecord(value) && !(value instanceof Date)
 
 /** Gives every field an operator and its full name. Fails with all that is wrong in the filter. */
 export function translateFilter(filter: MetadataFilter): MetadataFilter {
@@ -24,7 +25,7 @@ export function translateFilter(filter: MetadataFilter): MetadataFilter {
 
 function findProblems(node: unknown, path = ''): string[] {
   if (Array.isArray(node)) return node.flatMap(entry => findProblems(entry, path))
-  if (!isRecord(node)) return []
+  if (!hasConditions(node)) return []
   return Object.entries(node).flatMap(([key, value]) => {
     const place = join(path, key)
     if (!isOperator(key)) return findProblems(value, place)
@@ -32,7 +33,7 @@ function findProblems(node: unknown, path = ''): string[] {
     if (isLogical(key)) return findLogicalProblems(key, value, path)
     return [
       ...(path ? [] : [`Invalid top-level operator: ${key}`]),
-      ...(key === '$elemMatch' && !isRecord(value) ? ['$elemMatch requires an object with conditions'] : []),
+      ...(key === '$elemMatch' && !hasConditions(value) ? ['$elemMatch requires an object with conditions'] : []),
       ...findProblems(value, place),
     ]
   })
@@ -41,14 +42,14 @@ function findProblems(node: unknown, path = ''): string[] {
 function findLogicalProblems(key: string, value: unknown, path: string): string[] {
   const place = join(path, key)
   if (key === '$not') {
-    if (!isRecord(value)) return ['$not operator requires an object']
+    if (!hasConditions(value)) return ['$not operator requires an object']
     return Object.keys(value).length ? [] : ['$not operator cannot be empty']
   }
   if (path && !isLogical(path.split('.').at(-1) ?? '')) {
     return [`Logical operator ${key} cannot be used at field level: ${place}`]
   }
   const isDirect = (entry: unknown) => {
-    const [name = '', ...others] = isRecord(entry) ? Object.keys(entry) : []
+    const [name = '', ...others] = hasConditions(entry) ? Object.keys(entry) : []
     return !others.length && isOperator(name) && !isLogical(name)
   }
   if (!Array.isArray(value) || !value.some(isDirect)) return findProblems(value, place)
@@ -63,7 +64,7 @@ function translateRecord(node: MetadataFilter, path = ''): MetadataFilter {
     const place = join(path, key)
     if (value instanceof RegExp) throw new Error('Direct regex pattern format is not supported in LibSQL')
     if (Array.isArray(value)) return [[place, { $in: value.map(toComparable) }]]
-    if (!isRecord(value)) return [[place, { $eq: toComparable(value) }]]
+    if (!hasConditions(value)) return [[place, { $eq: toComparable(value) }]]
     if (Object.keys(value).some(isOperator)) return [[place, translateRecord(value)]]
     return Object.entries(translateRecord(value, place))
   })
@@ -72,7 +73,7 @@ function translateRecord(node: MetadataFilter, path = ''): MetadataFilter {
 
 function translateLogical(value: unknown): unknown {
   if (Array.isArray(value)) return value.map(translateLogical)
-  return isRecord(value) ? translateRecord(value) : value
+  return hasConditions(value) ? translateRecord(value) : value
 }
 
 function translateOperand(operator: string, value: unknown): unknown {

@@ -3,10 +3,10 @@ import { useQuery } from '@tanstack/react-query'
 import { useParams } from '@tanstack/react-router'
 import { useSetAtom } from 'jotai'
 import { useCallback, useEffect, useMemo, useRef, useState } from 'react'
-import type { Session } from '../../../../shared/session/session'
 import { clearSessionActivity } from '../../../engine/actions/session-activity'
 import { useTranslate } from '../../../locales/translate'
 import { rendererApplication } from '../../../platform/application'
+import { useSessionPart } from '../../../platform/session-cache/use-session-part'
 import { currentSessionIdAtom } from '../../../platform/ui-state/current-session'
 import { navigate } from '../../../platform/ui-state/navigation'
 import { sessionStartupRecovery } from '../../../platform/ui-state/session-startup-recovery'
@@ -44,7 +44,8 @@ export function SessionPage() {
 /** Its messages, and below them the box to write in. */
 function Conversation({ sessionId }: { sessionId: string }) {
   // Only what these parts need is read: a reply that grows redraws nothing here.
-  const { data: name, error, refetch } = useSessionPart(sessionId, session => session?.name ?? null)
+  const query = rendererApplication.sessionQueryBridge.queries.session(sessionId)
+  const { data: name, error, refetch } = useQuery({ ...query, select: session => session?.name ?? null })
   useSessionStartupGuard(sessionId, name !== undefined)
   const storageFailure = useSessionStartupQueryFailure(sessionId, name === undefined && error)
   useOpenedSession(sessionId, typeof name === 'string')
@@ -161,15 +162,9 @@ function useOpenedSession(sessionId: string, isThere: boolean): void {
     clearSessionActivity(sessionId)
   }, [sessionId, isThere, setCurrentSessionId])
 
-  const { data: settings } = useSessionPart(sessionId, session =>
-    session?.type === 'picture' ? undefined : session?.settings,
-  )
+  const settings = useSessionPart(sessionId, session => (session.type === 'picture' ? undefined : session.settings))
   const { provider, modelId } = settings ?? {}
   useEffect(() => {
     if (provider && modelId) rendererApplication.lastUsedModelStore.getState().setChatModel(provider, modelId)
   }, [provider, modelId])
-}
-
-function useSessionPart<Part>(sessionId: string, select: (session: Session | null) => Part) {
-  return useQuery({ ...rendererApplication.sessionQueryBridge.queries.session(sessionId), select })
 }

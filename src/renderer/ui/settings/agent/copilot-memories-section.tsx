@@ -6,7 +6,7 @@ import { useMyCopilots } from '../../../agent/copilots/my-copilots'
 import { clearCopilotMemories, copilotScope, listAllCopilotMemories } from '../../../agent/memory/memories'
 import { useTranslate } from '../../../locales/translate'
 import { getLogger } from '../../../platform/logging/logger'
-import { toastActions } from '../../../platform/ui-state/toasts'
+import { tellUnsaved } from '../../../platform/ui-state/toasts'
 import { PopoverConfirm } from '../../render/components/popover-confirm'
 import { MemoryCount, MemoryList } from './memory-list'
 
@@ -36,7 +36,7 @@ export function CopilotMemoriesSection() {
       change(copilotId, () => [])
     } catch (error) {
       log.error('The memories of a copilot could not be deleted:', error)
-      toastActions.add(t('Your changes could not be saved.'))
+      tellUnsaved()
     }
   }
   const shown = [...lists]

@@ -5,7 +5,7 @@ import { deleteMemoryForScope, type MemoryScope } from '../../../agent/memory/me
 import { useTranslate } from '../../../locales/translate'
 import { getLogger } from '../../../platform/logging/logger'
 import { useLanguage } from '../../../platform/settings/current-settings'
-import { toastActions } from '../../../platform/ui-state/toasts'
+import { tellUnsaved } from '../../../platform/ui-state/toasts'
 import { ExactText } from '../../render/components/exact-text'
 
 const log = getLogger('memories')
@@ -27,7 +27,7 @@ export function MemoryList({ scope, entries, onDeleted }: MemoryListProps) {
       onDeleted(id)
     } catch (error) {
       log.error('A memory could not be deleted:', error)
-      toastActions.add(t('Your changes could not be saved.'))
+      tellUnsaved()
     }
   }
   return (

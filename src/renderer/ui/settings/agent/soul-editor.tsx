@@ -10,7 +10,7 @@ import {
 } from '../../../agent/memory/soul'
 import { translate, useTranslate } from '../../../locales/translate'
 import { getLogger } from '../../../platform/logging/logger'
-import { toastActions } from '../../../platform/ui-state/toasts'
+import { tellUnsaved, toastActions } from '../../../platform/ui-state/toasts'
 import { AppTooltip } from '../../render/components/app-tooltip'
 import { confirmDiscard } from '../../render/components/dialogs/confirm-discard'
 import { openDialog } from '../../render/components/dialogs/dialogs'
@@ -72,7 +72,7 @@ export function SoulEditor() {
       toastActions.add(t('Saved. Running agent sessions keep their snapshot; new sessions use the updated Soul.'))
     } catch (error) {
       log.error('The soul could not be saved:', error)
-      toastActions.add(t('Your changes could not be saved.'))
+      tellUnsaved()
     } finally {
       setSaving(false)
     }

@@ -10,7 +10,7 @@ import { translate, useTranslate } from '../../../locales/translate'
 import { trackingEvent } from '../../../platform/analytics/tracking-event'
 import { rendererApplication } from '../../../platform/application'
 import { getLogger } from '../../../platform/logging/logger'
-import { toastActions, UNTIL_USED } from '../../../platform/ui-state/toasts'
+import { tellUnsaved, toastActions } from '../../../platform/ui-state/toasts'
 import { confirmDiscard } from '../../render/components/dialogs/confirm-discard'
 import { EditDialog } from '../../render/components/dialogs/edit-dialog'
 import { createFreshDialog } from '../../render/components/dialogs/fresh-dialog'
@@ -142,7 +142,6 @@ async function store(sessionId: string, edits: SessionEdits): Promise<void> {
       toastActions.add(translate('Conversation not found'))
       return
     }
-    const retry = { label: translate('Retry'), onClick: () => store(sessionId, edits) }
-    toastActions.add(translate('Your changes could not be saved.'), UNTIL_USED, retry)
+    tellUnsaved({ label: translate('Retry'), onClick: () => store(sessionId, edits) })
   }
 }

@@ -1,9 +1,8 @@
 // What people do with a copilot that they have.
 import type { Copilot } from '../../../agent/copilots/copilot'
 import { addOrUpdateMyCopilot, removeMyCopilot } from '../../../agent/copilots/my-copilots'
-import { translate } from '../../../locales/translate'
 import { getLogger } from '../../../platform/logging/logger'
-import { toastActions } from '../../../platform/ui-state/toasts'
+import { tellUnsaved } from '../../../platform/ui-state/toasts'
 import { openDialog } from '../../render/components/dialogs/dialogs'
 import './copilot-settings' // There by the time that somebody opens it, who may write at once.
 
@@ -24,6 +23,6 @@ async function tellFailure(change: Promise<void>): Promise<void> {
     await change
   } catch (error) {
     log.error('A copilot could not be changed:', error)
-    toastActions.add(translate('Your changes could not be saved.'))
+    tellUnsaved()
   }
 }

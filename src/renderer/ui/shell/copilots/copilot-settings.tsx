@@ -9,7 +9,7 @@ import { disableCopilotMemory, enableCopilotMemory, useCopilotMemory } from '../
 import { useTranslate } from '../../../locales/translate'
 import { trackingEvent } from '../../../platform/analytics/tracking-event'
 import { getLogger } from '../../../platform/logging/logger'
-import { toastActions } from '../../../platform/ui-state/toasts'
+import { tellUnsaved } from '../../../platform/ui-state/toasts'
 import { CopilotFace } from '../../chat/home/copilot-face'
 import { EditDialog } from '../../render/components/dialogs/edit-dialog'
 import { createFreshDialog } from '../../render/components/dialogs/fresh-dialog'
@@ -83,7 +83,7 @@ export const CopilotSettings = createFreshDialog(({ copilot, mode = 'create', on
       await (memory.isOn ? enableCopilotMemory({ id: saved.id, name }) : disableCopilotMemory(saved.id))
     } catch (error) {
       log.error('A copilot could not be saved:', error)
-      toastActions.add(t('Your changes could not be saved.'))
+      tellUnsaved()
       setSaving(false)
       return
     }

@@ -11,7 +11,7 @@ import { saveAndResendMessage } from '../../../../engine/sending/save-and-resend
 import { translate, useTranslate } from '../../../../locales/translate'
 import { rendererApplication } from '../../../../platform/application'
 import { getLogger } from '../../../../platform/logging/logger'
-import { toastActions, UNTIL_USED } from '../../../../platform/ui-state/toasts'
+import { tellUnsavedText, toastActions } from '../../../../platform/ui-state/toasts'
 import { confirmDiscard } from '../../../render/components/dialogs/confirm-discard'
 import { registerDialog } from '../../../render/components/dialogs/dialogs'
 import { EditDialog } from '../../../render/components/dialogs/edit-dialog'
@@ -147,7 +147,6 @@ async function findEditable(
   return undefined
 }
 
-/** The dialog has closed by now, and what was typed is nowhere else. */
 async function storeEdit(sessionId: string, messageId: string, edit: MessageEdit): Promise<void> {
   try {
     await rendererApplication.sessions.updateMessage(sessionId, messageId, stored => {
@@ -156,10 +155,6 @@ async function storeEdit(sessionId: string, messageId: string, edit: MessageEdit
     })
   } catch (error) {
     log.error('The edited message could not be saved:', error)
-    const text = [...edit.texts.values()].join('\n')
-    toastActions.add(translate('Your changes could not be saved.'), UNTIL_USED, {
-      label: translate('Copy'),
-      onClick: () => navigator.clipboard.writeText(text),
-    })
+    tellUnsavedText([...edit.texts.values()].join('\n'))
   }
 }
