@@ -30,7 +30,9 @@ import {
   sessionStopOperationKey,
   startGenerationStop,
 } from '../platform/generation-stop/stop-operations'
+import { storage } from '../platform/storage'
 import { currentSessionIdAtom } from '../platform/ui-state/current-session'
+import { recallLatestEntries } from '../platform/ui-state/kept-twice'
 import { focusMessageInput, messageInputID, shouldAutoFocusMessageInput } from '../platform/ui-state/message-input'
 import { registerNavigation } from '../platform/ui-state/navigation'
 import { uiStore } from '../platform/ui-state/ui-store'
@@ -253,6 +255,23 @@ test('a request of an earlier run that people have settled does not come back wh
   sessionQueryBridge.discardSessionCache(id)
   generationRuntime.clear('other')
   expect(isSessionWaiting(id)).toBe(false)
+})
+
+test('a request that people have settled right before a crash is not asked for afterwards', async () => {
+  const { sessionQueryBridge, generationRuntime } = rendererApplication
+  localStorage.removeItem('waiting-sessions')
+  rememberWaitingSessions()
+  generationRuntime.start('asks', 'a1')
+  generationRuntime.setPhase('asks', 'a1', 'paused')
+  const onDisk = { ...localStorage }
+  generationRuntime.clear('asks')
+  await storage.flush()
+  localStorage.clear()
+  Object.assign(localStorage, onDisk)
+  await recallLatestEntries()
+  rememberWaitingSessions()
+  sessionQueryBridge.discardSessionCache('asks')
+  expect(isSessionWaiting('asks')).toBe(false)
 })
 
 test.each([

@@ -3,7 +3,8 @@ import { isEqual } from 'es-toolkit'
 import { z } from 'zod'
 import { hasPendingPauseInteraction } from '../../core/pauses/pending-interactions'
 import { rendererApplication } from '../../platform/application'
-import { keepLocally, readLocally } from '../../platform/ui-state/local-storage'
+import { keepTwice } from '../../platform/ui-state/kept-twice'
+import { readLocally } from '../../platform/ui-state/local-storage'
 
 const KEY = 'waiting-sessions'
 
@@ -21,7 +22,7 @@ export function rememberWaitingSessions(): void {
     const found = [...new Set([...left, ...paused])].filter(isSessionWaiting)
     if (isEqual(found, waiting)) return
     waiting = found
-    keepLocally(KEY, waiting)
+    keepTwice(KEY, JSON.stringify(waiting))
   })
 }
 
