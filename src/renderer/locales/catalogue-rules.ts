@@ -51,7 +51,7 @@ const commonRules: Rules<(original: string, text: string) => boolean> = {
 
 const NAMES = [
   'Parlane',
-  'ParlaneAI',
+  '(?:ParlaneAI|AI Parlane)',
   'Loftwell',
   'Nelby',
   'OpenAI',
@@ -128,7 +128,7 @@ const languageRules = {
     'blank before a mark': without(/(?<![ \u00a0])[!?;]/, /(?<! )(?<!\bex):(?!\/)/),
     marks: text => without(/«(?![ \u00a0])|(?<![ \u00a0])»|[“”„]/)(text) && hasOneApostrophe(text),
     AI: without(/\bIA\b/),
-    address: without(/(?<!\p{L})(?:tu|toi|ton|ta|tes)(?!\p{L})/iu),
+    address: without(/(?<!\p{L})(?:tu|toi|ton(?= (?!et ))|ta|tes)(?!\p{L})/iu),
   },
   'it-IT': {
     'blank before a mark': without(/ [!?:;]/),

@@ -5,11 +5,13 @@
  * Each is text until its language is chosen: a start reads one of them, not all.
  */
 import de from './de.json?raw'
+import fr from './fr.json?raw'
 import zhHans from './zh-Hans.json?raw'
 import zhHant from './zh-Hant.json?raw'
 
 export const catalogues: Readonly<Partial<Record<string, string>>> = {
   de,
+  fr,
   'zh-Hans': zhHans,
   'zh-Hant': zhHant,
 }
