@@ -1,4 +1,4 @@
-// Indexes one long file, and goes on with it whenever that failed. attachments.soak.ts starts it, and kills it or its
+// Indexes one long file, and goes on with it whenever that failed. long-files.soak.ts starts it, and kills it or its
 // database process.
 import { writeSync } from 'node:fs'
 import { setTimeout as wait } from 'node:timers/promises'

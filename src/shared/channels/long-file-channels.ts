@@ -28,7 +28,7 @@ export const longFileChannels = {
   'session-attachment-rag:delete-message-attachments': channel<(messageId: string) => number[]>(),
   'session-attachment-rag:delete-session-attachments': channel<(sessionId: string) => number[]>(),
   'session-attachment-rag:cleanup-orphans': channel<(live: LiveOwners) => number[]>(),
-  /** Every attachment with its message, so that only their chats need to be read before maintenance. */
+  /** Every long file with its message, so that only their chats need to be read before maintenance. */
   'session-attachment-rag:list-owners': channel<() => LongFileOwner[]>(),
   'session-attachment-rag:run-maintenance': channel<(request: MaintenanceRequest) => MaintenanceResult>(),
   /** The best places of all files that are ready, the best first. */

@@ -32,9 +32,9 @@ export const LiveOwnersSchema = z.object({
 export type LiveOwners = z.input<typeof LiveOwnersSchema>
 
 export const MaintenanceRequestSchema = LiveOwnersSchema.extend({
-  /** Messages that still name an attachment, whoever owned it before. */
+  /** Messages that still name a long file, whoever owned it before. */
   attachmentReferences: z.array(LongFileOwnerSchema).optional(),
-  /** When the page began to look for them, in milliseconds: attachments that were made later are left alone. */
+  /** When the page began to look for them, in milliseconds: files that were made later are left alone. */
   scanStartedAt: z.number().optional(),
 })
 export type MaintenanceRequest = z.input<typeof MaintenanceRequestSchema>

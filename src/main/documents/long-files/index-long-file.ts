@@ -38,14 +38,14 @@ class SessionAttachmentEmbeddingDimensionMismatchError extends Error {
   }
 }
 
-/** Leaves the attachment with all its vectors. Who calls it marks it as ready, or as failed. */
+/** Leaves the file with all its vectors. Who calls it marks it as ready, or as failed. */
 export async function processAttachment(id: number, dependencies: WorkerDependencies, signal: AbortSignal) {
   const { store } = dependencies
-  const attachment = await ensureAttachmentNotCanceled(store, id)
+  const file = await ensureAttachmentNotCanceled(store, id)
   const resolution = await dependencies.resolveEmbeddingProvider()
-  const run = new IndexingRun(attachment, resolution, dependencies, signal)
-  if (await isSessionAttachmentCheckpointResumable(store, attachment, resolution.modelString)) {
-    const { embeddedChunks, totalChunks } = attachment
+  const run = new IndexingRun(file, resolution, dependencies, signal)
+  if (await isSessionAttachmentCheckpointResumable(store, file, resolution.modelString)) {
+    const { embeddedChunks, totalChunks } = file
     log.info(
       `Continuing attachment indexing: attachmentId=${id}, embeddedChunks=${embeddedChunks}, totalChunks=${totalChunks}`,
     )
@@ -72,31 +72,31 @@ export async function isSessionAttachmentCheckpointResumable(
   return index !== undefined && index.count >= embeddedChunks
 }
 
-/** Gives the attachment as it is now. */
+/** Gives the file as it is now. */
 async function ensureAttachmentNotCanceled(store: LongFileStore, id: number): Promise<LongFileRecord> {
-  const attachment = await store.getSessionAttachment(id)
-  if (!attachment || attachment.status === 'canceled') throw new SessionAttachmentCanceledError(id)
-  return attachment
+  const file = await store.getSessionAttachment(id)
+  if (!file || file.status === 'canceled') throw new SessionAttachmentCanceledError(id)
+  return file
 }
 
 class IndexingRun {
   private readonly id: number
   private readonly indexName: string
-  /** A ready attachment with the same text: nobody pays twice for its vectors. */
+  /** A ready file with the same text: nobody pays twice for its vectors. */
   private twin?: Promise<LongFileRecord | undefined>
 
   constructor(
-    private readonly attachment: LongFileRecord,
+    private readonly file: LongFileRecord,
     private readonly resolution: EmbeddingResolution,
     private readonly dependencies: WorkerDependencies,
     private readonly signal: AbortSignal,
   ) {
-    this.id = attachment.id
-    this.indexName = indexOf(attachment.id)
+    this.id = file.id
+    this.indexName = indexOf(file.id)
   }
 
   async continue(): Promise<void> {
-    const { embeddedChunks, totalChunks, embeddingDimension = 0 } = this.attachment
+    const { embeddedChunks, totalChunks, embeddingDimension = 0 } = this.file
     await this.noteProgress({ totalChunks, embeddedChunks })
     await this.embedAttachmentChunks(embeddedChunks, totalChunks, embeddingDimension)
   }
@@ -105,8 +105,8 @@ class IndexingRun {
     const { store, findContent } = this.dependencies
     await store.vectors.deleteIndex({ indexName: this.indexName })
     await store.resetSessionAttachmentIndexingCheckpoint(this.id)
-    const textPath = await findContent(this.attachment.attachmentStorageKey)
-    const totalChunks = await store.replaceAttachmentParentsAndChunks(this.attachment, textPath)
+    const textPath = await findContent(this.file.attachmentStorageKey)
+    const totalChunks = await store.replaceAttachmentParentsAndChunks(this.file, textPath)
     if (!totalChunks) throw new Error('Attachment did not produce any retrievable chunks')
     await this.noteProgress({ totalChunks, embeddedChunks: 0 })
 
@@ -151,7 +151,7 @@ class IndexingRun {
   private async getVectors(chunks: readonly StoredChunk[], dimension?: number): Promise<Vector[]> {
     if (!chunks.length) return []
     const { store } = this.dependencies
-    this.twin ??= store.findTwin(this.attachment, this.resolution.modelString)
+    this.twin ??= store.findTwin(this.file, this.resolution.modelString)
     const twin = await this.twin
     const copied = twin && (await store.readVectors(twin.id, chunks).catch(() => undefined)) // it may be deleted by now
     if (copied) return copied
@@ -164,7 +164,7 @@ class IndexingRun {
 
   /** What a search gives back. */
   private toMetadata({ parentId, sectionPath, chunkOrder, embeddedText, rawText }: StoredChunk): ChunkMetadata {
-    const { id, filename } = this.attachment
+    const { id, filename } = this.file
     return { attachmentId: id, parentId, filename, sectionPath, chunkOrder, text: embeddedText, rawText }
   }
 

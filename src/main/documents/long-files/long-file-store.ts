@@ -67,7 +67,7 @@ export class LongFileStore {
   private readonly vectorsPath: string
   private readonly records: Database
   private readonly vectorFile: Database
-  /** When attachments were given to another message. */
+  /** When files were given to another message. */
   private readonly bound = new Map<number, number>()
 
   constructor(databases: Databases, userData: string) {
@@ -94,20 +94,20 @@ export class LongFileStore {
     await this.listIndexNames()
   }
 
-  async createSessionAttachment(attachment: CreateLongFileRequest): Promise<number> {
+  async createSessionAttachment(file: CreateLongFileRequest): Promise<number> {
     const { rows } = await this.records.execute(
       `INSERT INTO session_attachment (session_id, message_id, attachment_storage_key, filename, mime_type, file_size,
          token_estimate, parser_type, status, indexing_stage)
        VALUES (?, ?, ?, ?, ?, ?, ?, ?, 'pending', 'queued') RETURNING id`,
       [
-        attachment.sessionId,
-        attachment.messageId,
-        attachment.attachmentStorageKey,
-        attachment.filename,
-        attachment.mimeType,
-        attachment.fileSize,
-        attachment.tokenEstimate,
-        attachment.parserType,
+        file.sessionId,
+        file.messageId,
+        file.attachmentStorageKey,
+        file.filename,
+        file.mimeType,
+        file.fileSize,
+        file.tokenEstimate,
+        file.parserType,
       ],
     )
     return Number(rows[0]?.id)
@@ -141,7 +141,7 @@ export class LongFileStore {
     return canceled.length
   }
 
-  /** A ready attachment with the same chunks, whose vectors are of use here too. */
+  /** A ready file with the same chunks, whose vectors are of use here too. */
   async findTwin({ id, attachmentStorageKey, filename }: LongFileRecord, embeddingModel: string) {
     const same = "status = 'ready' AND attachment_storage_key = ? AND filename = ? AND embedding_model = ? AND id <> ?"
     const [twin] = await this.listAttachments(`${same} LIMIT 1`, [attachmentStorageKey, filename, embeddingModel, id])
@@ -230,7 +230,7 @@ export class LongFileStore {
     }))
   }
 
-  /** The vectors that another attachment has for the same texts; nothing unless it has all. */
+  /** The vectors that another file has for the same texts; nothing unless it has all. */
   async readVectors(attachmentId: number, chunks: readonly StoredChunk[]): Promise<Float32Array[] | undefined> {
     const name = indexOf(attachmentId)
     const { rows } = await this.vectorFile.execute(
@@ -306,7 +306,7 @@ export class LongFileStore {
     return ids.length
   }
 
-  /** Gives attachments whose message is gone to one that names them, and deletes the others. */
+  /** Gives files whose message is gone to one that names them, and deletes the others. */
   async cleanupOrphanAttachments({ scanStartedAt = Infinity, ...live }: MaintenanceRequest): Promise<number[]> {
     const rows = await this.run('SELECT id, session_id, message_id, created_at FROM session_attachment ORDER BY id')
     // The page may not have seen the message of those that were made or given away while it looked.

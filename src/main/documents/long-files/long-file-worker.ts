@@ -42,9 +42,9 @@ export class LongFileWorker {
     await store.cleanupInterruptedIndexingAttachments()
     const purged = await store.purgeCanceledSessionAttachments(20)
     const pending = await store.listPendingSessionAttachments(5)
-    for (const attachment of pending) {
+    for (const file of pending) {
       this.loop.signal.throwIfAborted()
-      if (await store.markSessionAttachmentIndexing(attachment.id)) await this.index(attachment) // or it was canceled
+      if (await store.markSessionAttachmentIndexing(file.id)) await this.index(file) // or it was canceled
     }
     return purged + pending.length > 0
   }
@@ -57,8 +57,8 @@ export class LongFileWorker {
       if (!(await store.markSessionAttachmentReady(id))) throw new Error(`Failed to mark attachment ${id} ready`)
     } catch (error) {
       this.loop.signal.throwIfAborted()
-      const attachment = await store.getSessionAttachment(id)
-      if (!attachment || attachment.status === 'canceled') return await store.deleteAttachmentGraphsBatch([id])
+      const file = await store.getSessionAttachment(id)
+      if (!file || file.status === 'canceled') return await store.deleteAttachmentGraphsBatch([id])
       log.error(`Failed to process attachment ${id} (${filename}):`, error)
       await store.markSessionAttachmentFailed(id, await describeModelFailure(error))
     } finally {

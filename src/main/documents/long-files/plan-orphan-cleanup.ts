@@ -1,8 +1,8 @@
 import type { LongFileOwner, MaintenanceRequest } from '../../../shared/long-files/requests'
 
-/** What becomes of attachments: those whose message is gone go to the first live one that names them, or are deleted. */
+/** What becomes of long files: those whose message is gone go to the first live one that names them, or are deleted. */
 export function planOrphanCleanup(
-  attachments: readonly LongFileOwner[],
+  files: readonly LongFileOwner[],
   { sessionIds, messageIds, attachmentReferences = [] }: MaintenanceRequest,
 ): { repairs: LongFileOwner[]; deleteIds: number[] } {
   const sessions = new Set(sessionIds)
@@ -12,7 +12,7 @@ export function planOrphanCleanup(
   for (const reference of attachmentReferences) {
     if (!heirs.has(reference.attachmentId) && isLive(reference)) heirs.set(reference.attachmentId, reference)
   }
-  const orphans = attachments.filter(attachment => !isLive(attachment))
+  const orphans = files.filter(file => !isLive(file))
   return {
     repairs: orphans.flatMap(({ attachmentId }) => heirs.get(attachmentId) ?? []),
     deleteIds: orphans.filter(({ attachmentId }) => !heirs.has(attachmentId)).map(({ attachmentId }) => attachmentId),

@@ -30,8 +30,8 @@ export async function searchLongFiles(
   if (!query.trim() || !ids.length) return []
   const { recallTopK, finalTopK, rerankModel } = normalizeQueryPlan(plan)
   log.debug(`Query: attachments=${ids}, query=${summarizeQuery(query)}, recall=${recallTopK}, final=${finalTopK}`)
-  const attachments = await parts.store.listSessionAttachmentsByIds(ids)
-  const ready = attachments.filter(({ status }) => status === 'ready')
+  const files = await parts.store.listSessionAttachmentsByIds(ids)
+  const ready = files.filter(({ status }) => status === 'ready')
   if (!ready.length) return []
   const found = await searchAll(ready, query, recallTopK, parts)
   const ranked = rerankModel && found.length ? await rerankHits(found, query, rerankModel, recallTopK, parts) : found

@@ -1,7 +1,7 @@
 import { copyMessagesWithMapping, type Message } from '../../../shared/session/message'
 import type { CompactionPoint, MessageFork, Session } from '../../../shared/session/session'
 import { changeItems } from '../change-items'
-import { withoutIndexes } from './attachment-ownership'
+import { withoutIndexes } from './long-file-owners'
 import { getFork } from './reachable-messages'
 
 type Conversation = Pick<Session, 'messages' | 'threads' | 'messageForksHash' | 'compactionPoints'>

@@ -2,7 +2,7 @@
 
 import type { LongFileOwner, MaintenanceRequest, MaintenanceResult } from '../../../shared/long-files/requests'
 import type { MessageFile } from '../../../shared/session/message'
-import { collectAttachmentOwnershipClaims } from '../../core/session/attachment-ownership'
+import { collectAttachmentOwnershipClaims } from '../../core/session/long-file-owners'
 import { getReachableSessionMessages } from '../../core/session/reachable-messages'
 import { rendererApplication } from '../../platform/application'
 import { platform } from '../../platform/desktop/platform'

@@ -6,7 +6,7 @@ import type { LongFile, LongFileOwner } from '../../../shared/long-files/request
 import type { Message, MessageFile } from '../../../shared/session/message'
 import type { Session } from '../../../shared/session/session'
 import { changeItems } from '../../core/change-items'
-import { type FileState, INDEX_STATE, planAttachmentOwnershipTransfers } from '../../core/session/attachment-ownership'
+import { type FileState, INDEX_STATE, planAttachmentOwnershipTransfers } from '../../core/session/long-file-owners'
 import { getReachableSessionMessages } from '../../core/session/reachable-messages'
 import { applyMessageUpdate } from '../../core/session/update-message'
 import { rendererApplication } from '../../platform/application'

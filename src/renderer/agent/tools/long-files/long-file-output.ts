@@ -5,13 +5,13 @@ import { formatArrayOutput, joinLines, labelled } from '../output/model-output'
 type Item = Record<string, unknown>
 
 export const formatAttachments = (output: unknown) =>
-  formatArrayOutput(output, (attachment, index) =>
+  formatArrayOutput(output, (file, index) =>
     joinLines([
       `Attachment ${index + 1}`,
-      `Name: ${stringField(attachment, 'filename') || `Attachment ${index + 1}`}`,
-      labelled('ID', numberField(attachment, 'id')),
-      labelled('Status', stringField(attachment, 'status') || stringField(attachment, 'indexStatus')),
-      labelled('Chunks', numberField(attachment, 'chunkCount') ?? numberField(attachment, 'totalChunks')),
+      `Name: ${stringField(file, 'filename') || `Attachment ${index + 1}`}`,
+      labelled('ID', numberField(file, 'id')),
+      labelled('Status', stringField(file, 'status') || stringField(file, 'indexStatus')),
+      labelled('Chunks', numberField(file, 'chunkCount') ?? numberField(file, 'totalChunks')),
     ]),
   )
 

@@ -89,10 +89,10 @@ export async function getToolSet(
   }
 }
 
-function describeLongFiles(attachments: readonly LongFile[]): string {
-  const ready = attachments.filter(({ status }) => status === 'ready')
-  const running = attachments.filter(({ status }) => status === 'pending' || status === 'indexing')
-  const failed = attachments.filter(({ status }) => status === 'failed')
+function describeLongFiles(files: readonly LongFile[]): string {
+  const ready = files.filter(({ status }) => status === 'ready')
+  const running = files.filter(({ status }) => status === 'pending' || status === 'indexing')
+  const failed = files.filter(({ status }) => status === 'failed')
   const name = ({ filename }: LongFile) => `- "${filename}"`
   const section = (title: string, lines: string[]) => (lines.length > 0 ? `\n### ${title}\n${lines.join('\n')}\n` : '')
   return `

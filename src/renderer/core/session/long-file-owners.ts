@@ -23,7 +23,7 @@ export interface AttachmentOwnershipTransfer {
 }
 
 /**
- * An indexed attachment belongs to one message and is deleted with it. Gives those of the removed messages to the first
+ * A long file belongs to one message and is deleted with it. Gives those of the removed messages to the first
  * remaining message that refers to them too.
  */
 export function planAttachmentOwnershipTransfers(
@@ -43,7 +43,7 @@ export function planAttachmentOwnershipTransfers(
   return transfers
 }
 
-/** Each attachment that the messages name, with the first one that does. */
+/** Each long file that the messages name, with the first one that does. */
 export function collectAttachmentOwnershipClaims(sessionId: string, messages: readonly Message[]): LongFileOwner[] {
   const claims = new Map<number, LongFileOwner>()
   for (const message of messages) {
