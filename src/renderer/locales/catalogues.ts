@@ -6,12 +6,14 @@
  */
 import de from './de.json?raw'
 import fr from './fr.json?raw'
+import ja from './ja.json?raw'
 import zhHans from './zh-Hans.json?raw'
 import zhHant from './zh-Hant.json?raw'
 
 export const catalogues: Readonly<Partial<Record<string, string>>> = {
   de,
   fr,
+  ja,
   'zh-Hans': zhHans,
   'zh-Hant': zhHant,
 }
