@@ -7,6 +7,7 @@ import type { ChatStreamPart } from '../../shared/models/call/model-call'
 import { createMessage } from '../../shared/session/message'
 import { getMessageText } from '../core/session/message-text'
 import { copyAndSwitchSession, deleteSession } from '../engine/actions/session-list'
+import { chooseWebBrowsing } from '../engine/actions/web-browsing'
 import { enqueueUserMessage } from '../engine/queue/deliver-messages'
 import { readStoredQueues } from '../engine/queue/stored-queues'
 import { submitNewUserMessage } from '../engine/sending/send-message'
@@ -208,6 +209,17 @@ test('a copy of a chat is there whole, or nothing of it', async () => {
     expect([notices, copies.length]).toEqual(copies.length ? [[], 1] : [[expect.stringMatching(FULL)], 0])
     if (copies.length === 0) await expect.poll(() => [...folders]).toEqual([])
     for (const copyId of copies) expect(await openChats().meta.getById(copyId)).toMatchObject({ name: 'Plans' })
+  })
+})
+
+test('what people choose for a chat is stored, or it is told and goes along with the next change', async () => {
+  await whileEachWriteFails(async attempt => {
+    const { id } = await createChat()
+    await application.sessionQueryBridge.getSession(id)
+    const choose = runAction(() => chooseWebBrowsing(id, true))
+    const notices = await readNotices(() => attempt(async () => choose()))
+    if (notices.length > 0) await application.sessions.updateSession(id, { name: 'Later' })
+    expect((await openChats().getSession(id))?.settings).toMatchObject({ webBrowsing: true })
   })
 })
 

@@ -21,6 +21,7 @@ import {
   reorderSessions,
 } from '../engine/actions/session-list'
 import { getRouteSessionId, switchCurrentSession, switchToIndex, switchToNext } from '../engine/actions/switch-session'
+import { moveThreadToConversations } from '../engine/actions/threads'
 import { isSessionWaiting, rememberWaitingSessions } from '../engine/actions/waiting-sessions'
 import { changeSettingsAtOnce } from '../engine/sessions/change-settings'
 import { searchSessions } from '../engine/sessions/search-sessions'
@@ -120,7 +121,7 @@ test('a second click makes no second copy, and whoever has gone elsewhere meanwh
   expect(opened).toHaveLength(1)
 })
 
-test('what older versions have kept beside a chat becomes part of it, and goes along into its copies', async () => {
+test('what older versions have kept beside a chat becomes part of it, and goes along into copies and threads that leave it', async () => {
   const [chat] = await createChats('a')
   const id = chat?.id ?? ''
   const notes = { id: 7, name: 'Notes' }
@@ -138,6 +139,10 @@ test('what older versions have kept beside a chat becomes part of it, and goes a
   const copyId = getDefaultStore().get(currentSessionIdAtom) ?? ''
   expect(copyId).not.toBe(id)
   expect(await readAgain(copyId)).toMatchObject({ webBrowsing: false, knowledgeBase: notes })
+  await moveThreadToConversations(copyId, copyId)
+  const threadId = getDefaultStore().get(currentSessionIdAtom) ?? ''
+  expect(threadId).not.toBe(copyId)
+  expect(await readAgain(threadId)).toMatchObject({ webBrowsing: false, knowledgeBase: notes })
 })
 
 test('going through the list starts again at its end', async () => {
