@@ -2,7 +2,7 @@
 import type { HarnessEffects } from '../agent/harness/prepare-generation'
 import { addPictureTexts } from '../agent/ocr/read-pictures'
 import { matchesMemoryState, readMemoryState } from '../agent/snapshot/memory-state'
-import { lockSessionAgentMode, persistSessionPromptContextSnapshotGuarded } from '../engine/actions/session-agent-mode'
+import { lockSessionAgentMode, persistSessionPromptContextSnapshotGuarded } from '../engine/actions/work-mode'
 import type { PreparationRequest } from '../engine/replies/generation-dependencies'
 import type { RendererApplication } from '../platform/application'
 import { getLogger } from '../platform/logging/logger'

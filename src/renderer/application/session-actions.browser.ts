@@ -9,11 +9,6 @@ import {
   sessionActivityStore,
 } from '../engine/actions/session-activity'
 import {
-  lockSessionAgentMode,
-  persistSessionPromptContextSnapshotGuarded,
-  setSessionAgentMode,
-} from '../engine/actions/session-agent-mode'
-import {
   archiveSessionList,
   copyAndSwitchSession,
   deleteAllArchivedSessions,
@@ -23,6 +18,11 @@ import {
 import { getRouteSessionId, switchCurrentSession, switchToIndex, switchToNext } from '../engine/actions/switch-session'
 import { moveThreadToConversations } from '../engine/actions/threads'
 import { isSessionWaiting, rememberWaitingSessions } from '../engine/actions/waiting-sessions'
+import {
+  lockSessionAgentMode,
+  persistSessionPromptContextSnapshotGuarded,
+  setSessionAgentMode,
+} from '../engine/actions/work-mode'
 import { changeSettingsAtOnce } from '../engine/sessions/change-settings'
 import { searchSessions } from '../engine/sessions/search-sessions'
 import { rendererApplication, setRendererApplication } from '../platform/application'

@@ -41,7 +41,7 @@ export const TestId = {
     option: 'model-option',
     optionName: 'model-option-name',
   },
-  /** The agent mode controls of the input box. */
+  /** The work mode controls of the input box. */
   agent: {
     modeTrigger: 'agent-mode-trigger',
     modePanel: 'agent-mode-panel',

@@ -60,7 +60,7 @@ export const MessageInfoPartSchema = z.object({
 })
 export type MessageInfoPart = z.infer<typeof MessageInfoPartSchema>
 
-/** Stands in place of a reply: the program suggests agent mode. */
+/** Stands in place of a reply: the program suggests work mode. */
 export const MessageAgentModeSuggestionPartSchema = z.object({
   type: z.literal('agent-mode-suggestion'),
   reason: z.string().optional(),

@@ -5,7 +5,7 @@ export function getDefaultPrompt(): string {
   return DEFAULT_SYSTEM_PROMPT
 }
 
-/** Asks a model whether a first message calls for agent mode; the reply is a JSON object. */
+/** Asks a model whether a first message calls for work mode; the reply is a JSON object. */
 export const AGENT_MODE_SUGGESTION_PROMPT = `Decide whether the user's first message should be answered in agent mode.
 Suggest agent mode when the work calls for any of these:
 - running code, or inspecting or creating files

@@ -101,13 +101,13 @@ export type ProviderOptions = z.infer<typeof ProviderOptionsSchema>
 
 export const AgentModeEntrySchema = z.object({
   value: z.enum(['auto', 'on', 'off']),
-  /** Agent mode was forced on, for the reason beside it. */
+  /** Work mode was forced on, for the reason beside it. */
   locked: z.boolean(),
   lockReason: z.enum(['file_upload', 'load_skill', 'message_sent']).nullable(),
 })
-export type AgentModeEntry = z.infer<typeof AgentModeEntrySchema>
-export type AgentModeValue = AgentModeEntry['value']
-export type AgentModeLockReason = NonNullable<AgentModeEntry['lockReason']>
+export type WorkModeEntry = z.infer<typeof AgentModeEntrySchema>
+export type WorkModeValue = WorkModeEntry['value']
+export type WorkModeLockReason = NonNullable<WorkModeEntry['lockReason']>
 
 export const MemoryEntrySchema = z.object({
   id: z.string(),

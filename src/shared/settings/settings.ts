@@ -152,7 +152,7 @@ export const SettingsSchema = GlobalSessionSettingsSchema.extend({
   customProviders: initially(lenient(z.array(CustomProviderBaseInfoSchema)), () => [structuredClone(ORVENNA_PROVIDER)]),
   favoritedModels: lenient(z.array(ModelSelectionSchema)),
   defaultChatModel: initially(lenient(ModelSelectionSchema), createDefaultModel),
-  /** Names chats and threads, and is asked whether a first message calls for agent mode. */
+  /** Names chats and threads, and is asked whether a first message calls for work mode. */
   threadNamingModel: initially(lenient(ModelSelectionSchema), createDefaultModel),
   /** Turns a question into search terms. */
   searchTermConstructionModel: lenient(ModelSelectionSchema),

@@ -8,10 +8,10 @@ import {
 } from '../../../shared/models/reasoning/replay'
 import { createMessage, type Message, type MessageContentPart } from '../../../shared/session/message'
 import type {
-  AgentModeLockReason,
   ChosenKnowledgeBase,
   SessionPromptContextSnapshot,
   SessionSettings,
+  WorkModeLockReason,
 } from '../../../shared/settings/session-settings'
 import { supportsToolResultImages } from '../../core/agent-texts/view-image'
 import { isToldByOthers } from '../../core/session/outside-texts'
@@ -44,7 +44,7 @@ import { retellToolResults } from './retell-results'
 
 /** What a reply leaves in its chat before the model is asked. Nobody waits for it. */
 export interface HarnessEffects {
-  lockAgentMode(reason: AgentModeLockReason): void
+  lockAgentMode(reason: WorkModeLockReason): void
   persistSnapshot(snapshot: SessionPromptContextSnapshot): void
   /** What a picture says, for all messages that hold it. */
   keepPictureText(storageKey: string, text: string): void

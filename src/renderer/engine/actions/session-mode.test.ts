@@ -1,18 +1,18 @@
 import { afterEach, expect, test } from 'vitest'
-import type { AgentModeEntry } from '../../../shared/settings/session-settings'
+import type { WorkModeEntry } from '../../../shared/settings/session-settings'
 import { readConversation } from '../../core/session/conversation-notation'
 import { uiStore } from '../../platform/ui-state/ui-store'
+import { hasConversationStarted, isActionAvailableInMode, isThreadHistoryAvailable } from './session-mode'
 import {
   getSessionAgentModeEntry,
   lockNewSessionAgentMode,
   resolveSetAgentMode,
   setNewSessionAgentMode,
-} from './agent-mode-entry'
-import { hasConversationStarted, isActionAvailableInMode, isThreadHistoryAvailable } from './session-mode'
+} from './work-mode-entry'
 
 afterEach(() => uiStore.getState().clearSessionAgentMode())
 
-const locked: AgentModeEntry = { value: 'on', locked: true, lockReason: 'file_upload' }
+const locked: WorkModeEntry = { value: 'on', locked: true, lockReason: 'file_upload' }
 
 test('threads can be started in chats only, and seen wherever there are some', () => {
   expect([isActionAvailableInMode('create-thread', 'chat'), isActionAvailableInMode('create-thread', 'work')]).toEqual([

@@ -1,7 +1,7 @@
 // A session in work mode lets the agent use its tools; what can be done with its messages differs from a plain chat.
 import type { MessageRole } from '../../../shared/session/message'
 import type { Session } from '../../../shared/session/session'
-import type { AgentModeValue } from '../../../shared/settings/session-settings'
+import type { WorkModeValue } from '../../../shared/settings/session-settings'
 
 export type SessionMode = 'chat' | 'work'
 
@@ -22,7 +22,7 @@ const unavailableActions: Record<SessionMode, readonly ModeDependentAction[]> = 
   chat: CHAT_MODE_UNAVAILABLE,
 }
 
-export function resolveSessionMode(agentMode: AgentModeValue): SessionMode {
+export function resolveSessionMode(agentMode: WorkModeValue): SessionMode {
   return agentMode === 'on' ? 'work' : 'chat'
 }
 

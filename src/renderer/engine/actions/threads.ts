@@ -6,9 +6,9 @@ import { scrollToBottom } from '../../platform/ui-state/scroll-messages'
 import { releaseFilesAfter } from '../attachments/long-files'
 import { copySession } from '../sessions/copy-session'
 import { ThreadService } from '../sessions/thread-service'
-import { getSessionAgentModeEntry } from './agent-mode-entry'
 import { isActionAvailableInMode, resolveSessionMode } from './session-mode'
 import { switchCurrentSession } from './switch-session'
+import { getSessionAgentModeEntry } from './work-mode-entry'
 
 /** The list needs a moment to draw the messages of the thread. */
 const AFTER_SWITCH = 300

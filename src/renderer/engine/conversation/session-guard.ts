@@ -6,8 +6,8 @@ import { translate } from '../../locales/translate'
 import { rendererApplication } from '../../platform/application'
 import { getCompactionUIState } from '../../platform/ui-state/compaction-state'
 import { toastActions } from '../../platform/ui-state/toasts'
-import { getSessionAgentModeEntry } from '../actions/agent-mode-entry'
 import { resolveSessionMode } from '../actions/session-mode'
+import { getSessionAgentModeEntry } from '../actions/work-mode-entry'
 import {
   deriveSessionLockState,
   getSessionActionGate,

@@ -5,7 +5,7 @@ import type { ModelDependencies } from '../../../shared/models/call/model-depend
 import type { ModelObject } from '../../../shared/models/providers/model-object'
 import type { Message, MessageContentPart, MessageToolCallPart } from '../../../shared/session/message'
 import type { CompactionPoint, Session } from '../../../shared/session/session'
-import type { AgentModeValue, ProviderOptions, SessionSettings } from '../../../shared/settings/session-settings'
+import type { ProviderOptions, SessionSettings, WorkModeValue } from '../../../shared/settings/session-settings'
 import type { Settings } from '../../../shared/settings/settings'
 import type { AttachmentResolver } from '../../models/messages/attachment-resolver'
 import type { GenerationEntry } from './running-replies'
@@ -25,7 +25,7 @@ export interface GenerationOptions {
   onContinued?(messageId: string): void
   /** Also stops this run. */
   externalAbortSignal?: AbortSignal
-  /** Agent mode is not suggested: the user has declined it, or nobody has asked anything. */
+  /** Work mode is not suggested: the user has declined it, or nobody has asked anything. */
   skipAgentModeSuggestion?: boolean
   /** For the usage statistics. */
   agentModeEntrySource?: string
@@ -86,7 +86,7 @@ export interface PreparationRequest {
   model: ModelObject
   modelContext: ModelDependencies
   attachments: AttachmentResolver
-  agentModeValue: AgentModeValue
+  agentModeValue: WorkModeValue
   agentModeLocked: boolean
   agentModeSupported: boolean
   signal: AbortSignal

@@ -4,12 +4,12 @@ import type { Session } from '../../../shared/session/session'
 import { findMessage, findMessageContext } from '../../core/session/lookup'
 import { applyMessageUpdate } from '../../core/session/update-message'
 import { rendererApplication } from '../../platform/application'
-import { applyAgentMode, createLockedAgentModeEntry, resolveSetAgentMode } from '../actions/agent-mode-entry'
 import type { SessionMode } from '../actions/session-mode'
+import { applyAgentMode, createLockedWorkModeEntry, resolveSetAgentMode } from '../actions/work-mode-entry'
 import { guardSessionAction } from '../conversation/session-guard'
 import type { GenerationOptions } from '../replies/generation-dependencies'
-import { trackSuggestionAnswer } from '../replies/run/agent-mode-events'
 import { generateNewReplyWithoutSessionLock } from '../replies/run/generate-unlocked'
+import { trackSuggestionAnswer } from '../replies/run/work-mode-events'
 import { lowerForgottenStopGate } from '../replies/stop/stop-replies'
 import { withSessionGenerationLock } from './session-lock'
 
@@ -59,7 +59,7 @@ function emptyReply(reply: Message): Message {
 
 function setMode(session: Session, sessionId: string, mode: SessionMode): Session {
   if (mode === 'chat') return resolveSetAgentMode(sessionId, session, 'off').session
-  return applyAgentMode(session, createLockedAgentModeEntry('message_sent'))
+  return applyAgentMode(session, createLockedWorkModeEntry('message_sent'))
 }
 
 function countFilesOfQuestion(session: Session, replyId: string): number {

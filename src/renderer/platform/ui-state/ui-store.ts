@@ -6,13 +6,13 @@ import { persist } from 'zustand/middleware'
 import { createStore } from 'zustand/vanilla'
 import { lenient } from '../../../shared/lenient'
 import {
-  type AgentModeEntry,
   AgentModeEntrySchema,
   type ChosenKnowledgeBase,
   ChosenKnowledgeBaseSchema,
   COMMAND_APPROVAL_MODES,
   type CommandApprovalMode,
   type SessionSettings,
+  type WorkModeEntry,
 } from '../../../shared/settings/session-settings'
 import { type RealTheme, readInitialTheme } from './initial-theme'
 import { keepInLocalStorage } from './local-storage'
@@ -121,9 +121,9 @@ interface Fields {
   sidebarWidth: number | null
   /** New agent-mode entries start at "auto" rather than "off". */
   agentModeSmartSwitchingDefault: boolean
-  agentModeLastSelected: AgentModeEntry['value']
+  agentModeLastSelected: WorkModeEntry['value']
   /** For chats that do not store their own. */
-  sessionAgentModeMap: Record<string, AgentModeEntry>
+  sessionAgentModeMap: Record<string, WorkModeEntry>
   /** By kind of confirmation: not to be asked again. */
   promptCacheBreakConfirmDismissed: Record<string, boolean>
 }
@@ -146,7 +146,7 @@ interface Operations {
   setShowCopilotsInNewSession(show: boolean): void
   setSidebarWidth(width: number | null): void
   setAgentModeSmartSwitchingDefault(on: boolean): void
-  setAgentModeLastSelected(mode: AgentModeEntry['value']): void
+  setAgentModeLastSelected(mode: WorkModeEntry['value']): void
   setNewSessionCommandApprovalModeDefault(mode: CommandApprovalMode | undefined): void
   setNewSessionWorkingDirectoriesDefault(directories: string[] | undefined): void
   setNewSessionState(next: NewSessionState | ((current: NewSessionState) => NewSessionState)): void

@@ -7,8 +7,8 @@ import type { Settings } from '../../../../shared/settings/settings'
 import { trackEvent } from '../../../platform/analytics/usage-events'
 import { platform } from '../../../platform/desktop/platform'
 import { getLogger } from '../../../platform/logging/logger'
-import { getSessionAgentModeEntry } from '../../actions/agent-mode-entry'
 import { resolveWebBrowsingMode } from '../../actions/web-browsing'
+import { getSessionAgentModeEntry } from '../../actions/work-mode-entry'
 import type { GenerationOptions } from '../generation-dependencies'
 
 const log = getLogger('usage-events')

@@ -3,17 +3,17 @@ import { extractStreamErrorMessage } from '../../../../shared/models/call/error-
 import { isExpectedGenerationError } from '../../../../shared/models/generation/expected-errors'
 import type { Message, MessageToolCallPart } from '../../../../shared/session/message'
 import {
-  type AgentModeValue,
   resolveCommandApprovalMode,
   type SessionSettings,
+  type WorkModeValue,
 } from '../../../../shared/settings/session-settings'
 import { failReply } from '../../../core/session/ended-replies'
-import { captureAgentModeException } from '../../../platform/crash-reports/report-agent-mode-error'
 import { reportError } from '../../../platform/crash-reports/report-error'
+import { captureAgentModeException } from '../../../platform/crash-reports/report-work-mode-error'
 import type { ToolCallsToRun } from '../generation-dependencies'
 
 interface FailedOperation {
-  agentMode?: AgentModeValue
+  agentMode?: WorkModeValue
   operationType?: string
   /** Calls that should have run before the model was asked. */
   toolCalls?: ToolCallsToRun

@@ -20,12 +20,12 @@ import { createModel } from '../../../models/dependencies/create-model'
 import { createModelDependencies } from '../../../models/dependencies/page-model-dependencies'
 import { attachmentResolver } from '../../../models/messages/attachment-resolver'
 import { rendererApplication } from '../../../platform/application'
-import { captureAgentModeException } from '../../../platform/crash-reports/report-agent-mode-error'
+import { captureAgentModeException } from '../../../platform/crash-reports/report-work-mode-error'
 import { platform } from '../../../platform/desktop/platform'
 import { getLogger } from '../../../platform/logging/logger'
-import { getSessionAgentModeEntry } from '../../actions/agent-mode-entry'
 import { markSessionReplyCompleted } from '../../actions/session-activity'
-import { setSessionAgentMode } from '../../actions/session-agent-mode'
+import { setSessionAgentMode } from '../../actions/work-mode'
+import { getSessionAgentModeEntry } from '../../actions/work-mode-entry'
 import { askForText } from '../../sessions/ask-for-text'
 import { markFirstSuccessfulChatCompleted } from '../../sessions/first-successful-chat'
 import { getSessionSettings } from '../../sessions/session-settings'
@@ -39,8 +39,6 @@ import type {
 } from '../generation-dependencies'
 import type { GenerationEntry } from '../running-replies'
 import { persistStreamingMessage, updateStreamingCache } from '../store/streaming-persistence'
-import { trackSuggestionDecision } from './agent-mode-events'
-import { type AgentModeDecision, askAboutAgentMode, parseAgentModeSuggestionDecision } from './agent-mode-suggestion'
 import { trackGenerateEvent } from './generate-event'
 import { handleGenerationError } from './generation-error'
 import { ReplyWriter } from './reply-writer'
@@ -48,6 +46,8 @@ import { runToolCalls } from './run-tool-calls'
 import { type SteerableRun, steerSteps, TakenSteps } from './steer-reply'
 import { findTargetMessageIndex, getCompactionPointsForTarget, initializeTargetMessage } from './target-message'
 import { settledWithin, unlessAborted } from './waiting'
+import { trackSuggestionDecision } from './work-mode-events'
+import { askAboutWorkMode, parseAgentModeSuggestionDecision, type WorkModeDecision } from './work-mode-suggestion'
 
 const log = getLogger('generation-service')
 
@@ -165,7 +165,7 @@ export class GenerationService {
   }
 
   private async writeToItsEnd(run: Run, steering: SteeringConsumer | undefined): Promise<void> {
-    let suggestion: AgentModeDecision | undefined
+    let suggestion: WorkModeDecision | undefined
     try {
       suggestion = await this.ask(run, steering)
     } catch (error) {
@@ -180,13 +180,13 @@ export class GenerationService {
   }
 
   /** Takes the model's reply to its end, or gives what is suggested in its place; fails when the run is stopped. */
-  private async ask(run: Run, steering: SteeringConsumer | undefined): Promise<AgentModeDecision | undefined> {
+  private async ask(run: Run, steering: SteeringConsumer | undefined): Promise<WorkModeDecision | undefined> {
     const { preparation } = this.dependencies
     const { entry, reply, options, toolCalls } = run
     const { signal } = entry.abortController
     const { model, context } = await unlessAborted(signal, () => loadModel(run.sessionSettings))
     if (options.appendToMessage) reply.resume()
-    const decision = await this.decideOnAgentMode(run, model)
+    const decision = await this.decideOnWorkMode(run, model)
     if (decision?.suggest) return decision
     if (toolCalls) {
       const request = { ...this.describeRequest(run, model, context), targetMessageIndex: run.context.index }
@@ -210,11 +210,11 @@ export class GenerationService {
   }
 
   /** Before the first message of a chat whose mode is open gets its answer; nothing in all other cases. */
-  private async decideOnAgentMode(run: Run, model: ModelObject): Promise<AgentModeDecision | undefined> {
+  private async decideOnWorkMode(run: Run, model: ModelObject): Promise<WorkModeDecision | undefined> {
     const { entry, session, sessionSettings, options, context } = run
     const { sessionId } = entry
     const isAnswer = options.operationType === 'send_message' && !options.appendToMessage
-    if (!isAnswer || options.skipAgentModeSuggestion || !supportsAgentMode(model)) return undefined
+    if (!isAnswer || options.skipAgentModeSuggestion || !supportsWorkMode(model)) return undefined
     if (getSessionAgentModeEntry(sessionId, session).value !== 'auto') return undefined
     const userMessage = getLastUserMessage(context.messages, context.index)
     if (!userMessage || !isFirstUserTurn(context.messages, context.index)) return undefined
@@ -238,7 +238,7 @@ export class GenerationService {
     const { session, sessionSettings, settings, config, context, options, entry, reply } = run
     const { sessionId } = entry
     const { index } = context
-    const agentModeSupported = supportsAgentMode(model)
+    const agentModeSupported = supportsWorkMode(model)
     const agentMode = getSessionAgentModeEntry(sessionId, session)
     return {
       session,
@@ -310,16 +310,16 @@ async function loadModel(settings: SessionSettings): Promise<{ model: ModelObjec
   return { model: await createModel(settings, context), context }
 }
 
-const supportsAgentMode = (model: ModelObject) => platform.isDesktopLike && model.isSupportToolUse('agent')
+const supportsWorkMode = (model: ModelObject) => platform.isDesktopLike && model.isSupportToolUse('agent')
 
 /** Never fails: without a clear answer nothing is suggested. */
-async function shouldSuggestAgentMode(run: Run, userMessage: Message): Promise<AgentModeDecision> {
+async function shouldSuggestAgentMode(run: Run, userMessage: Message): Promise<WorkModeDecision> {
   const { session, sessionSettings, settings } = run
   const { signal } = run.entry.abortController
   try {
     const answer = await askForText({
       session: { ...session, settings: sessionSettings },
-      messages: askAboutAgentMode(userMessage),
+      messages: askAboutWorkMode(userMessage),
       firstChoice: settings.threadNamingModel,
       providerOptions: resolveReasoning(sessionSettings),
       signal: AbortSignal.any([signal, AbortSignal.timeout(LONGEST_DECISION_MS)]),

@@ -130,7 +130,7 @@ export class ReplyWriter {
     await this.finish({ finishReason: 'steered', usage, generationDuration })
   }
 
-  /** The program suggests agent mode in place of an answer. */
+  /** The program suggests work mode in place of an answer. */
   async endSuggesting(reason: string | undefined): Promise<void> {
     this.begin([], [{ type: 'agent-mode-suggestion', reason }])
     await this.finish({ finishReason: 'agent-mode-suggested' })

@@ -11,9 +11,9 @@ import {
   IconTrash,
 } from '@tabler/icons-react'
 import { useSetAtom } from 'jotai'
-import { useSessionMode } from '../../../engine/actions/session-agent-mode'
 import { clear, copyAndSwitchSession, deleteSession } from '../../../engine/actions/session-list'
 import { isThreadHistoryAvailable } from '../../../engine/actions/session-mode'
+import { useSessionMode } from '../../../engine/actions/work-mode'
 import { useTranslate } from '../../../locales/translate'
 import { useSessionPart } from '../../../platform/session-cache/use-session-part'
 import { navigate } from '../../../platform/ui-state/navigation'

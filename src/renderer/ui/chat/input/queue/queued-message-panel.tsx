@@ -2,8 +2,8 @@ import { ActionIcon, Button } from '@mantine/core'
 import { IconAlertTriangle, IconList, IconPlaylistX } from '@tabler/icons-react'
 import { useEffect, useLayoutEffect, useRef } from 'react'
 import { useStore } from 'zustand'
-import { useSessionMode } from '../../../../engine/actions/session-agent-mode'
 import { isActionAvailableInMode } from '../../../../engine/actions/session-mode'
+import { useSessionMode } from '../../../../engine/actions/work-mode'
 import { resumeQueueAndDrain, wakeQueuedUserMessages } from '../../../../engine/queue/deliver-messages'
 import {
   clearPendingQueuedMessages,

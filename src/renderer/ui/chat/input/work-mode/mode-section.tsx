@@ -1,10 +1,9 @@
 import { IconBriefcase, IconMessageCircle } from '@tabler/icons-react'
 import { useEffect, useState } from 'react'
 import type { Session } from '../../../../../shared/session/session'
-
-import { setSessionAgentMode, useSessionAgentMode } from '../../../../engine/actions/session-agent-mode'
 import { hasConversationStarted, resolveSessionMode } from '../../../../engine/actions/session-mode'
-import { trackWorkModeChoice } from '../../../../engine/replies/run/agent-mode-events'
+import { setSessionAgentMode, useSessionAgentMode } from '../../../../engine/actions/work-mode'
+import { trackWorkModeChoice } from '../../../../engine/replies/run/work-mode-events'
 import { useTranslate } from '../../../../locales/translate'
 import { platform } from '../../../../platform/desktop/platform'
 import { useSessionPart } from '../../../../platform/session-cache/use-session-part'

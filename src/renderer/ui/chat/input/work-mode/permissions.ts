@@ -7,7 +7,7 @@ import {
   resolveCommandApprovalMode,
   type SessionSettings,
 } from '../../../../../shared/settings/session-settings'
-import { trackWorkModeChoice } from '../../../../engine/replies/run/agent-mode-events'
+import { trackWorkModeChoice } from '../../../../engine/replies/run/work-mode-events'
 import { rendererApplication } from '../../../../platform/application'
 import { platform } from '../../../../platform/desktop/platform'
 import { useSessionPart } from '../../../../platform/session-cache/use-session-part'

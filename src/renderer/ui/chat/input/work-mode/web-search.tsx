@@ -6,7 +6,7 @@ import {
   type WebSearchSetupIssue,
 } from '../../../../core/settings/web-search-setup'
 import { chooseWebBrowsing, resolveWebBrowsingMode } from '../../../../engine/actions/web-browsing'
-import { trackWorkModeChoice } from '../../../../engine/replies/run/agent-mode-events'
+import { trackWorkModeChoice } from '../../../../engine/replies/run/work-mode-events'
 import { useTranslate } from '../../../../locales/translate'
 import { useSessionPart } from '../../../../platform/session-cache/use-session-part'
 import { setSettings, useSettingsStore } from '../../../../platform/settings/current-settings'

@@ -1,6 +1,6 @@
 import { isDeepSeekWeakToolUse } from '../../../../../shared/models/reasoning/model-families'
 import type { ProviderModelInfo } from '../../../../../shared/providers/provider-records'
-import type { AgentModeEntry } from '../../../../../shared/settings/session-settings'
+import type { WorkModeEntry } from '../../../../../shared/settings/session-settings'
 import { featureFlags } from '../../../../platform/feature-flags'
 
 export interface WorkModeStatus {
@@ -13,7 +13,7 @@ export interface WorkModeStatus {
 }
 
 /** Whether a chat works as an agent, of which its mode is only one half: the other is a model that can use tools. */
-export function getWorkModeStatus({ value }: AgentModeEntry, modelSupportsAgentMode: boolean): WorkModeStatus {
+export function getWorkModeStatus({ value }: WorkModeEntry, modelSupportsAgentMode: boolean): WorkModeStatus {
   const isActive = value === 'on' && modelSupportsAgentMode && featureFlags.agentMode
   return {
     displayValue: isActive ? 'on' : 'off',

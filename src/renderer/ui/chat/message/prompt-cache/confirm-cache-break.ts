@@ -1,8 +1,8 @@
 // The questions before something that makes the next reply of a long work chat slower and dearer. They are about the
 // chat on screen, so nothing has to be read for them.
 import type { Session } from '../../../../../shared/session/session'
-import { getSessionAgentModeEntry } from '../../../../engine/actions/agent-mode-entry'
 import { resolveSessionMode } from '../../../../engine/actions/session-mode'
+import { getSessionAgentModeEntry } from '../../../../engine/actions/work-mode-entry'
 import {
   shouldConfirmPromptCacheBreak,
   shouldConfirmPromptCacheBreakForDelete,

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { createMessage } from '../../../../shared/session/message'
-import { describeUserMessageForAgentModeDecision, parseAgentModeSuggestionDecision } from './agent-mode-suggestion'
+import { describeUserMessageForAgentModeDecision, parseAgentModeSuggestionDecision } from './work-mode-suggestion'
 
 test.each([
   ['behind a word', 'Sure.\n{"suggest": true,\n"reason": "needs files"}', { suggest: true, reason: 'needs files' }],

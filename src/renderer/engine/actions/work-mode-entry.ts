@@ -1,26 +1,26 @@
 // Whether the agent may use its tools in a session: the session's own choice, or what holds until it has one.
 import type { Session } from '../../../shared/session/session'
-import type { AgentModeEntry, AgentModeLockReason, AgentModeValue } from '../../../shared/settings/session-settings'
+import type { WorkModeEntry, WorkModeLockReason, WorkModeValue } from '../../../shared/settings/session-settings'
 import { NEW_SESSION, uiStore } from '../../platform/ui-state/ui-store'
 
 type WithSettings = Pick<Session, 'settings'>
 
-export function createDefaultAgentModeEntry(smartDefault: boolean): AgentModeEntry {
+export function createDefaultAgentModeEntry(smartDefault: boolean): WorkModeEntry {
   return { value: smartDefault ? 'auto' : 'off', locked: false, lockReason: null }
 }
 
 /** Something in the chat needs the agent, so people can't leave work mode any more. */
-export function createLockedAgentModeEntry(lockReason: AgentModeLockReason): AgentModeEntry {
+export function createLockedWorkModeEntry(lockReason: WorkModeLockReason): WorkModeEntry {
   return { value: 'on', locked: true, lockReason }
 }
 
-export function createNewChatAgentModeEntry(lastSelected: AgentModeValue, smartDefault: boolean): AgentModeEntry {
+export function createNewChatAgentModeEntry(lastSelected: WorkModeValue, smartDefault: boolean): WorkModeEntry {
   return lastSelected === 'on'
     ? { value: 'on', locked: false, lockReason: null }
     : createDefaultAgentModeEntry(smartDefault)
 }
 
-export function getSessionAgentModeEntry(sessionId: string, session?: WithSettings | null): AgentModeEntry {
+export function getSessionAgentModeEntry(sessionId: string, session?: WithSettings | null): WorkModeEntry {
   const { sessionAgentModeMap, agentModeSmartSwitchingDefault, agentModeLastSelected } = uiStore.getState()
   const known = session?.settings?.agentMode ?? sessionAgentModeMap[sessionId]
   if (known) return known
@@ -29,15 +29,15 @@ export function getSessionAgentModeEntry(sessionId: string, session?: WithSettin
 }
 
 /** For the chat that is about to begin. A locked mode can't be left. */
-export function setNewSessionAgentMode(value: AgentModeValue): AgentModeEntry {
-  return storeNewSessionEntry(changeAgentMode(getSessionAgentModeEntry(NEW_SESSION), value))
+export function setNewSessionAgentMode(value: WorkModeValue): WorkModeEntry {
+  return storeNewSessionEntry(changeWorkMode(getSessionAgentModeEntry(NEW_SESSION), value))
 }
 
-export function lockNewSessionAgentMode(lockReason: AgentModeLockReason): AgentModeEntry {
-  return storeNewSessionEntry(createLockedAgentModeEntry(lockReason))
+export function lockNewSessionAgentMode(lockReason: WorkModeLockReason): WorkModeEntry {
+  return storeNewSessionEntry(createLockedWorkModeEntry(lockReason))
 }
 
-export function applyAgentMode<Kind extends WithSettings>(session: Kind, agentMode: AgentModeEntry): Kind {
+export function applyAgentMode<Kind extends WithSettings>(session: Kind, agentMode: WorkModeEntry): Kind {
   return { ...session, settings: { ...session.settings, agentMode } }
 }
 
@@ -45,18 +45,18 @@ export function applyAgentMode<Kind extends WithSettings>(session: Kind, agentMo
 export function resolveSetAgentMode<Kind extends WithSettings>(
   sessionId: string,
   session: Kind,
-  value: AgentModeValue,
-): { session: Kind; entry: AgentModeEntry } {
+  value: WorkModeValue,
+): { session: Kind; entry: WorkModeEntry } {
   const current = getSessionAgentModeEntry(sessionId, session)
-  const entry = changeAgentMode(current, value)
+  const entry = changeWorkMode(current, value)
   return { session: entry === current ? session : applyAgentMode(session, entry), entry }
 }
 
-function changeAgentMode(entry: AgentModeEntry, value: AgentModeValue): AgentModeEntry {
+function changeWorkMode(entry: WorkModeEntry, value: WorkModeValue): WorkModeEntry {
   return entry.locked && value !== 'on' ? entry : { ...entry, value }
 }
 
-function storeNewSessionEntry(entry: AgentModeEntry): AgentModeEntry {
+function storeNewSessionEntry(entry: WorkModeEntry): WorkModeEntry {
   uiStore.setState(({ sessionAgentModeMap }) => ({
     sessionAgentModeMap: { ...sessionAgentModeMap, [NEW_SESSION]: entry },
   }))

@@ -1,4 +1,4 @@
-// Whether the first message of a chat should rather be answered in agent mode: the question to a model, and its answer.
+// Whether the first message of a chat should rather be answered in work mode: the question to a model, and its answer.
 import { z } from 'zod'
 import { lenient } from '../../../../shared/lenient'
 import { createMessage, type Message } from '../../../../shared/session/message'
@@ -10,9 +10,9 @@ const DecisionSchema = z.object({
   /** For the user to read. */
   reason: lenient(z.string()),
 })
-export type AgentModeDecision = z.infer<typeof DecisionSchema>
+export type WorkModeDecision = z.infer<typeof DecisionSchema>
 
-export function askAboutAgentMode(userMessage: Message): Message[] {
+export function askAboutWorkMode(userMessage: Message): Message[] {
   return [
     createMessage('system', AGENT_MODE_SUGGESTION_PROMPT),
     createMessage('user', describeUserMessageForAgentModeDecision(userMessage)),
@@ -34,7 +34,7 @@ export function describeUserMessageForAgentModeDecision(message: Message): strin
 }
 
 /** Models like to put a word before the object that they are asked for. */
-export function parseAgentModeSuggestionDecision(answer: string): AgentModeDecision | undefined {
+export function parseAgentModeSuggestionDecision(answer: string): WorkModeDecision | undefined {
   try {
     return DecisionSchema.safeParse(JSON.parse(/\{.*\}/s.exec(answer)?.[0] ?? '')).data
   } catch {

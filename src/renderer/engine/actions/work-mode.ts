@@ -1,10 +1,10 @@
-// The agent mode of a chat: read by screens, chosen by people, and held once something in the chat needs the agent.
+// The work mode of a chat: read by screens, chosen by people, and held once something in the chat needs the agent.
 import { useMemo } from 'react'
 import type {
-  AgentModeEntry,
-  AgentModeLockReason,
-  AgentModeValue,
   SessionPromptContextSnapshot,
+  WorkModeEntry,
+  WorkModeLockReason,
+  WorkModeValue,
 } from '../../../shared/settings/session-settings'
 import { SessionNotFoundError } from '../../core/session/session-errors'
 import { rendererApplication } from '../../platform/application'
@@ -12,21 +12,21 @@ import { getLogger } from '../../platform/logging/logger'
 import { useSessionPart } from '../../platform/session-cache/use-session-part'
 import { NEW_SESSION, uiStore, useUIStore } from '../../platform/ui-state/ui-store'
 import { showAndStore, type WithSettings } from '../sessions/change-settings'
+import { hasConversationStarted, resolveSessionMode, type SessionMode } from './session-mode'
 import {
   applyAgentMode,
   createDefaultAgentModeEntry,
-  createLockedAgentModeEntry,
+  createLockedWorkModeEntry,
   getSessionAgentModeEntry,
   lockNewSessionAgentMode,
   resolveSetAgentMode,
   setNewSessionAgentMode,
-} from './agent-mode-entry'
-import { hasConversationStarted, resolveSessionMode, type SessionMode } from './session-mode'
+} from './work-mode-entry'
 
 const log = getLogger('agent-mode')
 
 /** Of a chat, or of the one that is about to begin. */
-export function useSessionAgentMode(sessionId: string): AgentModeEntry {
+export function useSessionAgentMode(sessionId: string): WorkModeEntry {
   const stored = useSessionPart(sessionId === NEW_SESSION ? undefined : sessionId, getStoredEntry)
   const chosen = useUIStore(ui => ui.sessionAgentModeMap[sessionId])
   const isSmart = useUIStore(ui => ui.agentModeSmartSwitchingDefault)
@@ -45,9 +45,9 @@ export function useSessionMode(sessionId: string): SessionMode {
 /** Gives the mode that holds from now on: a locked one stays, and people can't change a chat into work or back. */
 export async function setSessionAgentMode(
   sessionId: string,
-  value: AgentModeValue,
+  value: WorkModeValue,
   { source = 'user' }: { source?: 'user' | 'system' } = {},
-): Promise<AgentModeEntry> {
+): Promise<WorkModeEntry> {
   if (sessionId === NEW_SESSION) return setNewSessionAgentMode(value)
   const session = await rendererApplication.sessionQueryBridge.getSession(sessionId)
   if (!session) return createDefaultAgentModeEntry(uiStore.getState().agentModeSmartSwitchingDefault)
@@ -58,12 +58,9 @@ export async function setSessionAgentMode(
 }
 
 /** The chat stays in work mode from now on. */
-export async function lockSessionAgentMode(
-  sessionId: string,
-  lockReason: AgentModeLockReason,
-): Promise<AgentModeEntry> {
+export async function lockSessionAgentMode(sessionId: string, lockReason: WorkModeLockReason): Promise<WorkModeEntry> {
   if (sessionId === NEW_SESSION) return lockNewSessionAgentMode(lockReason)
-  const locked = createLockedAgentModeEntry(lockReason)
+  const locked = createLockedWorkModeEntry(lockReason)
   if (!(await rendererApplication.sessionQueryBridge.getSession(sessionId))) return locked
   return change(sessionId, latest => applyAgentMode(latest, locked))
 }
@@ -90,7 +87,7 @@ export function persistSessionPromptContextSnapshotGuarded(
 async function change(
   sessionId: string,
   update: <Kind extends WithSettings>(session: Kind) => Kind,
-): Promise<AgentModeEntry> {
+): Promise<WorkModeEntry> {
   const session = await showAndStore(sessionId, update)
   uiStore.getState().clearSessionAgentMode(sessionId)
   return getSessionAgentModeEntry(sessionId, session)

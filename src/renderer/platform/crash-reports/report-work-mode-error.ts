@@ -1,12 +1,12 @@
 import { isExpectedGenerationError } from '../../../shared/models/generation/expected-errors'
-import type { AgentModeValue } from '../../../shared/settings/session-settings'
+import type { WorkModeValue } from '../../../shared/settings/session-settings'
 import { reportError } from './report-error'
 
-export interface AgentModeFailure {
+export interface WorkModeFailure {
   operation: string
   provider?: string
   model?: string
-  agentMode?: AgentModeValue
+  agentMode?: WorkModeValue
   fullAccess?: boolean
   toolName?: string
   pauseType?: string
@@ -14,7 +14,7 @@ export interface AgentModeFailure {
 }
 
 /** Reports a failure of an agent's reply, unless a service or the settings are to blame. */
-export function captureAgentModeException(error: unknown, failure: AgentModeFailure): void {
+export function captureAgentModeException(error: unknown, failure: WorkModeFailure): void {
   if (isExpectedGenerationError(error)) return
   const isCustom = failure.provider?.startsWith('custom-provider-')
   reportError(error, {
