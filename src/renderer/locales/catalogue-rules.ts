@@ -14,8 +14,12 @@ const english: Texts = { ...ownTexts, ...en }
 /** A text that three languages have beyond the English ones. */
 const EXTRA_KEY = 'Waiting for you...'
 
-/** Chinese names and texts that are written without the blank beside Latin letters. */
-const EXCEPTIONS = ['Parlane精选', '此ID的提供方已存在。继续将覆盖现有配置。']
+/** Chinese names and texts that are written without the blank beside Latin letters, and a question that the screen ends. */
+const EXCEPTIONS = [
+  'Parlane精选',
+  '此ID的提供方已存在。继续将覆盖现有配置。',
+  '¿Estás seguro de que quieres eliminar la base de conocimientos',
+]
 
 /** A line for each fault, with its key and its text. Each text may be there or not. */
 export function findFaults(language: keyof typeof languageRules, texts: Texts): string[] {

@@ -5,6 +5,7 @@
  * Each is text until its language is chosen: a start reads one of them, not all.
  */
 import de from './de.json?raw'
+import es from './es.json?raw'
 import fr from './fr.json?raw'
 import ja from './ja.json?raw'
 import zhHans from './zh-Hans.json?raw'
@@ -12,6 +13,7 @@ import zhHant from './zh-Hant.json?raw'
 
 export const catalogues: Readonly<Partial<Record<string, string>>> = {
   de,
+  es,
   fr,
   ja,
   'zh-Hans': zhHans,
