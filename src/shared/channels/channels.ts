@@ -1,6 +1,6 @@
 // The contract between the page and the main process: every channel and every event, with its types.
 // A new family gets a file beside this one and a line in each of the two lists.
-import { agentPersonaChannels } from './agent-persona-channels'
+
 import { type ApplicationEvents, applicationChannels } from './application-channels'
 import type { Channel } from './channel'
 import { type FrameEvents, frameChannels } from './frame-channels'
@@ -8,6 +8,7 @@ import { fsChannels } from './fs-channels'
 import { knowledgeBaseChannels } from './knowledge-base-channels'
 import { longFileChannels } from './long-file-channels'
 import { type McpEvents, mcpChannels } from './mcp-channels'
+import { memoryImportChannels } from './memory-import-channels'
 import { oauthChannels } from './oauth-channels'
 import { parsingChannels } from './parsing-channels'
 import { requestChannels } from './request-channels'
@@ -17,7 +18,7 @@ import { storeChannels } from './store-channels'
 import { type WindowEvents, windowChannels } from './window-channels'
 
 export const channels = {
-  ...agentPersonaChannels,
+  ...memoryImportChannels,
   ...applicationChannels,
   ...frameChannels,
   ...parsingChannels,

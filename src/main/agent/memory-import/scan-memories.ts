@@ -1,7 +1,7 @@
 // Finds what other agents on this machine have noted about the user. It only reads.
 import { lstat, readdir, readFile } from 'node:fs/promises'
 import { basename, join, relative, sep } from 'node:path'
-import type { LocalMemoryCandidate, LocalMemoryScan } from '../../../shared/channels/agent-persona-channels'
+import type { LocalMemoryCandidate, LocalMemoryScan } from '../../../shared/channels/memory-import-channels'
 import { MEMORY_ENTRY_MAX_CHARS } from '../../../shared/settings/session-settings'
 import { parseMemoryImport } from './parse-memories'
 

@@ -1,7 +1,7 @@
 import { describe, expect, test, vi } from 'vitest'
 import type { ChatStreamPart } from '../../../shared/models/call/model-call'
 import type { Message, MessageToolCallPart } from '../../../shared/session/message'
-import { truncateWithMarker } from '../../core/agent-texts/persona'
+import { truncateWithMarker } from '../../core/agent-texts/identity'
 import { readMessage } from '../../core/session/conversation-notation'
 import { getMessageText } from '../../core/session/message-text'
 import { flattenToolCallPart } from '../../core/session/tool-calls-as-text'

@@ -4,7 +4,7 @@ import { SYSTEM_REMINDER_PROMPT_INSTRUCTION } from '../../core/agent-texts/syste
 import { formatTimestampWithZone } from '../../core/agent-texts/timestamp'
 import { getOS } from '../../platform/desktop/operating-system'
 import { platform } from '../../platform/desktop/platform'
-import { buildAgentPersonaPrompt } from '../instructions/persona'
+import { buildAgentPersonaPrompt } from '../instructions/identity'
 
 /** Stands in place of all system messages of the chat. Nothing in it changes while the snapshot stays the same. */
 export function buildAgentSystemMessage(

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { buildAgentPersonaPrompt, buildMemoriesSection, buildSoulSection } from './persona'
+import { buildAgentPersonaPrompt, buildMemoriesSection, buildSoulSection } from './identity'
 import { buildInstallSkillInstruction, buildSkillToolsInstruction } from './skills'
 import { buildRunCommandFileProcessingInstruction, buildWorkingDirectoryInstruction } from './tool-use'
 

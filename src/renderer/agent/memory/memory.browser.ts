@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import { extractSoulContent } from '../../core/agent-texts/persona'
+import { extractSoulContent } from '../../core/agent-texts/identity'
 import { storage } from '../../platform/storage'
 import {
   addMemoryForScope,

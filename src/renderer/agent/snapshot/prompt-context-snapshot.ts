@@ -8,7 +8,7 @@ import {
   type SessionPromptContextSnapshot,
   type SessionSettings,
 } from '../../../shared/settings/session-settings'
-import { boundCopilotPersona } from '../../core/agent-texts/persona'
+import { boundCopilotPersona } from '../../core/agent-texts/identity'
 import { getMessageText } from '../../core/session/message-text'
 import { platform } from '../../platform/desktop/platform'
 import { listMemoriesForScope } from '../memory/memories'

@@ -1,7 +1,7 @@
 import { Button, Loader } from '@mantine/core'
 import { IconRefresh } from '@tabler/icons-react'
 import { useEffect, useState } from 'react'
-import type { LocalMemoryCandidate } from '../../../../shared/channels/agent-persona-channels'
+import type { LocalMemoryCandidate } from '../../../../shared/channels/memory-import-channels'
 import type { MemoryEntry } from '../../../../shared/settings/session-settings'
 import { hasCompletedLocalMemoryAutoScan, markLocalMemoryAutoScanCompleted } from '../../../agent/memory/local-memories'
 import { GLOBAL_SCOPE, importMemories, listMemoriesForScope } from '../../../agent/memory/memories'

@@ -1,5 +1,5 @@
 import { Badge, Button, Checkbox } from '@mantine/core'
-import type { LocalMemoryCandidate } from '../../../../shared/channels/agent-persona-channels'
+import type { LocalMemoryCandidate } from '../../../../shared/channels/memory-import-channels'
 import { useTranslate } from '../../../locales/translate'
 import { AdaptiveModal } from '../../render/components/adaptive-modal'
 import { ExactText } from '../../render/components/exact-text'

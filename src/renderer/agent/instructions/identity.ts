@@ -13,7 +13,7 @@ import {
   DEFAULT_SOUL_PERSONA,
   extractSoulContent,
   truncateWithMarker,
-} from '../../core/agent-texts/persona'
+} from '../../core/agent-texts/identity'
 
 export interface AgentPersona {
   soul?: string

@@ -16,6 +16,6 @@ export interface LocalMemoryScan {
   skippedFiles: number
 }
 
-export const agentPersonaChannels = {
+export const memoryImportChannels = {
   'agent-persona:scan-local-memories': channel<() => LocalMemoryScan>(),
 }

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { boundCopilotPersona, extractSoulContent, formatPlatform, truncateWithMarker } from './persona'
+import { boundCopilotPersona, extractSoulContent, formatPlatform, truncateWithMarker } from './identity'
 
 test.each([
   ['a template that nobody has filled in', '# Soul\n\n> Who are you?\n<!-- One line\nis enough -->\n', ''],
