@@ -72,7 +72,7 @@ export function checkFailedCommandRetry(retry: Retry & { retryOf: string }): { v
   return { valid: false, error: 'The escalated command, working directory, and shell must match the failed call.' }
 }
 
-/** Of one session, or of all. */
+/** Of one chat, or of all. */
 export function clearFailedCommandRetries(sessionId?: string): void {
   records = sessionId === undefined ? [] : records.filter(record => record.sessionId !== sessionId)
 }

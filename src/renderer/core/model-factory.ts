@@ -15,7 +15,7 @@ export interface ModelFactoryOptions<Config, Dependencies, Model> {
   ) => Model
 }
 
-/** Makes the model object that a session's settings ask for, with the global settings of that moment. */
+/** Makes the model object that a chat's settings ask for, with the global settings of that moment. */
 export class ModelFactory<Config, Dependencies, Model> {
   constructor(private readonly options: ModelFactoryOptions<Config, Dependencies, Model>) {}
 

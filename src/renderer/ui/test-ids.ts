@@ -70,7 +70,7 @@ export const TestId = {
     sessionArchive: 'session-archive',
     collapse: 'sidebar-collapse',
   },
-  /** The session page's header, its menu, the thread history and the search dialog. */
+  /** The chat page's header, its menu, the thread history and the search dialog. */
   session: {
     searchTrigger: 'session-search-trigger',
     searchInput: 'session-search-input',
@@ -140,7 +140,7 @@ export const TestId = {
     logout: 'account-logout',
     serviceKey: 'account-service-key',
   },
-  /** The settings screens and the session settings. */
+  /** The settings screens and the chat settings. */
   settings: {
     pauseOnToolCallLimitSwitch: 'settings-pause-on-tool-call-limit',
     sessionPauseOnToolCallLimitSwitch: 'session-settings-pause-on-tool-call-limit',

@@ -14,7 +14,7 @@ import {
 } from './sign-in/provider-credentials'
 import { createSignIn } from './sign-in/sign-in'
 
-/** Makes the model object for the provider and model that a session has chosen. */
+/** Makes the model object for the provider and model that a chat has chosen. */
 export function getModel(
   settings: Partial<SessionSettings>,
   globalSettings: Partial<Settings>,

@@ -312,7 +312,7 @@ export const MessageSchema = z.object({
    * skills bring them, or people have pasted a longer text into their message.
    */
   isToldByOthers: z.boolean().optional(),
-  /** Ends what was copied from another session, the one of `forkedFromSessionId`. */
+  /** Ends what was copied from another chat, the one of `forkedFromSessionId`. */
   isForkMarker: z.boolean().optional(),
   forkedFromSessionId: z.string().optional(),
 })

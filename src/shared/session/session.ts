@@ -80,7 +80,7 @@ export const SessionSchema = z.object({
 })
 export type Session = z.infer<typeof SessionSchema>
 
-/** What the session list shows, so that it needs no session loaded. */
+/** What the chat list shows, so that it needs no chat loaded. */
 export const SessionMetaSchema = z.object({
   ...sharedWithMeta,
   /** Archived at start-up without being loaded, since loading it had failed before. */

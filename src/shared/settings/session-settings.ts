@@ -22,7 +22,7 @@ export const SOUL_VIRTUAL_PATH = 'parlane://SOUL.md'
 export const COMMAND_APPROVAL_MODES = ['always_ask', 'smart', 'full_access'] as const
 export type CommandApprovalMode = (typeof COMMAND_APPROVAL_MODES)[number]
 
-/** The part of a session's settings that the application's settings hold as defaults for new chats. */
+/** The part of a chat's settings that the application's settings hold as defaults for new chats. */
 export const GlobalSessionSettingsSchema = z.object({
   /** Earlier messages that go to the model; absent means all. */
   maxContextMessageCount: lenient(z.number()),

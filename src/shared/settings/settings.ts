@@ -226,7 +226,7 @@ export const SettingsSchema = GlobalSessionSettingsSchema.extend({
   loftwellPublishKey: lenient(z.object({ email: z.string(), key: z.string() })),
   /** The published page of each artifact. */
   loftwellSlugs: lenient(z.record(z.string(), z.string())),
-  /** By session id. */
+  /** By chat id. */
   loftwellSessionPublications: lenient(z.record(z.string(), z.array(LoftwellPublicationSchema))),
 })
 export type Settings = z.infer<typeof SettingsSchema>

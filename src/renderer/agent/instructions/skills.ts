@@ -10,7 +10,7 @@ export interface SkillSummary {
 export interface SkillToolsSituation {
   /** Only those that the user has enabled. */
   skills: readonly SkillSummary[]
-  /** What runs a skill's commands: "host" is `run_command`, "legacy" is `user_exec` of sessions that began with it. */
+  /** What runs a skill's commands: "host" is `run_command`, "legacy" is `user_exec` of chats that began with it. */
   runs: 'host' | 'legacy'
   hasFullAccess: boolean
   /** The first of those that the user granted. */

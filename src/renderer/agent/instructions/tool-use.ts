@@ -11,7 +11,7 @@ Before calling one or more tools, write one short visible sentence that says wha
 `
 }
 
-/** For sessions in which all code runs in the sandbox. */
+/** For chats in which all code runs in the sandbox. */
 export function buildWorkingDirectoryInstruction(
   sandboxDirectory: string | undefined,
   workingDirectories: readonly string[],
@@ -37,7 +37,7 @@ ${sandboxDirectory ? `Your sandbox working directory is: ${asShown(sandboxDirect
 ${granted}`
 }
 
-/** For sessions in which commands run through `run_command`. */
+/** For chats in which commands run through `run_command`. */
 export function buildRunCommandFileProcessingInstruction(
   platform: string,
   sandboxDirectory: string | undefined,

@@ -7,7 +7,7 @@ import { isLongerThanPrompt, readSoul, updateSoul, writeSoul } from './soul'
 
 const note = 'The change takes effect in future agent sessions; this session keeps its frozen Soul snapshot.'
 
-/** For the model, which would else take a text for stored that no session reads to its end. */
+/** For the model, which would else take a text for stored that no chat reads to its end. */
 const warn = (content: string) =>
   isLongerThanPrompt(content) && {
     warning: `The Soul is too long: sessions read only its first ${SOUL_MAX_CHARS} characters. Shorten it.`,

@@ -4,7 +4,7 @@ import { findMessagePlace, findMessageSourceThread, patchMessageList } from '../
 import { insertMessageAt } from '../session/message-list'
 
 /**
- * The session with the summary right behind the last message that it covers, before older summaries, and the point in
+ * The chat with the summary right behind the last message that it covers, before older summaries, and the point in
  * the thread that the conversation belongs to. Null when that message is gone.
  */
 export function buildCompactionCommitPatch(session: Session, summary: Message, point: CompactionPoint): Session | null {

@@ -11,7 +11,7 @@ import { buildCompactionCommitPatch } from './commit-compaction'
 export interface CompactionServiceOptions {
   sessions: SessionMessagesWriter & {
     getSession(sessionId: string): Promise<Session | null | undefined>
-    /** The session's settings with the global ones behind them. */
+    /** The chat's settings with the global ones behind them. */
     getSessionSettings(sessionId: string): Promise<SessionSettings>
   }
   settings: { getSettings(): Settings }
@@ -42,7 +42,7 @@ export interface CompactionPolicyRequest {
 export interface SummaryRequest {
   sessionId: string
   messages: Message[]
-  /** Those that the session itself stores. */
+  /** Those that the chat itself stores. */
   sessionSettings: SessionSettings | undefined
   language: Settings['language']
   /** Without one, the default prompt is used. */
@@ -82,7 +82,7 @@ const NOTHING_DONE: CompactionRunResult = { success: true, compacted: false }
 const ALREADY_RUNNING: CompactionRunResult = { success: true, compacted: false, alreadyRunning: true }
 const SUMMARY_FAILED = 'Failed to generate summary'
 
-/** Replaces the older part of a conversation by a summary when it outgrows the model. One run a session at a time. */
+/** Replaces the older part of a conversation by a summary when it outgrows the model. One run a chat at a time. */
 export class CompactionService {
   private readonly running = new Set<string>()
 
@@ -161,7 +161,7 @@ export class CompactionService {
     return committed ? { success: true, compacted: true, summaryMessageId: summary.id } : NOTHING_DONE
   }
 
-  /** A request that is never answered must not keep the session waiting, so an abort counts as the answer. */
+  /** A request that is never answered must not keep the chat waiting, so an abort counts as the answer. */
   private summarise(request: SummaryRequest): Promise<SummaryResult> {
     const { signal } = request
     if (!signal) return this.options.summaries.generate(request)

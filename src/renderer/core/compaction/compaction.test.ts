@@ -62,7 +62,7 @@ test('the request to summarise follows the messages, with the default text for a
   ])
 })
 
-/** A service over one stored session. */
+/** A service over one stored chat. */
 function setUp(main: string, options: Partial<CompactionServiceOptions> = {}) {
   const stored = { session: readConversation({ main }) as Session | null }
   const generate = vi.fn(async (_: SummaryRequest): Promise<SummaryResult> => ({ success: true, summary: 'All of it' }))

@@ -17,7 +17,7 @@ export class ToolCallLimitPausedError extends Error {
   }
 }
 
-/** Whoever lets commands run unasked is not asked about their number either, unless the session says so. */
+/** Whoever lets commands run unasked is not asked about their number either, unless the chat says so. */
 export function shouldPauseOnToolCallLimit(
   sessionSettings?: SessionSettings,
   globalSettings?: Partial<Pick<Settings, 'pauseOnToolCallLimit'>>,

@@ -1,4 +1,4 @@
-// When a session or its current thread gets a name by itself, and how a generated one is cleaned.
+// When a chat or its current thread gets a name by itself, and how a generated one is cleaned.
 import type { Session } from '../../../shared/session/session'
 import { hasContentForAutoTitle } from './replies'
 
@@ -14,7 +14,7 @@ export function isDefaultInboxSession(session: Pick<Session, 'id' | 'name'>): bo
   return session.id === DEFAULT_INBOX_SESSION_ID || session.name === DEFAULT_INBOX_SESSION_NAME
 }
 
-/** Sessions of old versions had one name for the session and its current thread. */
+/** Chats of old versions had one name for the chat and its current thread. */
 export function shouldBackfillThreadName(session: Session): boolean {
   if (session.threadName !== undefined || !session.name || session.name === UNTITLED_SESSION_NAME) return false
   return !isDefaultInboxSession(session)

@@ -26,7 +26,7 @@ export function readConversation({ main, threads, forks }: Notation): Session {
   }
 }
 
-/** Leaves out what the session does not have, so that two notations can be compared. */
+/** Leaves out what the chat does not have, so that two notations can be compared. */
 export function writeConversation(session: Session): Notation {
   const forks = Object.entries(session.messageForksHash ?? {}).map(([id, fork]) => [id, writeFork(fork)])
   return {

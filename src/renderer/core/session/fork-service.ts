@@ -22,7 +22,7 @@ export interface BranchBeginning {
   reply?: Message
 }
 
-/** Changes the forks of stored sessions, each time in one update. */
+/** Changes the forks of stored chats, each time in one update. */
 export class ForkService {
   constructor(
     private readonly sessions: SessionMessagesWriter,

@@ -73,10 +73,10 @@ export function buildSwitchForkTargetPatch(
   return { ...patch, messageForksHash: computeNextMessageForksHash(forks, anchorId, change.fork) }
 }
 
-/** The session with the branches shown that lead to the message: it then stands in the main list or in a thread. */
+/** The chat with the branches shown that lead to the message: it then stands in the main list or in a thread. */
 export function showMessage(session: Session, messageId: string): Session {
   let shown = session
-  const visitedAnchorIds = new Set<string>() // a damaged session may lead in a circle
+  const visitedAnchorIds = new Set<string>() // a damaged chat may lead in a circle
   for (;;) {
     const place = findMessagePlace(shown, messageId)?.place
     if (place?.kind !== 'branch' || visitedAnchorIds.has(place.anchorId)) return shown

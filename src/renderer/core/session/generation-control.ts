@@ -14,7 +14,7 @@ interface GenerationControlBase {
 
 const generationControlBaseCache = new WeakMap<Session, GenerationControlBase>()
 
-/** Remembered for each session record, since a walk through a long chat takes milliseconds. */
+/** Remembered for each chat record, since a walk through a long chat takes milliseconds. */
 export function getGenerationControlBase(session: Session): GenerationControlBase {
   const known = generationControlBaseCache.get(session)
   if (known) return known

@@ -1,4 +1,4 @@
-// What a session is busy with, and what the input box offers meanwhile.
+// What a chat is busy with, and what the input box offers meanwhile.
 import type { SessionType } from '../../../shared/session/session'
 
 export interface SessionLockState {
@@ -11,7 +11,7 @@ export interface SessionLockState {
   awaitingPauseDecision: boolean
 }
 
-/** Also the state when no session is open. */
+/** Also the state when no chat is open. */
 export const IDLE_SESSION_LOCK_STATE: SessionLockState = {
   generatingReplyCount: 0,
   anyReplyGenerating: false,

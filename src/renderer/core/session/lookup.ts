@@ -9,10 +9,10 @@ export interface MessageLocation {
   index: number
 }
 
-/** To be laid over the session: a field that it names replaces the session's, also without a value. */
+/** To be laid over the chat: a field that it names replaces the chat's, also without a value. */
 export type SessionMessagesPatch = Partial<Pick<Session, 'messages' | 'threads' | 'messageForksHash'>>
 
-/** Which of a session's lists is meant. */
+/** Which of a chat's lists is meant. */
 export type ListPlace =
   { kind: 'main' } | { kind: 'thread'; index: number } | { kind: 'branch'; anchorId: string; index: number }
 
@@ -35,7 +35,7 @@ export function findMessage(session: Session, messageId: string): Message | unde
   return location?.list[location.index]
 }
 
-/** Every list of a session: the main one, the threads, the saved branches. */
+/** Every list of a chat: the main one, the threads, the saved branches. */
 export function* messageLists(session: Session): Generator<{ list: Message[]; place: ListPlace }> {
   yield { list: session.messages, place: { kind: 'main' } }
   for (const [index, thread] of (session.threads ?? []).entries()) {
@@ -48,7 +48,7 @@ export function* messageLists(session: Session): Generator<{ list: Message[]; pl
   }
 }
 
-/** What changes in the session when one of its lists does; all other lists stay the same objects. */
+/** What changes in the chat when one of its lists does; all other lists stay the same objects. */
 export function patchMessageList(session: Session, place: ListPlace, messages: Message[]): SessionMessagesPatch {
   if (place.kind === 'main') return { messages }
   if (place.kind === 'thread') {

@@ -8,7 +8,7 @@ export class SessionNotFoundError extends Error {
   }
 }
 
-/** The session was written, its entry in the session list was not. */
+/** The chat was written, its entry in the chat list was not. */
 export class SessionMetadataUpdateError extends Error {
   override readonly name = 'SessionMetadataUpdateError'
 
@@ -20,7 +20,7 @@ export class SessionMetadataUpdateError extends Error {
   }
 }
 
-/** Every failure of the storage behind the sessions. */
+/** Every failure of the storage behind the chats. */
 export class SessionRepositoryError extends Error {
   override readonly name = 'SessionRepositoryError'
 
@@ -62,7 +62,7 @@ export class MessageAnchorNotFoundError extends Error {
   }
 }
 
-/** The guard of every change of a session that may have been deleted meanwhile. */
+/** The guard of every change of a chat that may have been deleted meanwhile. */
 export function requireSession(session: Session | null | undefined, sessionId: string): Session {
   if (!session) throw new Error(`session ${sessionId} not found`)
   return session

@@ -1,14 +1,14 @@
 import type { Session, SessionMeta, SessionMetaPage, SessionMetaRecord } from '../../../shared/session/session'
 
-/** What is told of the stored sessions, each after it has happened. */
+/** What is told of the stored chats, each after it has happened. */
 export type SessionEvent =
   | { type: 'session-created'; session: Session; record: SessionMetaRecord }
   | {
       type: 'session-updated'
       session: Session
-      /** What changed in the session's list record; null when only the session itself was written. */
+      /** What changed in the chat's list record; null when only the chat itself was written. */
       meta: SessionMeta | null
-      /** A screen that shows replies in the making has newer text of them than this session. */
+      /** A screen that shows replies in the making has newer text of them than this chat. */
       preserveCachedGeneratingMessages: boolean
     }
   | { type: 'session-will-delete'; ids: readonly string[]; operation: SessionDeletionOperation }

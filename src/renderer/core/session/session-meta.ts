@@ -1,8 +1,8 @@
-// The session's entry in the session list, and which writes may touch what.
+// The chat's entry in the chat list, and which writes may touch what.
 import { isEqual } from 'es-toolkit'
 import type { Session, SessionMeta, SessionMetaRecord } from '../../../shared/session/session'
 
-/** What the list shows of a session. */
+/** What the list shows of a chat. */
 export const sessionMetaKeys = [
   'id',
   'name',
@@ -26,7 +26,7 @@ export const sessionMessageDataKeys = [
 type SessionMessageDataKey = (typeof sessionMessageDataKeys)[number]
 
 /**
- * A field that the session holds without a value is copied as such: the list store merges field by field, so it clears
+ * A field that the chat holds without a value is copied as such: the list store merges field by field, so it clears
  * the stored one, while a missing field leaves it alone.
  */
 export function projectSessionMeta(session: Session): SessionMeta {
@@ -35,12 +35,12 @@ export function projectSessionMeta(session: Session): SessionMeta {
   return { ...Object.fromEntries(own), id, name }
 }
 
-/** Also clears the mark of a session that was archived without being loaded. */
+/** Also clears the mark of a chat that was archived without being loaded. */
 export function projectSessionMetaUpdate(session: Session): SessionMeta {
   return { ...projectSessionMeta(session), recoveryArchived: undefined }
 }
 
-/** Whether the list shows something else of the session. */
+/** Whether the list shows something else of the chat. */
 export function isRecordBehind(record: SessionMetaRecord, meta: SessionMeta): boolean {
   const fields: Readonly<Record<string, unknown>> = record
   return Object.entries(meta).some(([name, value]) => !isEqual(fields[name], value))

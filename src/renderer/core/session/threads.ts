@@ -1,4 +1,4 @@
-// A session shows one thread and keeps the earlier ones in `threads`. The shown one has no id and goes by the session's.
+// A chat shows one thread and keeps the earlier ones in `threads`. The shown one has no id and goes by the chat's.
 import { createMessage, type Message } from '../../../shared/session/message'
 import type { Session, SessionThread, ThreadHistoryItem } from '../../../shared/session/session'
 import { getDefaultPrompt } from '../../../shared/settings/prompts'
@@ -22,7 +22,7 @@ export function startThread(session: Session): Session {
   return show(putAside(session), { name: '', messages: [createMessage('system', text)] })
 }
 
-/** The session itself when there is no such thread. */
+/** The chat itself when there is no such thread. */
 export function switchThread(session: Session, threadId: string): Session {
   const thread = session.threads?.find(({ id }) => id === threadId)
   return thread ? takeUp(putAside(session), thread) : session

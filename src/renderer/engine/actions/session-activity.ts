@@ -1,4 +1,4 @@
-// The mark beside a session in the list: a reply is being written, waits for people, or has come and nobody has seen it.
+// The mark beside a chat in the list: a reply is being written, waits for people, or has come and nobody has seen it.
 import { getDefaultStore } from 'jotai'
 import { useSyncExternalStore } from 'react'
 import { useStore } from 'zustand'
@@ -27,7 +27,7 @@ export function markSessionReplyCompleted(sessionId: string, message: Message): 
   )
 }
 
-/** The session is on screen, or gone. */
+/** The chat is on screen, or gone. */
 export function clearSessionActivity(sessionId: string): void {
   sessionActivityStore.setState(state => {
     if (!state.unreadCompletedSessionIds[sessionId]) return state

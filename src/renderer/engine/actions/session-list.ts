@@ -1,4 +1,4 @@
-// What people do with sessions in the list.
+// What people do with chats in the list.
 import { getDefaultStore } from 'jotai'
 import type { Session, SessionMetaRecord } from '../../../shared/session/session'
 import { clearConversation } from '../../core/session/threads'
@@ -66,7 +66,7 @@ export async function archiveSessionList(keptCount: number): Promise<string[]> {
   return ids
 }
 
-/** Moves a session by its places in the list. It stays among the pinned ones, or among the others. */
+/** Moves a chat by its places in the list. It stays among the pinned ones, or among the others. */
 export async function reorderSessions(sourceIndex: number, targetIndex: number): Promise<void> {
   const { sessions, sessionQueryBridge } = rendererApplication
   const moved = (await sessionQueryBridge.listSessionsMeta())[sourceIndex]
@@ -87,7 +87,7 @@ export async function reorderSessions(sourceIndex: number, targetIndex: number):
 
 async function findSortOrder(moved: SessionMetaRecord, targetIndex: number): Promise<number> {
   const { sessions, sessionQueryBridge } = rendererApplication
-  // The whole list, since behind the last session on screen there may be more.
+  // The whole list, since behind the last chat on screen there may be more.
   const others = (await sessions.listAllSessionsMeta()).filter(({ id }) => id !== moved.id)
   const group = others.toSpliced(targetIndex, 0, moved).filter(record => areSessionsInSamePinGroup(record, moved))
   const index = group.indexOf(moved)

@@ -1,4 +1,4 @@
-// A session in work mode lets the agent use its tools; what can be done with its messages differs from a plain chat.
+// A chat in work mode lets the agent use its tools; what can be done with its messages differs from a plain chat.
 import type { MessageRole } from '../../../shared/session/message'
 import type { Session } from '../../../shared/session/session'
 import type { WorkModeValue } from '../../../shared/settings/session-settings'

@@ -1,4 +1,4 @@
-// Which session is on screen, and how to get to another one.
+// Which chat is on screen, and how to get to another one.
 import { getDefaultStore } from 'jotai'
 import { rendererApplication } from '../../platform/application'
 import { currentSessionIdAtom } from '../../platform/ui-state/current-session'
@@ -24,13 +24,13 @@ export async function switchToNext(isReversed = false): Promise<void> {
   if (next) switchCurrentSession(next.id)
 }
 
-/** The session that the address names. */
+/** The chat that the address names. */
 export function getRouteSessionId(): string | null {
   const segment = getCurrentPath().match(/^\/session\/([^/]+)/)?.[1]
   if (!segment) return null
   try {
     return decodeURIComponent(segment)
   } catch {
-    return segment // No session has such an id, so the screen says that it is gone.
+    return segment // No chat has such an id, so the screen says that it is gone.
   }
 }

@@ -1,4 +1,4 @@
-// Whether the agent may use its tools in a session: the session's own choice, or what holds until it has one.
+// Whether the agent may use its tools in a chat: the chat's own choice, or what holds until it has one.
 import type { Session } from '../../../shared/session/session'
 import type { WorkModeEntry, WorkModeLockReason, WorkModeValue } from '../../../shared/settings/session-settings'
 import { NEW_SESSION, uiStore } from '../../platform/ui-state/ui-store'
@@ -41,7 +41,7 @@ export function applyAgentMode<Kind extends WithSettings>(session: Kind, agentMo
   return { ...session, settings: { ...session.settings, agentMode } }
 }
 
-/** The session with its mode changed, or the session itself when its mode is locked. */
+/** The chat with its mode changed, or the chat itself when its mode is locked. */
 export function resolveSetAgentMode<Kind extends WithSettings>(
   sessionId: string,
   session: Kind,

@@ -2,7 +2,7 @@ import type { Session } from '../../../shared/session/session'
 import { getGenerationControlMessages } from '../../core/session/generation-control'
 import { rendererApplication } from '../../platform/application'
 
-/** Ends every reply that is being written in the session. With the session given, also those about to begin. */
+/** Ends every reply that is being written in the chat. With the chat given, also those about to begin. */
 export function abortSessionGenerations(
   sessionId: string,
   session: Session | null | undefined,

@@ -27,7 +27,7 @@ export interface TextRequest {
   session: Pick<Session, 'id' | 'type' | 'settings'>
   messages: readonly Message[]
   firstChoice?: ModelSelection
-  /** How the session's own model is to think. */
+  /** How the chat's own model is to think. */
   providerOptions?: ProviderOptions
   /** Tokens of question and answer together. A first choice with a smaller window is not asked. */
   tokens?: number

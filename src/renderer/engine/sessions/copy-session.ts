@@ -11,11 +11,11 @@ import { recoverSessionOnLoad } from './recover-session'
 
 const log = getLogger('copy-session')
 
-/** What the copy has that the stored session hasn't. */
+/** What the copy has that the stored chat hasn't. */
 export type CopySource = Pick<Session, 'id'> & Partial<Session>
 
 /**
- * Stores a copy right below the session. In the copy nobody writes the replies that are being written in the session:
+ * Stores a copy right below the chat. In the copy nobody writes the replies that are being written in the chat:
  * they end there with what they have. The fork marker tells people where the copy came from.
  */
 export async function copySession(source: CopySource, { appendForkMarker = false } = {}): Promise<Session> {
@@ -41,7 +41,7 @@ export async function copySession(source: CopySource, { appendForkMarker = false
   }
 }
 
-/** So that the copy has the files of the agent, also when the session is deleted. */
+/** So that the copy has the files of the agent, also when the chat is deleted. */
 async function copyArtifacts(sessionId: string, copyId: string): Promise<boolean> {
   try {
     const copied = await platform.sandboxCopyArtifacts({ sessionId, copyId })

@@ -2,7 +2,7 @@ import type { CompactionPoint, MessageForkList, Session, SessionThread } from '.
 import type { SessionSettings } from '../../../shared/settings/session-settings'
 import { migrateMessage, readList, type StoredList, type StoredMessage } from '../../core/session/migrate-message'
 
-/** A session as any version, or a damaged disk, may have left it. */
+/** A chat as any version, or a damaged disk, may have left it. */
 export interface StoredSession
   extends StoredMessages,
     Omit<Session, keyof StoredMessages | 'settings' | 'threads' | 'messageForksHash'> {
@@ -23,7 +23,7 @@ interface StoredMessages {
 }
 type WithMessages<List> = Omit<List, keyof StoredMessages> & StoredMessages
 
-/** The session in today's form, always with settings and messages. */
+/** The chat in today's form, always with settings and messages. */
 export function migrateSession(stored: StoredSession): Session {
   const { settings, threads, messageForksHash } = stored
   const forks = Object.entries(messageForksHash ?? {}).flatMap(([anchorId, fork]) => {

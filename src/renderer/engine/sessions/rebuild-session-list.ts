@@ -3,7 +3,7 @@ import type { Session, SessionMeta, SessionMetaRecord } from '../../../shared/se
 import { projectSessionMeta } from '../../core/session/session-meta'
 import { SORT_ORDER_STEP } from './session-order'
 
-/** What a rebuilt list needs of a session, so that not all of them have to be in memory. */
+/** What a rebuilt list needs of a chat, so that not all of them have to be in memory. */
 export interface FoundSession {
   meta: SessionMeta
   /** Of its first message; 0 when it has none. */
@@ -16,14 +16,14 @@ export function describeFoundSession(session: Session): FoundSession {
 
 interface Rebuild {
   found: readonly FoundSession[]
-  /** Sessions that are there but could not be read: they keep their records. */
+  /** Chats that are there but could not be read: they keep their records. */
   unreadableIds: ReadonlySet<string>
-  /** The records as they were before the sessions were read. */
+  /** The records as they were before the chats were read. */
   before: readonly SessionMetaRecord[]
   now: number
 }
 
-/** Makes the list anew from the sessions. Whatever changed in it since reading began stays changed. */
+/** Makes the list anew from the chats. Whatever changed in it since reading began stays changed. */
 export function rebuildSessionList(
   current: readonly SessionMetaRecord[],
   { found, unreadableIds, before, now }: Rebuild,
@@ -46,7 +46,7 @@ export function rebuildSessionList(
   return [...kept, ...rebuilt]
 }
 
-/** An archive that only the list knows of: the session was not loaded for it. */
+/** An archive that only the list knows of: the chat was not loaded for it. */
 function getRecoveryArchive(meta: SessionMeta, record: SessionMetaRecord | undefined): Partial<SessionMeta> {
   if (!record?.recoveryArchived || meta.archivedAt !== undefined) return {}
   return { hidden: true, archivedAt: record.archivedAt, recoveryArchived: true }

@@ -1,4 +1,4 @@
-// Repairs a session that was being written to when the program ended.
+// Repairs a chat that was being written to when the program ended.
 import type { Message } from '../../../shared/session/message'
 import type { MessageFork, Session } from '../../../shared/session/session'
 import { changeItems } from '../../core/change-items'
@@ -9,7 +9,7 @@ import { type IsReplyRunning, isStaleGeneratingMessage, loadMessages } from '../
 import { findMessageLocation } from '../../core/session/lookup'
 import { forkTailStartIndex, getFork } from '../../core/session/reachable-messages'
 
-/** The session itself when there is nothing to repair. */
+/** The chat itself when there is nothing to repair. */
 export function repairSession(session: Session, isRunning: IsReplyRunning): Session {
   return backfillMissingThreadName(recoverSessionOnLoad(session, isRunning)).session
 }

@@ -10,7 +10,7 @@ declare module '../../platform/application' {
   }
 }
 
-/** Tells everybody who listens what has happened to the stored sessions. */
+/** Tells everybody who listens what has happened to the stored chats. */
 export class SessionEventBus {
   private readonly listeners = new Set<SessionEventListener>()
 

@@ -2,7 +2,7 @@ import type { SessionMetaPage, SessionMetaRecord } from '../../../shared/session
 import { normalizeRepositoryError } from '../../core/session/session-errors'
 import type { IndexedDBSessionMetaStorage } from '../../platform/databases/session-meta-storage'
 
-/** The list records of all sessions. Every failure names the operation that failed. */
+/** The list records of all chats. Every failure names the operation that failed. */
 export class CurrentSessionMetaRepository {
   constructor(private readonly storage: IndexedDBSessionMetaStorage) {}
 

@@ -43,7 +43,7 @@ export class SessionNamingService {
 
   constructor(private readonly options: SessionNamingOptions) {}
 
-  /** After every change of a session. */
+  /** After every change of a chat. */
   syncAutoTitle(session: Session): void {
     if (this.options.settings.getSettings().autoGenerateTitle === false) return
     const action = resolveAutoTitleAction(session)
@@ -59,7 +59,7 @@ export class SessionNamingService {
     this.attempts.set(key, { state: 'pending', timer })
   }
 
-  /** For a session that is deleted. */
+  /** For a chat that is deleted. */
   clearSessionState(sessionId: string): void {
     for (const [key, attempt] of this.attempts) {
       if (!isNameGenerationAttemptKeyForSession(key, sessionId)) continue
@@ -93,7 +93,7 @@ export class SessionNamingService {
       }
       latest = await this.readUnnamed(sessionId, isWanted)
     }
-    if (this.attempts.get(key) !== attempt) return // The session has been deleted.
+    if (this.attempts.get(key) !== attempt) return // The chat has been deleted.
     if (!latest) this.attempts.delete(key)
     else if (isAnyGenerating(latest)) this.attempts.set(key, { state: 'deferred' })
     else this.attempts.set(key, { state: 'cooling', until: Date.now() + NAME_GENERATION_IDLE_COOLDOWN_MS })

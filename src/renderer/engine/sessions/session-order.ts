@@ -1,4 +1,4 @@
-// The places of sessions in the list: each has a number, and larger ones stand higher.
+// The places of chats in the list: each has a number, and larger ones stand higher.
 import type { SessionMetaRecord } from '../../../shared/session/session'
 
 export const SORT_ORDER_STEP = 1000

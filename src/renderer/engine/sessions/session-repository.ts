@@ -13,7 +13,7 @@ export type SessionDataStorage = Pick<StoreStorage, 'getItem' | 'setItem' | 'set
 
 const KEY_PREFIX = StorageKeyGenerator.session('')
 
-/** The stored sessions: each one whole under its own key, with a record for the lists beside it. */
+/** The stored chats: each one whole under its own key, with a record for the lists beside it. */
 export class CurrentSessionRepository {
   readonly meta: CurrentSessionMetaRepository
 
@@ -38,7 +38,7 @@ export class CurrentSessionRepository {
     return normalizeRepositoryError('get-session', read, id)
   }
 
-  /** Resolves when the session is on disk. */
+  /** Resolves when the chat is on disk. */
   setSession(session: Session): Promise<void> {
     const write = () => this.dataStorage.setItemNow(StorageKeyGenerator.session(session.id), session)
     return normalizeRepositoryError('set-session', write, session.id)

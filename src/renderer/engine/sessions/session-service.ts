@@ -26,30 +26,30 @@ import type { SessionPatch, SessionWriteCoordinator } from './session-write-coor
 
 const log = getLogger('session-service')
 
-/** So many sessions are written or deleted at a time. */
+/** So many chats are written or deleted at a time. */
 const CHUNK_SIZE = 20
 
 export interface SessionServiceOptions {
-  /** What new sessions begin with. */
+  /** What new chats begin with. */
   getLastUsedModels?(): { chat?: SessionSettings; picture?: SessionSettings }
   createId?(): string
   now?(): number
   /** Whether this page writes the reply. A message that says so and has nobody who does was left behind. */
   isReplyRunning?(sessionId: string, messageId: string): boolean
-  /** Ends what a session is at. Called before it is archived. */
+  /** Ends what a chat is at. Called before it is archived. */
   silence?(sessionId: string): void
 }
 
 export interface SessionUpdateOptions {
   /** A screen that shows replies in the making keeps its newer text of them. */
   preserveCachedGeneratingMessages?: boolean
-  /** Called as soon as the session is on disk, also when its list record then can't be written. */
+  /** Called as soon as the chat is on disk, also when its list record then can't be written. */
   onFullSessionPersisted?(session: Session): void
-  /** The update itself says whether the session is archived. */
+  /** The update itself says whether the chat is archived. */
   clearRecoveryArchive?: boolean
 }
 
-/** What services need that read a session and change it. */
+/** What services need that read a chat and change it. */
 export interface SessionUpdater {
   getSession(id: string): Promise<Session | null>
   updateSessionWithMessages(
@@ -70,7 +70,7 @@ const RETRY_AFTER = 2000
 
 type SessionMetadata = ReturnType<typeof getSessionMetadataSnapshot>
 
-/** All that can be done with stored sessions. Every change is on disk when it resolves, and is told on the event bus. */
+/** All that can be done with stored chats. Every change is on disk when it resolves, and is told on the event bus. */
 export class SessionService {
   private initializing: Promise<void> | undefined
   private readonly createId: () => string
@@ -91,12 +91,12 @@ export class SessionService {
     return this.initializing
   }
 
-  /** The session as it was last stored, repaired after an interrupted run. */
+  /** The chat as it was last stored, repaired after an interrupted run. */
   async getSession(id: string): Promise<Session | null> {
     await this.initialize()
     try {
       const read = this.writes.getHeldSession(id) ?? (await this.repository.getSession(id))
-      // A write may have ended while the session was read.
+      // A write may have ended while the chat was read.
       const session = this.writes.getHeldSession(id) ?? read
       if (!session) await this.dropRecordWithoutSession(id)
       return session && (await this.repair(session))
@@ -142,7 +142,7 @@ export class SessionService {
     return this.repository.meta.getArchived()
   }
 
-  /** Puts the new session at the top of the list, or right below another one. */
+  /** Puts the new chat at the top of the list, or right below another one. */
   async createSession(fields: Omit<Session, 'id'> & { id?: string }, neighbourId?: string): Promise<Session> {
     await this.initialize()
     const lastUsed = this.options.getLastUsedModels?.() ?? {}
@@ -256,7 +256,7 @@ export class SessionService {
     await this.publishListReset('archived')
   }
 
-  /** Drops list records without a session on the way. */
+  /** Drops list records without a chat on the way. */
   async archiveSessions(ids: readonly string[]): Promise<void> {
     const unique = [...new Set(ids)]
     if (unique.length === 0) return
@@ -277,7 +277,7 @@ export class SessionService {
     await this.publishListReset('visible', 'archived')
   }
 
-  /** For a session that cannot be loaded. */
+  /** For a chat that cannot be loaded. */
   async archiveSessionWithoutLoading(id: string): Promise<void> {
     await this.initialize()
     this.options.silence?.(id)
@@ -315,7 +315,7 @@ export class SessionService {
     if ((await this.repository.getAllSessionIds()).length > 0) await this.recoverSessionList()
   }
 
-  /** Makes the lists anew from the stored sessions. */
+  /** Makes the lists anew from the stored chats. */
   async recoverSessionList(): Promise<{ recovered: number; failed: number }> {
     await this.initialize()
     const before = await this.repository.meta.getAllIncludingHidden()
@@ -326,7 +326,7 @@ export class SessionService {
       if (session) found.push(describeFoundSession(session))
       else unreadable.push(id)
     }
-    // A session that was deleted meanwhile can't be read either.
+    // A chat that was deleted meanwhile can't be read either.
     const remainingIds = new Set(unreadable.length > 0 ? await this.repository.getAllSessionIds() : [])
     const failed = unreadable.filter(id => remainingIds.has(id))
     if (failed.length > 0) {
@@ -354,7 +354,7 @@ export class SessionService {
     await this.events.publish({ type: 'session-list-reset', visible, archived })
   }
 
-  /** Null when the session is just being deleted. */
+  /** Null when the chat is just being deleted. */
   private async repair(session: Session): Promise<Session | null> {
     const isRunning = (messageId: string) => this.options.isReplyRunning?.(session.id, messageId) ?? false
     const repairLatest = (latest: Session) => repairSession(latest, isRunning)
@@ -373,26 +373,26 @@ export class SessionService {
     }
   }
 
-  /** The page may have gone between the writes of a session and of its record. An archive that only the list knows stays. */
+  /** The page may have gone between the writes of a chat and of its record. An archive that only the list knows stays. */
   private async isRecordBehind(session: Session): Promise<boolean> {
     const record = await this.repository.meta.getById(session.id)
     return record !== null && !record.recoveryArchived && isRecordBehind(record, projectSessionMeta(session))
   }
 
-  /** The same for a deletion. A session that is there but can't be read keeps its record. */
+  /** The same for a deletion. A chat that is there but can't be read keeps its record. */
   private async dropRecordWithoutSession(id: string): Promise<void> {
     if (!(await this.repository.meta.getById(id)) || (await this.repository.getAllSessionIds()).includes(id)) return
     await this.delete([id], 'stale session meta cleanup', () => this.dropRecords([id]))
   }
 
-  /** Of sessions that are gone for good: a disk that does not take this now gets it again. */
+  /** Of chats that are gone for good: a disk that does not take this now gets it again. */
   private async dropRecords(ids: readonly string[]): Promise<void> {
     try {
       await this.repository.meta.deleteMany(ids)
     } catch (error) {
       log.warn('Deleted sessions are still in the list', { sessionIds: ids, error: describeError(error) })
       const tryAgain = () => Promise.all(ids.map(id => this.dropRecordWithoutSession(id)))
-      setTimeout(() => tryAgain().catch(() => {}), RETRY_AFTER) // whoever opens such a session tries it as well
+      setTimeout(() => tryAgain().catch(() => {}), RETRY_AFTER) // whoever opens such a chat tries it as well
     }
   }
 

@@ -16,14 +16,14 @@ export function mergeDefaultSessionSettings({ type, settings }: Pick<Session, 't
 
 const getSettings = () => rendererApplication.settings.getSettings()
 
-/** Those of the program when there is no such session. */
+/** Those of the program when there is no such chat. */
 export async function getSessionSettings(sessionId: string): Promise<SessionSettings> {
   const session = await rendererApplication.sessionQueryBridge.getSession(sessionId)
   if (session) return mergeDefaultSessionSettings(session)
   return SessionSettingsSchema.parse(getSettings())
 }
 
-/** The model that decides how the session's tokens are counted. */
+/** The model that decides how the chat's tokens are counted. */
 export function getSessionTokenModel(
   session: Pick<Session, 'type' | 'settings'>,
 ): { provider: string; modelId: string } | undefined {

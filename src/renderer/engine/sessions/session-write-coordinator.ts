@@ -3,13 +3,13 @@ import { SessionMetadataUpdateError, SessionNotFoundError } from '../../core/ses
 import { projectSessionMetaUpdate } from '../../core/session/session-meta'
 import type { CurrentSessionRepository } from './session-repository'
 
-/** Fields to lay over the session, or a function that makes the new session of the latest one. */
+/** Fields to lay over the chat, or a function that makes the new chat of the latest one. */
 export type SessionPatch = Partial<Session> | ((session: Session) => Session)
 
 export interface SessionWriteOptions {
-  /** False leaves the session's list record alone. */
+  /** False leaves the chat's list record alone. */
   updateMeta?: boolean
-  /** The write itself says whether the session is archived, whatever its list record says. */
+  /** The write itself says whether the chat is archived, whatever its list record says. */
   clearRecoveryArchive?: boolean
 }
 
@@ -20,11 +20,11 @@ export interface SessionWrite {
 }
 
 export interface SessionWriteHooks {
-  /** Where to look for a session that has not been written lately. Without it: the repository. */
+  /** Where to look for a chat that has not been written lately. Without it: the repository. */
   readCurrentSession?(id: string): Promise<Session | null>
-  /** Deleting the session has failed half-way: forget what is remembered of it. */
+  /** Deleting the chat has failed half-way: forget what is remembered of it. */
   discardCurrentSession?(id: string): void
-  /** Somebody looks at the session or writes a reply to it, so the next write may come any moment. */
+  /** Somebody looks at the chat or writes a reply to it, so the next write may come any moment. */
   isSessionInUse?(id: string): boolean
 }
 
@@ -34,9 +34,9 @@ declare module '../../platform/application' {
   }
 }
 
-/** A session that nobody has written or used for this long is read from storage again. */
+/** A chat that nobody has written or used for this long is read from storage again. */
 const HELD_MILLISECONDS = 5 * 60_000
-/** Archiving a whole list writes thousands of sessions, which would not fit into memory. */
+/** Archiving a whole list writes thousands of chats, which would not fit into memory. */
 const MOST_HELD = 20
 
 interface HeldSession {
@@ -45,21 +45,21 @@ interface HeldSession {
 }
 
 /**
- * The only writer of sessions. The writes of one session run one after the other, each on top of what the last one has
- * stored; those of different sessions do not wait for each other.
+ * The only writer of chats. The writes of one chat run one after the other, each on top of what the last one has
+ * stored; those of different chats do not wait for each other.
  */
 export class SessionWriteCoordinator {
-  /** Exactly what is on disk, for sessions written lately. */
+  /** Exactly what is on disk, for chats written lately. */
   private readonly held = new Map<string, HeldSession>()
   /** What the storage has been given, but not confirmed. */
   private readonly unconfirmed = new Map<string, Session>()
   /** The last task of each queue. Never fails. */
   private readonly tails = new Map<string, Promise<void>>()
-  /** Sessions that are being deleted or are gone, with the last deletion of each. */
+  /** Chats that are being deleted or are gone, with the last deletion of each. */
   private readonly deletions = new Map<string, symbol>()
   /**
-   * When a session was archived without being loaded, which only its list record knows yet: the next write carries it
-   * into the session. Null for sessions known to have no such mark.
+   * When a chat was archived without being loaded, which only its list record knows yet: the next write carries it
+   * into the chat. Null for chats known to have no such mark.
    */
   private readonly recoveryArchives = new Map<string, number | null>()
 
@@ -68,7 +68,7 @@ export class SessionWriteCoordinator {
     private readonly hooks: SessionWriteHooks = {},
   ) {}
 
-  /** The session as it was last written, unless that is some time ago. */
+  /** The chat as it was last written, unless that is some time ago. */
   getHeldSession(id: string): Session | undefined {
     return this.held.get(id)?.session
   }
@@ -83,20 +83,20 @@ export class SessionWriteCoordinator {
   }
 
   /**
-   * For the moment in which the page is left, when no queue gets its turn any more: hands the session to the storage with
-   * this change. A session that nobody has written lately has none.
+   * For the moment in which the page is left, when no queue gets its turn any more: hands the chat to the storage with
+   * this change. A chat that nobody has written lately has none.
    */
   updateWhileLeaving(id: string, change: (session: Session) => Session): void {
     const latest = this.unconfirmed.get(id) ?? this.getHeldSession(id)
     if (latest) this.writeSoon(change(latest))
   }
 
-  /** For a session that could not be stored: the storage goes on trying. */
+  /** For a chat that could not be stored: the storage goes on trying. */
   writeSoon(session: Session): void {
     if (!this.deletions.has(session.id)) this.repository.setSessionSoon(session)
   }
 
-  /** Spares reading a session that the caller has just read. */
+  /** Spares reading a chat that the caller has just read. */
   async updateFromSnapshot(
     snapshot: Session,
     patch: SessionPatch,
@@ -105,7 +105,7 @@ export class SessionWriteCoordinator {
     return this.enqueue(snapshot.id, () => this.write(snapshot.id, patch, options, snapshot))
   }
 
-  /** For a session that cannot be loaded. Null when the lists do not know it. */
+  /** For a chat that cannot be loaded. Null when the lists do not know it. */
   async archiveMetadataOnly(id: string, archivedAt: number): Promise<SessionMetaRecord | null> {
     return this.enqueue(id, async () => {
       const record = await this.repository.meta.update(id, { hidden: true, archivedAt, recoveryArchived: true })
@@ -114,7 +114,7 @@ export class SessionWriteCoordinator {
     })
   }
 
-  /** Loads the session only when the archive is part of it. Null when the lists do not know it. */
+  /** Loads the chat only when the archive is part of it. Null when the lists do not know it. */
   async restoreMetadataOnly(id: string): Promise<SessionMetaRecord | null> {
     return this.enqueue(id, async () => {
       const record = await this.repository.meta.getById(id)
@@ -159,7 +159,7 @@ export class SessionWriteCoordinator {
     await running
   }
 
-  /** Takes up a session that was just created. */
+  /** Takes up a chat that was just created. */
   prime(session: Session): void {
     this.deletions.delete(session.id)
     this.recoveryArchives.set(session.id, null)
@@ -214,7 +214,7 @@ export class SessionWriteCoordinator {
     this.hold(session)
     this.recoveryArchives.set(id, null)
 
-    // Once the archive is part of the session, a mark left on the list record would let a restored session fall back.
+    // Once the archive is part of the chat, a mark left on the list record would let a restored chat fall back.
     if (!updateMeta && archivedAt === null) return { session, meta: null }
     const meta = projectSessionMetaUpdate(session)
     try {
@@ -247,7 +247,7 @@ export class SessionWriteCoordinator {
     if (this.held.size > MOST_HELD) [...this.held.keys()].some(heldId => this.release(heldId))
   }
 
-  /** False while the session is being written or used. */
+  /** False while the chat is being written or used. */
   private release(id: string): boolean {
     if (this.tails.has(id) || this.hooks.isSessionInUse?.(id)) return false
     this.letGo(id)

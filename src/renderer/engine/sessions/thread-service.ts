@@ -24,7 +24,7 @@ export interface ThreadServiceOptions {
   copySession(source: CopySource): Promise<Session>
 }
 
-/** Changes the threads of stored sessions, each time in one update. The id of the session stands for the shown thread. */
+/** Changes the threads of stored chats, each time in one update. The id of the chat stands for the shown thread. */
 export class ThreadService {
   constructor(private readonly options: ThreadServiceOptions) {}
 
@@ -44,7 +44,7 @@ export class ThreadService {
     return this.change(sessionId, sessionId, session => switchThread(session, threadId))
   }
 
-  /** Gives what `rollbackCreated` needs, or null without such a session. */
+  /** Gives what `rollbackCreated` needs, or null without such a chat. */
   async createWithRollback(sessionId: string): Promise<CurrentThreadTarget | null> {
     let target: CurrentThreadTarget | null = null
     await this.change(sessionId, sessionId, session => {
@@ -64,7 +64,7 @@ export class ThreadService {
     })
   }
 
-  /** Makes the thread a session of its own, and gives its id. */
+  /** Makes the thread a chat of its own, and gives its id. */
   async moveToConversation(sessionId: string, threadId: string): Promise<string | null> {
     const { sessions, cancelMessages, copySession } = this.options
     const session = await sessions.getSession(sessionId)

@@ -23,7 +23,7 @@ export async function loadModels() {
   return models
 }
 
-/** The model object for what a session has chosen, with the settings of this moment. */
+/** The model object for what a chat has chosen, with the settings of this moment. */
 export async function createModel(settings: SessionSettings, dependencies?: ModelDependencies): Promise<ModelObject> {
   return await currentModelFactory.createModel(settings, dependencies)
 }

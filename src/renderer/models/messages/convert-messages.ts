@@ -1,4 +1,4 @@
-// Turns the messages of a session into those that the SDK sends. The session's own are not changed.
+// Turns the messages of a chat into those that the SDK sends. The chat's own are not changed.
 import type { AssistantContent, ModelMessage, ToolResultPart, UserContent } from 'ai'
 import { asRecord, parseRecord } from '../../../shared/records'
 import type { Message, MessageContentPart, MessageToolCallPart } from '../../../shared/session/message'

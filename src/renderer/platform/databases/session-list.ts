@@ -1,7 +1,7 @@
 import type { SessionMetaRecord } from '../../../shared/session/session'
 import { OrderedRecords } from './ordered-records'
 
-/** The records of all sessions in the orders in which they are shown. */
+/** The records of all chats in the orders in which they are shown. */
 export class SessionList {
   /** Starred ones first, each group by `sortOrder`. */
   readonly visible: OrderedRecords<SessionMetaRecord>

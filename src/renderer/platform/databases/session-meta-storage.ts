@@ -19,7 +19,7 @@ interface Schema extends DBSchema {
 type RecordStore = IDBPObjectStore<Schema, ['records'], 'records', 'readwrite'>
 
 /**
- * The session list on disk. The page is its only writer, so it reads all records once and answers from memory, where
+ * The chat list on disk. The page is its only writer, so it reads all records once and answers from memory, where
  * a change appears when it is stored.
  */
 export class IndexedDBSessionMetaStorage {

@@ -1,7 +1,7 @@
 import type { Session } from '../../../shared/session/session'
 import { findMessagePlace, messageLists, patchMessageList } from '../../core/session/lookup'
 
-/** Keeps the cached text of replies that are still being made: a session that was stored meanwhile has less of it. */
+/** Keeps the cached text of replies that are still being made: a chat that was stored meanwhile has less of it. */
 export function mergeCachedGeneratingMessages(incoming: Session, cached: Session | null | undefined): Session {
   if (!cached) return incoming
   let merged = incoming

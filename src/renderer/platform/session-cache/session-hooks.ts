@@ -13,7 +13,7 @@ export type SessionHooks = ReturnType<typeof createSessionHooks>
 
 export function createSessionHooks(queries: SessionQueries) {
   return {
-    /** A session, null once it is gone; nothing is asked for without an id. */
+    /** A chat, null once it is gone; nothing is asked for without an id. */
     useSession(id: string | null | undefined) {
       const { data, status, error, isPending, isFetching, refetch } = useQuery({
         ...queries.session(id ?? ''),

@@ -40,7 +40,7 @@ export function createSessionQueryDefinitions(source: SessionSource) {
   }
 }
 
-/** A write may put its newer session into the cache while the old one is being read: then that one counts. */
+/** A write may put its newer chat into the cache while the old one is being read: then that one counts. */
 async function readUnlessChanged(client: QueryClient, queryKey: QueryKey, read: () => Promise<Session | null>) {
   const before = client.getQueryState(queryKey)?.dataUpdateCount
   const session = await read()

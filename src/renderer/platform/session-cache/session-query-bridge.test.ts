@@ -18,7 +18,7 @@ const record = (id: string, sortOrder: number, more?: Partial<SessionMetaRecord>
 })
 const ids = (records: { id: string }[]) => records.map(({ id }) => id).join(' ')
 
-/** Stored records and sessions behind a bridge; pages hold two records unless more are asked for. */
+/** Stored records and chats behind a bridge; pages hold two records unless more are asked for. */
 function createBridge(records: SessionMetaRecord[] = [], sessions: Session[] = []) {
   const stored = { records, sessions, reads: 0 }
   const listeners = new Set<SessionEventListener>()

@@ -52,7 +52,7 @@ export class SessionQueryBridge {
     this.stopListening()
   }
 
-  // Sessions
+  // Chats
 
   /** Undefined when the cache does not know it, null when it knows that there is none. */
   getCachedSession(id: string): Session | null | undefined {
@@ -76,7 +76,7 @@ export class SessionQueryBridge {
 
   /** Changes a message on the screen only, as while a reply streams in. */
   async updateMessageCache(sessionId: string, messageId: string, patch: MessagePatch): Promise<void> {
-    // A session that is there changes at once, so that whoever reads it next finds the newest text.
+    // A chat that is there changes at once, so that whoever reads it next finds the newest text.
     if (this.getCachedSession(sessionId) === undefined) await this.getSession(sessionId)
     const session = this.getCachedSession(sessionId)
     if (!session) throw new SessionNotFoundError(sessionId)

@@ -18,13 +18,13 @@ export function sortSessionRecords(records: readonly SessionMetaRecord[]): Sessi
     .sort((one, other) => Number(isStarred(other)) - Number(isStarred(one)) || other.sortOrder - one.sortOrder)
 }
 
-/** The order in which the old stored list was shown: it held the oldest session first. */
+/** The order in which the old stored list was shown: it held the oldest chat first. */
 export function sortSessions<Item extends { hidden?: boolean; starred?: boolean }>(sessions: readonly Item[]): Item[] {
   const shown = sessions.filter(session => !session.hidden)
   return [...shown.filter(isStarred), ...shown.filter(session => !isStarred(session)).reverse()]
 }
 
-/** A session is only moved among neighbours of its own group. */
+/** A chat is only moved among neighbours of its own group. */
 export function areSessionsInSamePinGroup(one?: { starred?: boolean }, other?: { starred?: boolean }): boolean {
   return one !== undefined && other !== undefined && isStarred(one) === isStarred(other)
 }

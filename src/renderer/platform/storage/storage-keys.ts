@@ -2,7 +2,7 @@ import { getKnownFilePath } from './file-paths'
 
 /** The fixed keys of values. */
 export const StorageKey = {
-  /** All sessions of old versions; only the migration reads it. */
+  /** All chats of old versions; only the migration reads it. */
   ChatSessions: 'chat-sessions',
   Configs: 'configs',
   Settings: 'settings',
@@ -11,9 +11,9 @@ export const StorageKey = {
   MyCopilots: 'myCopilots',
   ConfigVersion: 'configVersion',
   RemoteConfig: 'remoteConfig',
-  /** The session list of older versions. */
+  /** The chat list of older versions. */
   ChatSessionsList: 'chat-sessions-list',
-  /** Session settings of older versions, carried along by backups. */
+  /** Chat settings of older versions, carried along by backups. */
   ChatSessionSettings: 'chat-session-settings',
   PictureSessionSettings: 'picture-session-settings',
   AuthInfo: 'authInfo',
@@ -21,7 +21,7 @@ export const StorageKey = {
 
 /** Keys that are made of ids. */
 export const StorageKeyGenerator = {
-  /** A value: one whole session. */
+  /** A value: one whole chat. */
   session: (sessionId: string) => `session:${sessionId}`,
   /** A blob: one picture as a data URL, under a new key each time. */
   picture: (tag: string) => `picture:${tag}:${crypto.randomUUID()}`,

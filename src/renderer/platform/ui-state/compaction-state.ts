@@ -15,7 +15,7 @@ export interface CompactionUIState {
 
 const IDLE: CompactionUIState = { status: 'idle', error: null, streamingText: '', summaryMessageId: null }
 
-/** By session id. */
+/** By chat id. */
 export const compactionUIStateMapAtom = atom<Readonly<Record<string, CompactionUIState>>>({})
 
 export function getCompactionUIState(sessionId: string): CompactionUIState {

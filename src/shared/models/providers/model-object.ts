@@ -61,7 +61,7 @@ export interface ModelObject {
   listModels?: () => Promise<ProviderModelInfo[]>
 }
 
-/** What every model takes from its session, whoever serves it. */
+/** What every model takes from its chat, whoever serves it. */
 export function readSessionOptions({ settings, model, signIn }: ModelCreationContext): ModelOptions {
   const { temperature, topP, maxTokens: maxOutputTokens, stream } = settings
   return { model, temperature, topP, maxOutputTokens, stream, signIn }

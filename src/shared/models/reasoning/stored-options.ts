@@ -1,4 +1,4 @@
-// A session remembers the reasoning options of each model that it was used with.
+// A chat remembers the reasoning options of each model that it was used with.
 import type { ProviderOptions, SessionSettings } from '../../settings/session-settings'
 
 type StoredOptions = Pick<SessionSettings, 'providerOptionsByModel'>

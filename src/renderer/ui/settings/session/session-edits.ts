@@ -17,7 +17,7 @@ export interface SessionEdits {
   settings?: Partial<SessionSettings>
 }
 
-/** The session itself when nothing changes. */
+/** The chat itself when nothing changes. */
 export function applySessionEdits(
   session: Session,
   { name, assistantPicture, instructions, settings }: SessionEdits,
