@@ -8,6 +8,7 @@ import de from './de.json?raw'
 import es from './es.json?raw'
 import fr from './fr.json?raw'
 import ja from './ja.json?raw'
+import ko from './ko.json?raw'
 import zhHans from './zh-Hans.json?raw'
 import zhHant from './zh-Hant.json?raw'
 
@@ -16,6 +17,7 @@ export const catalogues: Readonly<Partial<Record<string, string>>> = {
   es,
   fr,
   ja,
+  ko,
   'zh-Hans': zhHans,
   'zh-Hant': zhHant,
 }
