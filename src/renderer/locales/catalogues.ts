@@ -7,6 +7,7 @@
 import de from './de.json?raw'
 import es from './es.json?raw'
 import fr from './fr.json?raw'
+import itIT from './it-IT.json?raw'
 import ja from './ja.json?raw'
 import ko from './ko.json?raw'
 import zhHans from './zh-Hans.json?raw'
@@ -16,6 +17,7 @@ export const catalogues: Readonly<Partial<Record<string, string>>> = {
   de,
   es,
   fr,
+  'it-IT': itIT,
   ja,
   ko,
   'zh-Hans': zhHans,
