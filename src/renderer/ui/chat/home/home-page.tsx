@@ -17,7 +17,7 @@ import { Page } from '../../render/frame/page'
 import { InputBox } from '../input/input-box'
 import type { SubmitPayload } from '../input/use-send-draft'
 import type { ChosenModel } from '../input/work-mode/model-tool-capability'
-import { SessionInput } from '../page/session-input'
+import { ChatInput } from '../page/chat-input'
 import { CopilotPicker } from './copilot-picker'
 import { CopilotPickerItem } from './copilot-picker-item'
 import { HomeIllustration } from './home-illustration'
@@ -56,7 +56,7 @@ export function HomePage() {
           <ParlaneWelcomeCard model={model} className="mb-3" />
         </div>
         {openingId ? (
-          <SessionInput key={openingId} sessionId={openingId} model={model} />
+          <ChatInput key={openingId} sessionId={openingId} model={model} />
         ) : (
           <InputBox
             sessionId={NEW_SESSION}

@@ -1,7 +1,7 @@
 import { createContext, use } from 'react'
 import type { Message } from '../../../../shared/session/message'
 import { type AssistantFace, Avatar } from '../../render/avatar/avatar'
-import { openSessionSettings } from './message-actions/open-session-settings'
+import { openChatSettings } from './message-actions/open-chat-settings'
 import { runAction } from './message-actions/run-action'
 
 /** The face of the chat's assistant. Read once for all of its messages. */
@@ -14,7 +14,7 @@ export function MessageAvatar({ msg: { role, generating }, sessionId }: { msg: M
       generating={generating}
       assistant={use(AssistantFaceContext)}
       className="mt-1"
-      onClick={role === 'user' ? undefined : runAction(() => openSessionSettings(sessionId))}
+      onClick={role === 'user' ? undefined : runAction(() => openChatSettings(sessionId))}
     />
   )
 }

@@ -17,7 +17,7 @@ import { Loading } from './loading-dots'
 import { useLongMessageCollapse } from './long-message'
 import { MessageActions } from './message-actions/message-actions'
 import { retryLastStep } from './message-actions/message-operations'
-import { openSessionSettings } from './message-actions/open-session-settings'
+import { openChatSettings } from './message-actions/open-chat-settings'
 import { ReplyStop } from './message-actions/reply-stop'
 import { runAction } from './message-actions/run-action'
 import { MessageErrTips } from './message-error/message-error'
@@ -180,7 +180,7 @@ function FinishTip({ msg, sessionId }: { msg: MessageRecord; sessionId?: string 
                       inherit
                       component="button"
                       type="button"
-                      onClick={runAction(() => openSessionSettings(sessionId))}
+                      onClick={runAction(() => openChatSettings(sessionId))}
                     />
                   ),
                 }}

@@ -17,13 +17,13 @@ import { sessionStartupRecovery } from '../../../platform/ui-state/session-start
 import { registerSettingsNavigation } from '../../../platform/ui-state/settings-navigation'
 import { HomePage } from '../../chat/home/home-page'
 import { registerSharedDialogs } from '../../render/components/dialogs/register-shared-dialogs'
+import { registerChatSettings } from '../../settings/chat/register-chat-settings'
 import { openSettings } from '../../settings/frame/open-settings'
 import { getSettingsSearchParam, readText, searchOfTexts } from '../../settings/frame/search'
 import { preloadSettings } from '../../settings/frame/sections'
 import { SettingsPage } from '../../settings/frame/settings-page'
 import { createSettingsRoutes } from '../../settings/frame/settings-routes'
 import { registerConfigModal } from '../../settings/mcp/register-config-modal'
-import { registerSessionSettings } from '../../settings/session/register-session-settings'
 import { createCopilotsRoute } from '../copilots/copilot-routes'
 import { registerCopilotSettings } from '../copilots/register-copilot-settings'
 import { RootRouteComponent } from '../frame/root-route-component'
@@ -35,7 +35,7 @@ const rootRoute = createRootRoute({
 })
 const getParentRoute = () => rootRoute
 
-const SessionPage = lazyRouteComponent(() => import('../../chat/page/session-page'), 'SessionPage')
+const ChatPage = lazyRouteComponent(() => import('../../chat/page/chat-page'), 'ChatPage')
 
 const homeRoute = createRoute({
   getParentRoute,
@@ -48,7 +48,7 @@ const sessionRoute = createRoute({
   getParentRoute,
   path: '/session/$sessionId',
   beforeLoad: ({ params, abortController }) => stayOnHomePage(params.sessionId, abortController.signal),
-  component: SessionPage,
+  component: ChatPage,
 })
 
 const aboutRoute = createRoute({
@@ -94,7 +94,7 @@ export function navigateToDynamicPath(target: Pick<NavigateOptions, 'to' | 'sear
 const stopWaiting = router.subscribe('onRendered', () => {
   stopWaiting()
   requestIdleCallback(async () => {
-    await SessionPage.preload?.()
+    await ChatPage.preload?.()
     // The first message needs them. Should they not load now, its reply tells why.
     requestIdleCallback(() => loadModels().catch(() => {}))
     requestIdleCallback(() => modelRegistry.prefetchModelRegistry().catch(() => {}))
@@ -108,6 +108,6 @@ registerNavigation(
 )
 registerSettingsNavigation(path => openSettings(router, path))
 registerSharedDialogs()
-registerSessionSettings()
+registerChatSettings()
 registerConfigModal()
 registerCopilotSettings()

@@ -6,7 +6,7 @@ import { NEW_SESSION } from '../../../../platform/ui-state/ui-store'
 import { AppTooltip } from '../../../render/components/app-tooltip'
 import { useIsSmallScreen } from '../../../render/theme/screen-size'
 import { TestId } from '../../../test-ids'
-import { openSessionSettings } from '../../message/message-actions/open-session-settings'
+import { openChatSettings } from '../../message/message-actions/open-chat-settings'
 import { runAction } from '../../message/message-actions/run-action'
 import type { UndoableThreadStart } from './use-undoable-thread-start'
 
@@ -70,7 +70,7 @@ function SettingsButton({ sessionId }: ConversationControlsProps) {
         radius="xl"
         aria-label={t('Conversation Settings')}
         data-testid={TestId.chat.sessionSettings}
-        onClick={runAction(() => openSessionSettings(sessionId))}
+        onClick={runAction(() => openChatSettings(sessionId))}
       >
         <IconSettings size={18} />
       </ActionIcon>
@@ -102,7 +102,7 @@ function ConversationSettingsMenu({ sessionId, sessionMode, thread }: Conversati
         <Menu.Item
           leftSection={<IconSettings size={16} />}
           data-testid={TestId.chat.sessionSettings}
-          onClick={runAction(() => openSessionSettings(sessionId))}
+          onClick={runAction(() => openChatSettings(sessionId))}
         >
           {t('Conversation Settings')}
         </Menu.Item>

@@ -30,7 +30,7 @@ import '../export/export-chat'
 import { confirmSessionDeletion } from './confirm-session-deletion'
 
 /** What can be done with the chat as a whole. */
-export function SessionMenu({ sessionId }: { sessionId: string }) {
+export function ChatMenu({ sessionId }: { sessionId: string }) {
   const t = useTranslate()
   const isLarge = useIsLargeScreen()
   const widthFull = useUIStore(ui => ui.widthFull)

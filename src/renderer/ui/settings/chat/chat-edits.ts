@@ -7,7 +7,7 @@ import { applyMessageRemoval } from '../../../core/session/remove-message'
 import { applyMessageUpdate } from '../../../core/session/update-message'
 
 /** What people changed in a chat's settings, and nothing else: the chat itself may change while they are at it. */
-export interface SessionEdits {
+export interface ChatEdits {
   name?: string
   /** The picture that people chose for the assistant, or that there is none any more. */
   assistantPicture?: { storageKey: string | undefined }
@@ -20,7 +20,7 @@ export interface SessionEdits {
 /** The chat itself when nothing changes. */
 export function applySessionEdits(
   session: Session,
-  { name, assistantPicture, instructions, settings }: SessionEdits,
+  { name, assistantPicture, instructions, settings }: ChatEdits,
 ): Session {
   const edited = instructions ? changeInstructions(session, instructions) : session
   if (name === undefined && !assistantPicture && !settings) return edited
@@ -35,7 +35,7 @@ export function applySessionEdits(
 /** Those that were on screen, also when their thread has been put aside since. */
 function changeInstructions(
   session: Session,
-  { text, messageId = '' }: NonNullable<SessionEdits['instructions']>,
+  { text, messageId = '' }: NonNullable<ChatEdits['instructions']>,
 ): Session {
   const { list } = findMessageLocation(session, messageId) ?? { list: session.messages }
   const instructions = list.filter(({ role }) => role === 'system')

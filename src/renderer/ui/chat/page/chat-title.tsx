@@ -2,23 +2,18 @@ import { ActionIcon } from '@mantine/core'
 import { IconSettings } from '@tabler/icons-react'
 import { useTranslate } from '../../../locales/translate'
 import { AppTooltip } from '../../render/components/app-tooltip'
-import { openSessionSettings } from '../message/message-actions/open-session-settings'
+import { openChatSettings } from '../message/message-actions/open-chat-settings'
 import { runAction } from '../message/message-actions/run-action'
 
 /** The chat's name, and the way to its settings. */
-export function SessionTitle({ sessionId, name }: { sessionId: string; name: string }) {
+export function ChatTitle({ sessionId, name }: { sessionId: string; name: string }) {
   const t = useTranslate()
   const label = t('Customize settings for the current conversation')
   return (
     <div className="flex items-center gap-1 max-sm:justify-center">
       <h1 className="truncate font-semibold">{name}</h1>
       <AppTooltip label={label} position="bottom">
-        <ActionIcon
-          data-controls
-          size="sm"
-          aria-label={label}
-          onClick={runAction(() => openSessionSettings(sessionId))}
-        >
+        <ActionIcon data-controls size="sm" aria-label={label} onClick={runAction(() => openChatSettings(sessionId))}>
           <IconSettings size={16} />
         </ActionIcon>
       </AppTooltip>

@@ -1,7 +1,7 @@
 import { rendererApplication } from '../../../../platform/application'
 import { openDialog } from '../../../render/components/dialogs/dialogs'
 
-export async function openSessionSettings(sessionId: string): Promise<void> {
+export async function openChatSettings(sessionId: string): Promise<void> {
   const session = await rendererApplication.sessionQueryBridge.getSession(sessionId)
   if (session) await openDialog('session-settings', { session })
 }

@@ -10,9 +10,9 @@ import { uiStore } from '../../../platform/ui-state/ui-store'
 import { openDialog } from '../../render/components/dialogs/dialogs'
 import { registerSharedDialogs } from '../../render/components/dialogs/register-shared-dialogs'
 import { findAccessibilityFaults, showOnPage } from '../../render/theme/test-page'
-import { registerSessionSettings } from './register-session-settings'
+import { registerChatSettings } from './register-chat-settings'
 
-registerSessionSettings()
+registerChatSettings()
 registerSharedDialogs()
 
 beforeEach(async () => {

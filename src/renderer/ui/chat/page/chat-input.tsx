@@ -7,14 +7,14 @@ import { InputBox, type InputBoxProps } from '../input/input-box'
 import type { SubmitPayload } from '../input/use-send-draft'
 import { runAction } from '../message/message-actions/run-action'
 
-interface SessionInputProps
+interface ChatInputProps
   extends Pick<InputBoxProps, 'sessionId' | 'sessionType' | 'model' | 'lockState' | 'onViewCompactionSummary'> {
   /** A message is about to come into the chat. */
   onSend?: () => void
 }
 
 /** The message box of a chat, which may still be on its way. Mount one for each: `key={sessionId}`. */
-export function SessionInput({ onSend, ...props }: SessionInputProps) {
+export function ChatInput({ onSend, ...props }: ChatInputProps) {
   const { sessionId } = props
   const { requestStop, status } = useGenerationStop(sessionId)
   const onSubmit = useCallback(

@@ -19,9 +19,9 @@ import { useIsSmallScreen } from '../../render/theme/screen-size'
 import { TestId } from '../../test-ids'
 import { AssistantPicture } from './assistant-picture'
 import { ChatConfig } from './chat-config'
-import { applySessionEdits, type SessionEdits, settingsReset } from './session-edits'
+import { applySessionEdits, type ChatEdits, settingsReset } from './chat-edits'
 
-export interface SessionSettingsProperties {
+export interface ChatSettingsProperties {
   session: Session
   /** For a chat that is not stored yet: whoever asks gets it back with the changes. */
   disableAutoSave?: boolean
@@ -30,7 +30,7 @@ export interface SessionSettingsProperties {
 const log = getLogger('session-settings')
 
 /** The assistant's picture, the name, the instructions and the model's settings of one chat. */
-export const SessionSettings = createFreshDialog(({ session, disableAutoSave = false }: SessionSettingsProperties) => {
+export const ChatSettings = createFreshDialog(({ session, disableAutoSave = false }: ChatSettingsProperties) => {
   const t = useTranslate()
   const modal = useModal()
   const isSmall = useIsSmallScreen()
@@ -38,8 +38,8 @@ export const SessionSettings = createFreshDialog(({ session, disableAutoSave = f
   const storedText = instructions ? getMessageText(instructions) : ''
   const [name, setName] = useState(session.name)
   const [text, setText] = useState(storedText)
-  const [settings, setSettings] = useState<SessionEdits['settings']>()
-  const [assistantPicture, setAssistantPicture] = useState<SessionEdits['assistantPicture']>()
+  const [settings, setSettings] = useState<ChatEdits['settings']>()
+  const [assistantPicture, setAssistantPicture] = useState<ChatEdits['assistantPicture']>()
   const choosePicture = (storageKey?: string) => setAssistantPicture({ storageKey })
   const picked = usePickedPicture(`assistant-avatar:${session.id}`, choosePicture, Number.POSITIVE_INFINITY)
   useEffect(() => trackingEvent('chat_config_window', { event_category: 'screen_view' }), [])
@@ -53,7 +53,7 @@ export const SessionSettings = createFreshDialog(({ session, disableAutoSave = f
     if (!hasOtherInstructions || (await confirmDiscard())) close()
   }
   const save = () => {
-    const edits: SessionEdits = { settings, assistantPicture }
+    const edits: ChatEdits = { settings, assistantPicture }
     if (name.trim() && name.trim() !== session.name) edits.name = name.trim()
     if (hasOtherInstructions) edits.instructions = { text: text.trim(), messageId: instructions?.id }
     close(applySessionEdits(session, edits))
@@ -131,7 +131,7 @@ export const SessionSettings = createFreshDialog(({ session, disableAutoSave = f
 })
 
 /** The dialog has closed by now, so a failure is told with a way to try again. */
-async function store(sessionId: string, edits: SessionEdits): Promise<void> {
+async function store(sessionId: string, edits: ChatEdits): Promise<void> {
   const options = { preserveCachedGeneratingMessages: true }
   try {
     const change = (session: Session) => applySessionEdits(session, edits)

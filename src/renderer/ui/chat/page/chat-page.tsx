@@ -14,11 +14,11 @@ import { ErrorBoundary } from '../../render/frame/error-boundary'
 import { Page } from '../../render/frame/page'
 import { MessageList, type MessageListHandle } from '../conversation/message-list/message-list'
 import { ThreadHistoryDrawer } from '../conversation/threads/thread-history-drawer'
+import { ChatInput } from './chat-input'
+import { ChatMenu } from './chat-menu'
+import { ChatTitle } from './chat-title'
 import { EmptyPage } from './empty-page'
 import { FailedConversation, UnreadableStorage } from './failed-conversation'
-import { SessionInput } from './session-input'
-import { SessionMenu } from './session-menu'
-import { SessionTitle } from './session-title'
 import { useSessionLockState } from './use-session-lock-state'
 import {
   useSessionStartupGuard,
@@ -30,12 +30,12 @@ import {
 const PATIENCE_MILLISECONDS = 1000
 
 /** One chat, or the choice what becomes of it when it has failed to open before. */
-export function SessionPage() {
+export function ChatPage() {
   const { sessionId = '' } = useParams({ strict: false })
   const loadTarget = useSessionStartupLoadTarget(sessionId)
   if (loadTarget === null) return <FailedConversation sessionId={sessionId} />
   return (
-    <ErrorBoundary name="SessionPage" resetKey={loadTarget} onError={() => sessionStartupRecovery.fail(loadTarget)}>
+    <ErrorBoundary name="ChatPage" resetKey={loadTarget} onError={() => sessionStartupRecovery.fail(loadTarget)}>
       <Conversation sessionId={loadTarget} />
     </ErrorBoundary>
   )
@@ -56,8 +56,8 @@ function Conversation({ sessionId }: { sessionId: string }) {
   if (storageFailure) return <UnreadableStorage failure={storageFailure} retry={refetch} />
   return (
     <Page
-      title={title !== undefined && !isLate && <SessionTitle sessionId={sessionId} name={title} />}
-      right={<SessionMenu key={sessionId} sessionId={sessionId} />}
+      title={title !== undefined && !isLate && <ChatTitle sessionId={sessionId} name={title} />}
+      right={<ChatMenu key={sessionId} sessionId={sessionId} />}
     >
       <Chat sessionId={sessionId} isLate={isLate} />
     </Page>
@@ -98,7 +98,7 @@ function Chat({ sessionId, isLate }: { sessionId: string; isLate: boolean }) {
         </div>
         {(isLate || !shown) && <ChatOnItsWay />}
       </div>
-      <SessionInput
+      <ChatInput
         key={sessionId}
         sessionId={sessionId}
         sessionType={session?.type}
