@@ -30,7 +30,7 @@ export async function validateSessionWritePath(room: Room, target: string): Prom
   return isProtected ? { valid: false, error: 'Write access denied for protected file' } : result
 }
 
-/** For folders that belong to no session. */
+/** For folders that belong to no chat. */
 export function validateWritePath(target: string, root: string, extraRoots: readonly string[] = []) {
   return validateWritePathAgainstGrants(target, [root, ...extraRoots].map(createWritePathGrant))
 }

@@ -17,7 +17,7 @@ export interface GenerationOptions {
   appendToMessage?: boolean
   /** Calls of the message that run first. Where one has to wait for the user, the model isn't asked. */
   toolCalls?: ToolCallsToRun
-  /** Taken in place of the session's own messages when the reply stands in it. */
+  /** Taken in place of the chat's own messages when the reply stands in it. */
   contextMessages?: Message[]
   /** The run, where it has been started together with the message; a stop since then is meant for it. */
   entry?: GenerationEntry

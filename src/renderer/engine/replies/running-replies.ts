@@ -68,7 +68,7 @@ export class GenerationRuntimeStore {
     return entry
   }
 
-  /** Of one message, or the latest of the session. */
+  /** Of one message, or the latest of the chat. */
   get(sessionId: string, messageId?: string): GenerationEntry | undefined {
     const entries = this.states.get(sessionId)
     return messageId === undefined ? entries && [...entries.values()].at(-1) : entries?.get(messageId)
@@ -79,7 +79,7 @@ export class GenerationRuntimeStore {
     return [...(this.states.get(sessionId)?.values() ?? [])]
   }
 
-  /** Of all sessions. */
+  /** Of all chats. */
   listAll(): GenerationEntry[] {
     return [...this.states.values()].flatMap(ofSession => [...ofSession.values()])
   }
@@ -119,7 +119,7 @@ export class GenerationRuntimeStore {
     return this.remove([entry])
   }
 
-  /** Removes one entry, or all of the session, and aborts nothing. */
+  /** Removes one entry, or all of the chat, and aborts nothing. */
   clear(sessionId: string, messageId?: string, expected?: GenerationEntry): boolean {
     return this.remove(this.select(sessionId, messageId, expected))
   }
@@ -143,7 +143,7 @@ export class GenerationRuntimeStore {
     return stopping
   }
 
-  /** Aborts and forgets one run, or all of the session. */
+  /** Aborts and forgets one run, or all of the chat. */
   abort(sessionId: string, messageId?: string, reason?: unknown, expected?: GenerationEntry): boolean {
     const entries = this.select(sessionId, messageId, expected)
     const hadPending = messageId === undefined && this.pendingAbortReasons.delete(sessionId)
@@ -181,7 +181,7 @@ export class GenerationRuntimeStore {
     return gate
   }
 
-  /** With a gate given, only while it is the session's current one. */
+  /** With a gate given, only while it is the chat's current one. */
   clearSessionStop(sessionId: string, gate = this.sessionStopGates.get(sessionId)): boolean {
     if (!gate || this.sessionStopGates.get(sessionId) !== gate) return false
     this.sessionStopGates.delete(sessionId)
@@ -195,7 +195,7 @@ export class GenerationRuntimeStore {
 
   // Replies that are being set up
 
-  /** None while the session is being stopped. */
+  /** None while the chat is being stopped. */
   acquireGenerationPreparationLease(sessionId: string): PreparationLease | undefined {
     if (this.sessionStopGates.has(sessionId)) return undefined
     const lease = { sessionId, token: this.nextPreparationToken++ }

@@ -1,4 +1,4 @@
-// New replies beside or below others, for code that holds the chat's generation lock.
+// New replies beside or below others, for code that holds the chat's lock.
 import { createMessage, type Message } from '../../../shared/session/message'
 import { supportsSessionGeneration } from '../../../shared/session/supports-generation'
 import { findMessageContext } from '../../core/session/lookup'

@@ -1,4 +1,4 @@
-// Sending, for code that holds the chat's generation lock.
+// Sending, for code that holds the chat's lock.
 import { BaseError } from '../../../shared/errors/errors'
 import { extractStreamErrorMessage } from '../../../shared/models/call/error-message'
 import { isExpectedGenerationError } from '../../../shared/models/generation/expected-errors'

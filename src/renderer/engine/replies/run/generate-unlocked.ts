@@ -1,4 +1,4 @@
-// The ways into the generation service for code that holds the chat's generation lock.
+// The ways into the writing of replies for code that holds the chat's lock.
 import type { Message } from '../../../../shared/session/message'
 import type { Session } from '../../../../shared/session/session'
 import { supportsSessionGeneration } from '../../../../shared/session/supports-generation'
