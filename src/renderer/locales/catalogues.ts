@@ -10,6 +10,7 @@ import fr from './fr.json?raw'
 import itIT from './it-IT.json?raw'
 import ja from './ja.json?raw'
 import ko from './ko.json?raw'
+import ptPT from './pt-PT.json?raw'
 import zhHans from './zh-Hans.json?raw'
 import zhHant from './zh-Hant.json?raw'
 
@@ -20,6 +21,7 @@ export const catalogues: Readonly<Partial<Record<string, string>>> = {
   'it-IT': itIT,
   ja,
   ko,
+  'pt-PT': ptPT,
   'zh-Hans': zhHans,
   'zh-Hant': zhHant,
 }
