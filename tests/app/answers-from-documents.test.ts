@@ -114,9 +114,10 @@ test.each([
   if (kind === 'a copy of a chat') await copy(chat)
   const before = questions().length
   models.script([{ toolCall: 'query_knowledge_base', input: { query: QUESTION } }])
-  models.script('Under the almond tree.')
+  // A copy holds the earlier answer, too.
+  models.script(`Under the almond tree, as ${kind} has found.`)
   await chat.send(QUESTION)
-  await chat.see(messages => messages.at(-1)?.text.includes('almond') ?? false)
+  await chat.see(messages => messages.at(-1)?.text.includes(`as ${kind} has`) ?? false)
   const first = questions()
     .slice(before)
     .find(({ toolNames }) => toolNames.length)
