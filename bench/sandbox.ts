@@ -2,11 +2,14 @@
 import { spawn } from 'node:child_process'
 import { once } from 'node:events'
 import { readdirSync, readFileSync } from 'node:fs'
+import { setTimeout } from 'node:timers/promises'
 import type { Channels } from '../src/shared/channels/channels'
 import { type Program, startProgram } from '../tests/app/program'
 import type { Ratio } from './ratio'
 
 const ROUNDS = 60
+/** The program makes ready for the next command, as it does while a model writes that. */
+const PAUSE_MS = 50
 const MOST_MEMORY = 30
 const MB = 1024 // kilobytes, as the system counts memory
 
@@ -28,6 +31,7 @@ export default async function bench(): Promise<Ratio[]> {
   for (let round = 0; round <= ROUNDS; round++) {
     const { reply, time } = await ask('sandbox:run-command', command)
     if (reply.exitCode !== 0) throw new Error(`The command failed: ${reply.stderr}`)
+    await setTimeout(PAUSE_MS)
     const floor = await runPlain()
     if (!round) continue // the first one also loads what confines it
     ours.push(time)

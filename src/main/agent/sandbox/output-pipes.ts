@@ -26,21 +26,25 @@ export class OutputPipe {
 
   constructor(private readonly path: string) {}
 
-  /**
-   * The input is for the program; close it as soon as that has started, and the output ends with the program. Whoever has
-   * read enough destroys the output, and the program prints on unhindered.
-   */
-  open(): { input: number; output: Socket } {
-    const openOutput = () => openSync(this.path, constants.O_RDONLY | constants.O_NONBLOCK)
-    this.held = openOutput() // nobody can print where nobody reads
-    const input = openSync(this.path, 'w')
-    const output = new Socket({ fd: openOutput(), readable: true, writable: false })
+  /** For the program. Close it as soon as that has started, and the output ends with the program. */
+  openInput(): number {
+    this.held = this.openOutput() // nobody can print where nobody reads
+    return openSync(this.path, 'w')
+  }
+
+  /** Whoever has read enough destroys it, and the program prints on unhindered. */
+  read(): Socket {
+    const output = new Socket({ fd: this.openOutput(), readable: true, writable: false })
     output.once('close', () => {
       const isCutOff = !output.readableEnded && this.output === output
       if (isCutOff) this.rest = spawn('cat', [this.path], { stdio: 'ignore' })
     })
     this.output = output
-    return { input, output }
+    return output
+  }
+
+  private openOutput(): number {
+    return openSync(this.path, constants.O_RDONLY | constants.O_NONBLOCK)
   }
 
   /** For the next command, when nothing of this one runs any more. */

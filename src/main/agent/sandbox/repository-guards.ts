@@ -65,6 +65,11 @@ export class RepositoryGuards {
   private turn: Promise<unknown> = Promise.resolve()
   private journal: { path: string; beat: NodeJS.Timeout } | undefined
 
+  /** While commands run. */
+  get isBusy(): boolean {
+    return this.running.size > 0
+  }
+
   /** Before a command starts. Gives what has to be closed to it. */
   begin(places: WritablePlaces, journalPath: string): Promise<string[]> {
     return this.inTurn(async () => {

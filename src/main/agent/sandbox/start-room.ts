@@ -1,82 +1,138 @@
-// Starts what runs in a closed room on Linux. `bwrap` ends the room when this program goes, so no shell has to watch over it.
+// Starts what runs in a closed room on Linux. Nothing but `bwrap` stands between, as each program costs a command some
+// milliseconds, and one `bwrap` always waits for the next command.
 import { type ChildProcessWithoutNullStreams, spawn } from 'node:child_process'
 import { closeSync, openSync, readFileSync } from 'node:fs'
-import type { Readable } from 'node:stream'
+import type { Readable, Writable } from 'node:stream'
 import { text } from 'node:stream/consumers'
 import { setTimeout as wait } from 'node:timers/promises'
-import {
-  type ProcessTree,
-  type ProcessTreeOptions,
-  startProcessTree,
-  withFullPaths,
-} from '../../commands/end-process-tree'
+import { type ProcessTree, startProcessTree, withFullPaths } from '../../commands/end-process-tree'
 import { type ProgramCall, type ProgramResult, runProgram } from '../../commands/run-program'
+import { startFolder } from '../../environment/folders'
 import { getLogger } from '../../logging/logger'
 import { type OutputPipe, takeOutputPipes } from './output-pipes'
 
-/** Where `bwrap` tells the first process of the room. The files for it come behind. */
-export const REPORT = 3
+/** The numbers of the files by which `bwrap` tells the first process of the room, and reads its last options and its rules. */
+export const [REPORT, OPTIONS, CALL_RULES] = [3, 4, 5]
 
+const USUAL_PATH = '/usr/local/bin:/usr/bin:/bin'
 const LONGEST_END_MS = 10_000
 const log = getLogger('sandbox')
 
-/** Done when nothing of the command runs any more. `files` can be read from those numbers on that follow `REPORT`. */
-export async function runInRoom(call: ProgramCall, files: readonly string[], folder: string): Promise<ProgramResult> {
-  const pipes = await takeOutputPipes(folder)
-  let room: Room | undefined
+export interface RoomCall extends ProgramCall {
+  mounts: readonly string[]
+  /** The file with the rules for the kernel. */
+  callRules: string
+  /** For pipes. */
+  pipes: string
+}
+
+/** Done when nothing of the command runs any more. */
+export async function runInRoom({ mounts, ...call }: RoomCall): Promise<ProgramResult> {
+  const room = takeWaiting() ?? (await Room.prepare(call))
   try {
-    return await runProgram(call, (command, { cwd, env }) => {
-      room = startRoom(command, { cwd, env: { ...env, ...getMark() } }, files, pipes)
+    return await runProgram(call, (_, { cwd = startFolder, env = {} }) => {
+      const { PATH, ...variables } = env
+      const options = Object.entries(variables).flatMap(([name, value]) =>
+        value === undefined ? [] : ['--setenv', name, value],
+      )
+      // Without the last of them no program is found: a part of them closes nothing.
+      room.open([...mounts, ...options, '--chdir', cwd, '--setenv', 'PATH', withFullPaths(PATH) ?? USUAL_PATH])
       return room
     })
   } finally {
-    if (!room || (await room.hasEnded())) for (const pipe of pipes) pipe.free()
+    if (room.isOpen) await room.hasEnded()
+    else letWait(room)
+    setImmediate(() => void prepareNext(call))
   }
 }
 
-interface Room extends Pick<ProcessTree, 'root' | 'end'> {
-  /** What runs in the background ends with the room, but a little later than `bwrap` itself. */
-  hasEnded(): Promise<boolean>
+let waiting: Room | undefined
+
+function takeWaiting(): Room | undefined {
+  const room = waiting
+  waiting = undefined
+  if (room?.isWaiting) return room
+  void room?.hasEnded()
+  return undefined
 }
 
-function startRoom(
-  [program = '', ...args]: readonly string[],
-  { cwd, env = {} }: ProcessTreeOptions,
-  files: readonly string[],
-  pipes: readonly [OutputPipe, OutputPipe],
-): Room {
-  const given = files.map(file => openSync(file, 'r'))
-  const [stdout, stderr] = [pipes[0].open(), pipes[1].open()]
-  const root = spawn(program, args, {
-    cwd,
-    env: { ...env, PATH: withFullPaths(env.PATH) },
-    detached: true, // a process group of its own
-    stdio: ['pipe', stdout.input, stderr.input, 'pipe', ...given],
-  }) as ChildProcessWithoutNullStreams
-  for (const file of [...given, stdout.input, stderr.input]) closeSync(file)
-  root.stdout = stdout.output
-  root.stderr = stderr.output
+function letWait(room: Room): void {
+  if (waiting?.isWaiting) void room.end().then(() => room.hasEnded())
+  else waiting = room
+}
+
+async function prepareNext(call: Omit<RoomCall, 'mounts'>): Promise<void> {
+  if (waiting?.isWaiting) return
+  await Room.prepare(call).then(letWait, () => {}) // the next command tells why
+}
+
+class Room implements Pick<ProcessTree, 'root' | 'end'> {
   /** Dead only when all others of the room are. */
-  const first = readFirstProcess(root.stdio?.[REPORT] as Readable | undefined)
-  return {
-    root,
-    async end() {
-      if (root.pid) kill(-root.pid)
-      const id = await first // it may have left the group, and not yet hang on `bwrap`
-      if (id) kill(id)
-    },
-    async hasEnded() {
-      const id = await first
-      const latest = Date.now() + LONGEST_END_MS
-      while (id && isRunning(id)) {
-        if (Date.now() > latest) {
-          log.warn('Something that a command has started does not end')
-          return false
-        }
-        await wait(1)
+  private readonly first: Promise<number | undefined>
+  isOpen = false
+
+  static async prepare({ command, callRules, pipes: folder }: Omit<RoomCall, 'mounts'>): Promise<Room> {
+    const pipes = await takeOutputPipes(folder)
+    const files = [...pipes.map(pipe => pipe.openInput()), openSync(callRules, 'r')] as const
+    const [stdout, stderr, rules] = files
+    const [program = '', ...args] = command
+    const root = spawn(program, args, {
+      cwd: startFolder,
+      env: { PATH: withFullPaths(process.env.PATH), ...getMark() },
+      stdio: ['pipe', stdout, stderr, 'pipe', 'pipe', rules],
+    }) as ChildProcessWithoutNullStreams
+    for (const file of files) if (file !== undefined) closeSync(file)
+    return new Room(root, pipes)
+  }
+
+  private constructor(
+    readonly root: ChildProcessWithoutNullStreams,
+    private readonly pipes: readonly [OutputPipe, OutputPipe],
+  ) {
+    root.on('error', () => {}) // whoever opens the room is told
+    this.first = readFirstProcess(root.stdio?.[REPORT] as Readable | undefined)
+    this.setAwaited(false)
+  }
+
+  get isWaiting(): boolean {
+    return this.root.pid !== undefined && this.root.exitCode === null && this.root.signalCode === null
+  }
+
+  open(options: readonly string[]): void {
+    this.isOpen = true
+    this.setAwaited(true)
+    this.root.stdout = this.pipes[0].read()
+    this.root.stderr = this.pipes[1].read()
+    const input = this.root.stdio?.[OPTIONS] as Writable | undefined
+    input?.on('error', () => {}) // it has ended, which its exit tells
+    input?.end(options.map(word => `${word}\0`).join(''))
+  }
+
+  async end(): Promise<void> {
+    // Between these two `bwrap` makes the first process, which does not hang on it yet.
+    const id = this.isOpen ? await this.first : undefined
+    if (id) kill(id)
+    if (this.root.pid) kill(this.root.pid)
+  }
+
+  /** What runs in the background ends with the room, but a little later than `bwrap` itself. */
+  async hasEnded(): Promise<void> {
+    const id = await this.first
+    const latest = Date.now() + LONGEST_END_MS
+    while (id && isRunning(id)) {
+      if (Date.now() > latest) {
+        log.warn('Something that a command has started does not end')
+        return
       }
-      return true
-    },
+      await wait(1)
+    }
+    for (const pipe of this.pipes) pipe.free()
+  }
+
+  /** Nobody stays for a room that only waits. */
+  private setAwaited(isAwaited: boolean): void {
+    const handles = [this.root, ...(this.root.stdio ?? [])] as ({ ref?(): void; unref?(): void } | null)[]
+    for (const handle of handles) isAwaited ? handle?.ref?.() : handle?.unref?.()
   }
 }
 
@@ -101,8 +157,8 @@ function isRunning(id: number): boolean {
 }
 
 /**
- * A room hangs on this program only some milliseconds after its start. Whoever carries this mark ends also when the program is
- * killed before.
+ * The kernel ends a room with this program, but only some milliseconds after its start. Whoever carries this mark ends also when
+ * the program is killed before.
  */
 function getMark(): NodeJS.ProcessEnv {
   if (!watcher) {

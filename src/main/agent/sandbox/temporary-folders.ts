@@ -15,25 +15,27 @@ export class TemporaryFolders {
   private readonly listings = new FolderListings([])
   /** What commands have made or filled, by where it lies on the disk. The next ones go on with it. */
   private ofCommands: Set<string> | undefined
+  private readonly ofOthers = new Set<string>()
 
   /** `memory` is a file. */
   constructor(private readonly memory: string) {}
 
   /**
    * What other programs keep at the top of these folders: repositories, and whatever is large. With what tells later whether
-   * it is still the same. All paths are byte paths.
+   * it is still the same. All paths are byte paths. While commands run, what is new may be theirs.
    */
-  async findOthers(roots: readonly string[]): Promise<Map<string, string>> {
-    const ofCommands = this.read()
-    return new Map([...(await this.findLarge(roots))].filter(([, id]) => !ofCommands.has(id)))
+  async findOthers(roots: readonly string[], isRunning: boolean): Promise<Map<string, string>> {
+    const found = await this.findNew(roots)
+    if (!isRunning) for (const [, id] of found) this.ofOthers.add(id)
+    return new Map([...found, ...this.list(roots).filter(([, id]) => this.ofOthers.has(id))])
   }
 
   /** After a command: what was not there before is its work. */
-  async learn(roots: readonly string[], others: ReadonlyMap<string, string>): Promise<void> {
+  async learn(roots: readonly string[]): Promise<void> {
+    const made = await this.findNew(roots)
+    if (!made.length) return
     const ofCommands = this.read()
-    const made = [...(await this.findLarge(roots)).values()].filter(id => ![...others.values()].includes(id))
-    if (made.every(id => ofCommands.has(id))) return
-    for (const id of made) ofCommands.add(id)
+    for (const [, id] of made) ofCommands.add(id)
     try {
       writeFileSync(`${this.memory}.new`, JSON.stringify([...ofCommands].slice(-MOST_REMEMBERED)))
       renameSync(`${this.memory}.new`, this.memory)
@@ -47,16 +49,25 @@ export class TemporaryFolders {
     return this.ofCommands
   }
 
-  private async findLarge(roots: readonly string[]): Promise<Map<string, string>> {
-    const large = new Map<string, string>()
-    const folders = roots.flatMap(root => this.listings.listSubfolders(root))
-    for (const path of folders.filter(path => !roots.includes(path))) {
+  /** Of which nobody knows yet whose they are. Small folders stay so. */
+  private async findNew(roots: readonly string[]): Promise<[path: string, id: string][]> {
+    const ofCommands = this.read()
+    const found: [string, string][] = []
+    for (const [path, id] of this.list(roots)) {
+      if (this.ofOthers.has(id) || ofCommands.has(id)) continue
       const listings = await this.listings.walk([path], new Set(), false, MOST_FOLDERS + 1)
       const isRepository = listings.some(({ hasGitEntry, isGitFolder }) => hasGitEntry || isGitFolder)
-      const id = identify(path)
-      if (id && (isRepository || listings.length > MOST_FOLDERS)) large.set(path, id)
+      if (isRepository || listings.length > MOST_FOLDERS) found.push([path, id])
     }
-    return large
+    return found
+  }
+
+  private list(roots: readonly string[]): [path: string, id: string][] {
+    const folders = roots.flatMap(root => this.listings.listSubfolders(root)).filter(path => !roots.includes(path))
+    return folders.flatMap(path => {
+      const id = identify(path)
+      return id === undefined ? [] : [[path, id]]
+    })
   }
 }
 
