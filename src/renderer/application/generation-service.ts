@@ -1,5 +1,5 @@
 // Hands the generation service what stands above it: the agent, and the messages that wait.
-import { buildToolsForPausedToolCall, prepareAgentGenerationHarness } from '../agent/harness/prepare-generation'
+import { buildToolsForPausedToolCall, prepareAgentGenerationHarness } from '../agent/harness/prepare-reply'
 import { wakeQueuedUserMessages } from '../engine/queue/deliver-messages'
 import { pauseQueue } from '../engine/queue/message-queue'
 import { registerSteeringConsumer } from '../engine/queue/steering'

@@ -1,5 +1,5 @@
 // What a reply leaves in its chat while it is prepared. Nobody waits for these writes, and a failure costs only them.
-import type { HarnessEffects } from '../agent/harness/prepare-generation'
+import type { HarnessEffects } from '../agent/harness/prepare-reply'
 import { addPictureTexts } from '../agent/ocr/read-pictures'
 import { matchesMemoryState, readMemoryState } from '../agent/snapshot/memory-state'
 import { lockSessionAgentMode, persistSessionPromptContextSnapshotGuarded } from '../engine/actions/work-mode'

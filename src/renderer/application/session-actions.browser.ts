@@ -30,7 +30,7 @@ import {
   getGenerationStopStatus,
   sessionStopOperationKey,
   startGenerationStop,
-} from '../platform/generation-stop/stop-operations'
+} from '../platform/reply-stops/stop-operations'
 import { storage } from '../platform/storage'
 import { currentSessionIdAtom } from '../platform/ui-state/current-session'
 import { recallLatestEntries } from '../platform/ui-state/kept-twice'

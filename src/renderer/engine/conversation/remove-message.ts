@@ -1,6 +1,6 @@
 import { findMessage } from '../../core/session/lookup'
 import { rendererApplication } from '../../platform/application'
-import { clearMessageGenerationStopOperation } from '../../platform/generation-stop/stop-operations'
+import { clearMessageGenerationStopOperation } from '../../platform/reply-stops/stop-operations'
 import { releaseFilesAfter } from '../attachments/long-files'
 import { guardSessionAction } from './session-guard'
 

@@ -1,6 +1,6 @@
 import { rendererApplication } from '../../platform/application'
-import { sessionStopOperationKey, startGenerationStop } from '../../platform/generation-stop/stop-operations'
 import { getLogger } from '../../platform/logging/logger'
+import { sessionStopOperationKey, startGenerationStop } from '../../platform/reply-stops/stop-operations'
 import { isSessionGenerating } from '../actions/session-activity'
 import { stopAllMessageGenerations } from '../replies/stop/stop-replies'
 import { getQueuePausedReason, pauseQueue } from './message-queue'

@@ -41,7 +41,7 @@ export interface ToolCallsToRun {
 /** What stands above the replies, in `agent` and in the queue. */
 export interface GenerationDependencies {
   preparation: {
-    prepare(request: PreparationRequest): Promise<PreparedGeneration>
+    prepare(request: PreparationRequest): Promise<PreparedReply>
     /** The tools that the reply began with. */
     buildToolsForPausedToolCall(request: PreparationRequest): Promise<ToolSet>
   }
@@ -95,7 +95,7 @@ export interface PreparationRequest {
   preserveLastPromptMessageToolCalls: boolean
 }
 
-export interface PreparedGeneration {
+export interface PreparedReply {
   coreMessages: ModelMessage[]
   tools: ToolSet
   chatOptions: ChatCallOptions

@@ -33,7 +33,7 @@ import type {
   GenerationDependencies,
   GenerationOptions,
   PreparationRequest,
-  PreparedGeneration,
+  PreparedReply,
   SteeringConsumer,
   ToolCallsToRun,
 } from '../generation-dependencies'
@@ -345,7 +345,7 @@ const resolveReasoning = (settings: SessionSettings) =>
   resolveReasoningProviderOptions(settings, settings.provider, settings.modelId)
 
 /** Tools are counted anew in each run. */
-function addTools({ sessionSettings, settings }: Run, { tools, chatOptions }: PreparedGeneration): ChatCallOptions {
+function addTools({ sessionSettings, settings }: Run, { tools, chatOptions }: PreparedReply): ChatCallOptions {
   if (Object.keys(tools).length === 0) return chatOptions
   const isLimited = shouldPauseOnToolCallLimit(sessionSettings, settings)
   return {

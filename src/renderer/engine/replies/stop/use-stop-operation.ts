@@ -1,17 +1,17 @@
 // The stop buttons: of a chat, and of one reply while several are being written.
 import { useCallback, useSyncExternalStore } from 'react'
 import {
-  type GenerationStopStatus,
   getGenerationStopStatus,
   messageStopOperationKey,
+  type ReplyStopStatus,
   sessionStopOperationKey,
   startGenerationStop,
   subscribeGenerationStopOperations,
-} from '../../../platform/generation-stop/stop-operations'
+} from '../../../platform/reply-stops/stop-operations'
 import { stopAllMessageGenerations, stopMessageGeneration } from './stop-replies'
 
 export interface StopOperation {
-  status: GenerationStopStatus
+  status: ReplyStopStatus
   /** Starts the stop, or joins the one that runs; false when there is nothing to stop. */
   requestStop: () => boolean
   /** Resolves when the replies are finished in storage. */

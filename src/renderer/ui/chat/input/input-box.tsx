@@ -11,7 +11,7 @@ import { getSessionLockNotice } from '../../../engine/conversation/action-gate'
 import { getQueue, messageQueueStore } from '../../../engine/queue/message-queue'
 import { translate, useTranslate } from '../../../locales/translate'
 import { rendererApplication } from '../../../platform/application'
-import type { GenerationStopStatus } from '../../../platform/generation-stop/stop-operations'
+import type { ReplyStopStatus } from '../../../platform/reply-stops/stop-operations'
 import type { Draft } from '../../../platform/ui-state/drafts'
 import {
   focusMessageInput,
@@ -67,7 +67,7 @@ export interface InputBoxProps {
   /** A failure is shown, and what was written stays. */
   onSubmit: (payload: SubmitPayload) => Promise<void>
   onStopGenerating?: () => void
-  stopGenerationStatus?: GenerationStopStatus
+  stopGenerationStatus?: ReplyStopStatus
   onViewCompactionSummary?: (messageId: string) => void
 }
 

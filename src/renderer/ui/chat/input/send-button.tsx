@@ -1,7 +1,7 @@
 import { ActionIcon, Loader } from '@mantine/core'
 import { IconArrowUp, IconPlayerStopFilled } from '@tabler/icons-react'
 import { useTranslate } from '../../../locales/translate'
-import type { GenerationStopStatus } from '../../../platform/generation-stop/stop-operations'
+import type { ReplyStopStatus } from '../../../platform/reply-stops/stop-operations'
 import { AppTooltip } from '../../render/components/app-tooltip'
 import { TestId } from '../../test-ids'
 import type { SendButtonMode } from './submit-action'
@@ -12,7 +12,7 @@ interface SendButtonProps {
   disabled: boolean
   /** People have sent, and the message goes out once its files are ready. */
   isHeld: boolean
-  stopStatus: GenerationStopStatus
+  stopStatus: ReplyStopStatus
   /** Replies that a stop would end. */
   replyCount: number
   onClick: () => void

@@ -7,7 +7,7 @@ import { stopMessageGeneration } from '../../../../engine/replies/stop/stop-repl
 import { regenerateInNewFork } from '../../../../engine/sending/regenerate'
 import { retryFromLastToolCallAfterApiError } from '../../../../engine/sending/settle-tool-calls'
 import { translate } from '../../../../locales/translate'
-import { messageStopOperationKey, startGenerationStop } from '../../../../platform/generation-stop/stop-operations'
+import { messageStopOperationKey, startGenerationStop } from '../../../../platform/reply-stops/stop-operations'
 import { toastActions } from '../../../../platform/ui-state/toasts'
 import { uiStore } from '../../../../platform/ui-state/ui-store'
 import { openDialog } from '../../../render/components/dialogs/dialogs'

@@ -1,14 +1,14 @@
 // The stops of replies that are under way or have failed: one for each chat, and one for each reply.
 
-export type GenerationStopStatus = 'idle' | 'stopping' | 'failed'
+export type ReplyStopStatus = 'idle' | 'stopping' | 'failed'
 
-export interface GenerationStopOperation {
+export interface ReplyStop {
   status: 'stopping' | 'failed'
   /** Absent once it has failed. */
   task?: Promise<void>
 }
 
-const operations = new Map<string, GenerationStopOperation>()
+const operations = new Map<string, ReplyStop>()
 const listeners = new Set<() => void>()
 
 /** Ids never hold this character, so no key is the beginning of another chat's. */
@@ -25,7 +25,7 @@ export function subscribeGenerationStopOperations(listener: () => void): () => v
   return () => void listeners.delete(listener)
 }
 
-export function getGenerationStopStatus(key: string | undefined): GenerationStopStatus {
+export function getGenerationStopStatus(key: string | undefined): ReplyStopStatus {
   return (key !== undefined && operations.get(key)?.status) || 'idle'
 }
 
@@ -34,7 +34,7 @@ export function startGenerationStop(key: string, stop: () => unknown): Promise<v
   const running = operations.get(key)
   if (running?.status === 'stopping' && running.task) return running.task
 
-  const operation: GenerationStopOperation = { status: 'stopping' }
+  const operation: ReplyStop = { status: 'stopping' }
   operations.set(key, operation)
   notify()
   const run = async () => void (await stop())

@@ -20,7 +20,7 @@ import { flattenToolCallPartsToText } from '../../core/session/tool-calls-as-tex
 import { resolveWebBrowsingMode } from '../../engine/actions/web-browsing'
 import { refreshSessionAttachmentStatuses } from '../../engine/attachments/long-files'
 import { getContextThreshold } from '../../engine/context/context-pressure'
-import type { PreparationRequest, PreparedGeneration } from '../../engine/replies/generation-dependencies'
+import type { PreparationRequest, PreparedReply } from '../../engine/replies/generation-dependencies'
 import { unlessAborted } from '../../engine/replies/run/waiting'
 import { resolveContextSandbox } from '../../models/messages/context-sandbox'
 import { convertToModelMessages } from '../../models/messages/model-messages'
@@ -59,7 +59,7 @@ Unless the user requests otherwise, all visible assistant text must be in the sa
 export async function prepareAgentGenerationHarness(
   asked: PreparationRequest,
   effects: HarnessEffects,
-): Promise<PreparedGeneration> {
+): Promise<PreparedReply> {
   const request = { ...asked, messages: await refreshSessionAttachmentStatuses(asked.session.id, asked.messages) }
   const { settings, model, signal } = request
   if (request.agentModeSupported && request.agentModeValue === 'on' && !request.agentModeLocked)

@@ -11,7 +11,7 @@ import { platform } from '../../platform/desktop/platform'
 import { storage } from '../../platform/storage'
 import { mcpController } from '../mcp/mcp-controller'
 import { notifySkillsChanged } from '../skills/skills'
-import { type HarnessEffects, prepareAgentGenerationHarness } from './prepare-generation'
+import { type HarnessEffects, prepareAgentGenerationHarness } from './prepare-reply'
 
 let stored: Map<string, unknown>
 let effects: Record<keyof HarnessEffects, Mock>
