@@ -11,6 +11,7 @@ import itIT from './it-IT.json?raw'
 import ja from './ja.json?raw'
 import ko from './ko.json?raw'
 import ptPT from './pt-PT.json?raw'
+import ru from './ru.json?raw'
 import zhHans from './zh-Hans.json?raw'
 import zhHant from './zh-Hant.json?raw'
 
@@ -22,6 +23,7 @@ export const catalogues: Readonly<Partial<Record<string, string>>> = {
   ja,
   ko,
   'pt-PT': ptPT,
+  ru,
   'zh-Hans': zhHans,
   'zh-Hant': zhHant,
 }
