@@ -12,6 +12,7 @@ import ja from './ja.json?raw'
 import ko from './ko.json?raw'
 import ptPT from './pt-PT.json?raw'
 import ru from './ru.json?raw'
+import sv from './sv.json?raw'
 import zhHans from './zh-Hans.json?raw'
 import zhHant from './zh-Hant.json?raw'
 
@@ -24,6 +25,7 @@ export const catalogues: Readonly<Partial<Record<string, string>>> = {
   ko,
   'pt-PT': ptPT,
   ru,
+  sv,
   'zh-Hans': zhHans,
   'zh-Hant': zhHant,
 }
