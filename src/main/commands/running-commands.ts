@@ -18,6 +18,11 @@ const EARLY_STOP_MS = 30_000
 /** A stop that comes this soon after the end is late. The same call may come again, once people have allowed it. */
 const LATE_STOP_MS = 1000
 
+/** Why all of them end. People have stopped none of them. */
+export class PageGoneError extends Error {
+  override message = 'The page has gone'
+}
+
 /** Work gets a signal and hands it to `runProgram`, which ends a program with all that it started. */
 class RunningCommands {
   private readonly running = new Set<Run>()
@@ -58,7 +63,7 @@ class RunningCommands {
   /** For a page that has gone, and for the end of the program. It is over when all of them have ended. */
   async stopAll(place: Call['place']): Promise<void> {
     const runs = [...this.running].filter(run => run.place === place)
-    for (const { stop } of runs) stop.abort()
+    for (const { stop } of runs) stop.abort(new PageGoneError())
     await Promise.allSettled(runs.map(({ result }) => result))
   }
 }

@@ -1,6 +1,6 @@
 import { isDeepStrictEqual } from 'node:util'
 import type { UserExecRequest, UserExecResult } from '../../../shared/commands/user-exec'
-import { runningCommands } from '../../commands/running-commands'
+import { PageGoneError, runningCommands } from '../../commands/running-commands'
 
 const COMPLETED_TTL_MS = 600_000
 const MAX_COMPLETED_ENTRIES = 32
@@ -41,15 +41,18 @@ export class UserExecRunner {
     const forget = () => {
       if (this.entries.get(key) === entry) this.entries.delete(key)
     }
-    const result = runningCommands.run(call, signal => {
-      // The same call may come again: it is stopped, too, when the service breaks off the reply, and people retry that.
-      signal.addEventListener('abort', forget)
-      return this.execute(request, signal)
+    const result = runningCommands.run(call, async signal => {
+      // A call that was stopped may come again, as when the service breaks off the reply, and people retry that. What has
+      // ended with its page is not run again by the next one.
+      const isStopped = () => signal.aborted && !(signal.reason instanceof PageGoneError)
+      signal.addEventListener('abort', () => isStopped() && forget())
+      const result = await this.execute(request, signal)
+      if (result.needsApproval || isStopped()) forget() // It has not run yet, or not to its end.
+      return result
     })
     const entry: Entry = { binding, result }
     this.entries.set(key, entry)
-    void result.then(({ needsApproval, cancelled }) => {
-      if (needsApproval || cancelled) forget() // It has not run yet, or not to its end.
+    void result.then(() => {
       entry.completedAt = this.now()
       this.prune()
     })
