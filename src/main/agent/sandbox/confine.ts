@@ -11,6 +11,7 @@ import { type ProgramCall, type ProgramResult, runProgram } from '../../commands
 import { attempt, fromBytePath, isText, toBytePath } from './byte-paths'
 import { buildCallRules } from './close-datagrams'
 import { closeHome, findCredentials } from './credentials'
+import { FolderListings } from './folder-listings'
 import { getGitSettingsFolder } from './git-settings'
 import { buildMounts, type DiskRules } from './mounts'
 import { RepositoryGuards } from './repository-guards'
@@ -18,6 +19,7 @@ import type { SandboxFolders } from './sandbox-folders'
 import { CALL_RULES, OPTIONS, REPORT, runInRoom } from './start-room'
 import { identify, TemporaryFolders } from './temporary-folders'
 import { createWritePathGrant, getExtraWriteRoots, safeRealpathSync, type WriteGrant } from './write-grants'
+import { PROTECTED_NAMES } from './write-paths'
 
 export interface Room {
   workingDirectoryGrant: WriteGrant
@@ -29,12 +31,13 @@ export interface Room {
 /** Below the program's own data, which no command reaches. */
 const ROOMS = 'rooms'
 
-const guards = new RepositoryGuards()
+const listings = new FolderListings(PROTECTED_NAMES)
+const guards = new RepositoryGuards(listings)
 
 /** Each one makes the start of a command slower. The others are looked through. */
 const MOST_OTHERS = 100
 const getTemporaryFolders = memoize(
-  (userData: string) => new TemporaryFolders(join(userData, 'temporary-folders.json')),
+  (userData: string) => new TemporaryFolders(join(userData, 'temporary-folders.json'), listings),
 )
 /** Only where a room is built of mounts can a part of them be closed. */
 const listTemporary = () =>
@@ -87,10 +90,11 @@ export class ConfinedShell {
     })
     let mended: string[] = []
     const result = await work({ ...rules, denyWrite }).finally(async () => {
+      const since = performance.now()
       // Where other programs have taken theirs away, the command may have put something in its place.
       for (const [path, id] of others) if (identify(path) !== id) places.closed.delete(path)
-      mended = await guards.end(places)
-      await getTemporaryFolders(this.room.folders.userData).learn(listTemporary())
+      mended = await guards.end(places, since)
+      await getTemporaryFolders(this.room.folders.userData).learn(listTemporary(), since)
     })
     return { result, mended }
   }
@@ -98,7 +102,8 @@ export class ConfinedShell {
   private async prepare() {
     const { userData } = this.room.folders
     const rules = await buildRules(this.room)
-    const others = await getTemporaryFolders(userData).findOthers(listTemporary(), guards.isBusy)
+    const since = performance.now()
+    const others = await getTemporaryFolders(userData).findOthers(listTemporary(), guards.isBusy, since)
     const ruled = new Set([...rules.denyRead, ...rules.allowRead, ...rules.allowWrite].map(toBytePath))
     const closed = [...others.keys()].filter(path => !ruled.has(path) && isText(path)).slice(0, MOST_OTHERS)
     const places = getWritablePlaces(this.room, rules)
@@ -106,7 +111,7 @@ export class ConfinedShell {
       rules.allowRead.push(fromBytePath(path))
       places.closed.add(path)
     }
-    return { rules, places, others, denyWrite: await guards.begin(places, getJournal(this.room.folders)) }
+    return { rules, places, others, denyWrite: await guards.begin(places, getJournal(this.room.folders), since) }
   }
 
   private async runWith(rules: DiskRules, call: Omit<ProgramCall, 'command'>): Promise<ProgramResult> {

@@ -23,6 +23,8 @@ export const OPERATIONS = ['rebase-merge', 'rebase-apply', 'sequencer']
 
 interface KnownListing extends Listing {
   state: string
+  /** When the disk was last asked. */
+  asked: number
   subfolders: readonly string[]
 }
 
@@ -35,13 +37,14 @@ export class FolderListings {
   constructor(private readonly names: readonly string[]) {}
 
   /**
-   * Leaves out the closed folders. With `opens` nothing hides in a folder that its owner can't read. Ends when there are
-   * `enough`.
+   * Leaves out the closed folders. With `opens` nothing hides in a folder that its owner can't read. Whoever has just looked
+   * says `since` when, and need not ask the disk again. Ends when there are `enough`.
    */
   async walk(
     roots: readonly string[],
     closed: ReadonlySet<string>,
     opens: boolean,
+    since = performance.now(),
     enough = Number.POSITIVE_INFINITY,
   ): Promise<Listing[]> {
     const folders = new Set(roots)
@@ -49,7 +52,7 @@ export class FolderListings {
     if (this.known.size > MOST_KNOWN) this.known.clear() // some of them have gone
     const pause = createPause()
     for (const folder of folders) {
-      const listing = this.list(folder, opens)
+      const listing = this.list(folder, opens, since)
       if (listing) listings.push(listing)
       if (listings.length >= enough) break
       for (const name of listing?.subfolders ?? []) {
@@ -61,16 +64,21 @@ export class FolderListings {
     return listings
   }
 
-  listSubfolders(folder: string): string[] {
-    return this.list(folder, false)?.subfolders.map(name => `${folder}/${name}`) ?? []
+  listSubfolders(folder: string, since = performance.now()): string[] {
+    return this.list(folder, false, since)?.subfolders.map(name => `${folder}/${name}`) ?? []
   }
 
-  private list(folder: string, opens: boolean): KnownListing | undefined {
+  private list(folder: string, opens: boolean, since: number): KnownListing | undefined {
+    const known = this.known.get(folder)
+    if (known && known.asked > since) return known
+    const asked = performance.now()
     const stats = lstat(folder)
     if (!stats?.isDirectory()) return undefined
     const state = describe(stats)
-    const known = this.known.get(folder)
-    if (known?.state === state) return known
+    if (known?.state === state) {
+      known.asked = asked
+      return known
+    }
     if (opens) openToOwner(folder, stats)
     const entries = attempt(() => readdirSync(at(folder), { withFileTypes: true, encoding: 'latin1' })) ?? []
     // The file system decides whether capitals count.
@@ -79,6 +87,7 @@ export class FolderListings {
     const listing = {
       folder,
       state,
+      asked,
       subfolders: entries.filter(entry => entry.isDirectory()).map(({ name }) => name),
       links: entries.filter(entry => entry.isSymbolicLink()).map(({ name }) => name),
       isGitFolder,

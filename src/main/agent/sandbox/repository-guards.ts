@@ -57,7 +57,6 @@ interface Journal {
 }
 
 export class RepositoryGuards {
-  private readonly listings = new FolderListings(PROTECTED_NAMES)
   private readonly running = new Set<WritablePlaces>()
   /** As it was before the first of the commands that run now. */
   private readonly known = new Map<string, Known>()
@@ -65,16 +64,18 @@ export class RepositoryGuards {
   private turn: Promise<unknown> = Promise.resolve()
   private journal: { path: string; beat: NodeJS.Timeout } | undefined
 
+  constructor(private readonly listings = new FolderListings(PROTECTED_NAMES)) {}
+
   /** While commands run. */
   get isBusy(): boolean {
     return this.running.size > 0
   }
 
-  /** Before a command starts. Gives what has to be closed to it. */
-  begin(places: WritablePlaces, journalPath: string): Promise<string[]> {
+  /** Before a command starts. Gives what has to be closed to it. `since` as in `FolderListings`, here and below. */
+  begin(places: WritablePlaces, journalPath: string, since?: number): Promise<string[]> {
     return this.inTurn(async () => {
       // What running commands have made so far counts as new when they end.
-      this.learn(await this.look(places, [...this.running]))
+      this.learn(await this.look(places, [...this.running], since))
       const within = [...this.known].filter(([path]) => canWrite(places, path))
       const closed = new Set(
         within
@@ -95,10 +96,10 @@ export class RepositoryGuards {
   }
 
   /** When nothing of the command runs any more. Gives the places by which git would have started its programs. */
-  end(places: WritablePlaces): Promise<string[]> {
+  end(places: WritablePlaces, since?: number): Promise<string[]> {
     return this.inTurn(async () => {
       try {
-        return (await this.mend(places)).map(fromBytePath)
+        return (await this.mend(places, undefined, since)).map(fromBytePath)
       } finally {
         this.running.delete(places)
         if (this.running.size === 0) this.forget()
@@ -155,11 +156,15 @@ export class RepositoryGuards {
     return result
   }
 
-  private async look(places: WritablePlaces, others: readonly WritablePlaces[] = []): Promise<Findings> {
+  private async look(
+    places: WritablePlaces,
+    others: readonly WritablePlaces[] = [],
+    since?: number,
+  ): Promise<Findings> {
     const roots = [...places.granted, ...places.free].filter(root => !others.some(other => canWrite(other, root)))
     const taken = others.flatMap(({ granted, free }) => [...granted, ...free])
     const closed = new Set([...places.closed, ...taken])
-    return findDeciding(await this.listings.walk(roots, closed, this.running.has(places)), places)
+    return findDeciding(await this.listings.walk(roots, closed, this.running.has(places), since), places)
   }
 
   private learn({ deciding, gitFolders }: Findings): void {
@@ -173,7 +178,7 @@ export class RepositoryGuards {
   }
 
   /** Leaves alone what has changed later than `latest`. */
-  private async mend(places: WritablePlaces, latest = Number.POSITIVE_INFINITY): Promise<string[]> {
+  private async mend(places: WritablePlaces, latest = Number.POSITIVE_INFINITY, since?: number): Promise<string[]> {
     const mended = new Set<string>()
     const change = (path: string, work: () => void, isTold = true) => {
       if ((lstat(path)?.ctimeMs ?? Number.POSITIVE_INFINITY) > latest) return
@@ -190,7 +195,7 @@ export class RepositoryGuards {
       else if (known.identity && known.identity !== identify(path)) this.mendReplaced(path, known, change)
     }
     for (let looks = 0; looks < MOST_LOOKS; looks++) {
-      const found = await this.look(places)
+      const found = await this.look(places, [], looks ? undefined : since)
       const fresh = [...found.deciding].filter(([path]) => !this.known.has(path))
       const before = mended.size
       // A copy of people's own repository goes on as it was. Whatever its settings name there is judged by itself.

@@ -3,7 +3,7 @@
 import { readFileSync, renameSync, writeFileSync } from 'node:fs'
 import { getLogger } from '../../logging/logger'
 import { attempt, lstat } from './byte-paths'
-import { FolderListings } from './folder-listings'
+import type { FolderListings } from './folder-listings'
 
 /** To look through more folders takes longer than to close the one around them. */
 const MOST_FOLDERS = 50
@@ -12,27 +12,29 @@ const MOST_REMEMBERED = 1000
 const log = getLogger('sandbox')
 
 export class TemporaryFolders {
-  private readonly listings = new FolderListings([])
   /** What commands have made or filled, by where it lies on the disk. The next ones go on with it. */
   private ofCommands: Set<string> | undefined
   private readonly ofOthers = new Set<string>()
 
   /** `memory` is a file. */
-  constructor(private readonly memory: string) {}
+  constructor(
+    private readonly memory: string,
+    private readonly listings: FolderListings,
+  ) {}
 
   /**
    * What other programs keep at the top of these folders: repositories, and whatever is large. With what tells later whether
-   * it is still the same. All paths are byte paths. While commands run, what is new may be theirs.
+   * it is still the same; `since` as in `FolderListings`. All paths are byte paths. While commands run, what is new may be theirs.
    */
-  async findOthers(roots: readonly string[], isRunning: boolean): Promise<Map<string, string>> {
-    const found = await this.findNew(roots)
+  async findOthers(roots: readonly string[], isRunning: boolean, since: number): Promise<Map<string, string>> {
+    const found = await this.findNew(roots, since)
     if (!isRunning) for (const [, id] of found) this.ofOthers.add(id)
-    return new Map([...found, ...this.list(roots).filter(([, id]) => this.ofOthers.has(id))])
+    return new Map([...found, ...this.list(roots, since).filter(([, id]) => this.ofOthers.has(id))])
   }
 
   /** After a command: what was not there before is its work. */
-  async learn(roots: readonly string[]): Promise<void> {
-    const made = await this.findNew(roots)
+  async learn(roots: readonly string[], since: number): Promise<void> {
+    const made = await this.findNew(roots, since)
     if (!made.length) return
     const ofCommands = this.read()
     for (const [, id] of made) ofCommands.add(id)
@@ -50,20 +52,22 @@ export class TemporaryFolders {
   }
 
   /** Of which nobody knows yet whose they are. Small folders stay so. */
-  private async findNew(roots: readonly string[]): Promise<[path: string, id: string][]> {
+  private async findNew(roots: readonly string[], since: number): Promise<[path: string, id: string][]> {
     const ofCommands = this.read()
     const found: [string, string][] = []
-    for (const [path, id] of this.list(roots)) {
+    for (const [path, id] of this.list(roots, since)) {
       if (this.ofOthers.has(id) || ofCommands.has(id)) continue
-      const listings = await this.listings.walk([path], new Set(), false, MOST_FOLDERS + 1)
+      const listings = await this.listings.walk([path], new Set(), false, since, MOST_FOLDERS + 1)
       const isRepository = listings.some(({ hasGitEntry, isGitFolder }) => hasGitEntry || isGitFolder)
       if (isRepository || listings.length > MOST_FOLDERS) found.push([path, id])
     }
     return found
   }
 
-  private list(roots: readonly string[]): [path: string, id: string][] {
-    const folders = roots.flatMap(root => this.listings.listSubfolders(root)).filter(path => !roots.includes(path))
+  private list(roots: readonly string[], since: number): [path: string, id: string][] {
+    const folders = roots
+      .flatMap(root => this.listings.listSubfolders(root, since))
+      .filter(path => !roots.includes(path))
     return folders.flatMap(path => {
       const id = identify(path)
       return id === undefined ? [] : [[path, id]]
