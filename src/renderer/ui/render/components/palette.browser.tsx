@@ -113,3 +113,32 @@ test('a list grows until it is full, and then whenever its end comes in sight, b
   await expect.element(rows).toHaveLength(45)
   expect(field.element().getBoundingClientRect().top).toBe(top)
 })
+
+test('Enter chooses the first row, whichever have gone and come late', async () => {
+  const choose = vi.fn()
+  const find = (names: string[]) => (
+    <Palette
+      opened
+      onClose={() => {}}
+      label="Travel"
+      placeholder="Where to?"
+      search="r"
+      onSearchChange={() => {}}
+      emptyText="No such place"
+    >
+      {names.map(name => (
+        <PaletteRow key={name} id={name} label={name} onChoose={() => choose(name)} />
+      ))}
+    </Palette>
+  )
+  const { draw } = showOnPage(find(cities))
+  await expect.poll(chosenRow).toBe('Amsterdam')
+  draw(find(['Bergen']))
+  await expect.poll(chosenRow).toBe('Bergen')
+  draw(find([]))
+  await expect.element(page.getByText('No such place')).toBeVisible()
+  draw(find(['Porto', 'Prague']))
+  await expect.poll(chosenRow).toBe('Porto')
+  await userEvent.keyboard('{Enter}')
+  expect(choose).toHaveBeenLastCalledWith('Porto')
+})

@@ -1,7 +1,7 @@
 import { Loader } from '@mantine/core'
 import { IconSearch } from '@tabler/icons-react'
 import { Command } from 'cmdk'
-import { Children, type KeyboardEvent, type ReactNode, useEffect, useRef } from 'react'
+import { Children, type KeyboardEvent, type ReactNode, useEffect, useRef, useState } from 'react'
 import { AdaptiveModal } from './adaptive-modal'
 
 interface PaletteProps {
@@ -62,8 +62,21 @@ function PaletteContent(props: Omit<PaletteProps, 'opened' | 'onClose' | 'size'>
     if (scrollTop + clientHeight >= scrollHeight - END_DISTANCE) onEndInSight()
   }
   useEffect(lookForEnd)
+  const [chosen, setChosen] = useState('')
+  // When many rows go at once the kit may lose its place, and Enter would choose none of those that come.
+  useEffect(() => {
+    if (list.current?.querySelector('[aria-selected=true]')) return
+    setChosen(list.current?.querySelector<HTMLElement>('[role=option]:not([aria-disabled=true])')?.dataset.value ?? '')
+  })
   return (
-    <Command label={label} shouldFilter={false} vimBindings={false} className="flex flex-col">
+    <Command
+      label={label}
+      value={chosen}
+      onValueChange={setChosen}
+      shouldFilter={false}
+      vimBindings={false}
+      className="flex flex-col"
+    >
       <div className="flex items-center gap-2 border-b border-line px-3">
         <IconSearch size={16} className="shrink-0 opacity-50" aria-hidden />
         <Command.Input

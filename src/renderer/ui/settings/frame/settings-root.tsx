@@ -63,8 +63,11 @@ function SectionPage() {
   const path = useLocation({ select: location => location.pathname })
   const isWide = ITEMS.find(({ key }) => key === getSectionKey(path))?.isWide
   return (
-    // Reaches to the window's edge, as people turn the wheel there too.
-    <div className="h-full min-w-0 flex-1 overflow-y-auto pe-[var(--settings-side,0px)]" data-settings-section>
+    // Reaches to the window's edge, as people turn the wheel there too. Nothing moves aside when a bar appears.
+    <div
+      className="h-full min-w-0 flex-1 overflow-y-auto pe-[var(--settings-side,0px)] [scrollbar-gutter:stable]"
+      data-settings-section
+    >
       <div data-wide={isWide} className="max-w-3xl data-wide:max-w-none p-4 pb-10 wrap-anywhere @xl:px-8 @xl:pt-5">
         <ErrorBoundary name="settings-section" resetKey={path}>
           <Outlet />

@@ -195,6 +195,7 @@ test('of three skills in a repository the broken one says why, and the others ar
   show()
   await button('Install from GitHub').click()
   const address = page.getByRole('textbox', { name: 'Install from GitHub Repository' })
+  await expect.element(address).toHaveFocus()
   await address.fill('ann/sea')
   await userEvent.keyboard('{Enter}')
   await expect.poll(notices).toContain('Please enter a valid GitHub repository URL')

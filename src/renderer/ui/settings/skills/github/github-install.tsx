@@ -45,6 +45,7 @@ export function GitHubInstall({ onInstalled }: { onInstalled: () => void }) {
         <TextInput
           className="min-w-0 flex-1"
           label={t('Install from GitHub Repository')}
+          autoFocus
           placeholder={`${addresses.githubSite}/owner/repo`}
           dir="ltr"
           value={address}
