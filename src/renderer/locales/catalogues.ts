@@ -10,6 +10,7 @@ import fr from './fr.json?raw'
 import itIT from './it-IT.json?raw'
 import ja from './ja.json?raw'
 import ko from './ko.json?raw'
+import nbNO from './nb-NO.json?raw'
 import ptPT from './pt-PT.json?raw'
 import ru from './ru.json?raw'
 import sv from './sv.json?raw'
@@ -23,6 +24,7 @@ export const catalogues: Readonly<Partial<Record<string, string>>> = {
   'it-IT': itIT,
   ja,
   ko,
+  'nb-NO': nbNO,
   'pt-PT': ptPT,
   ru,
   sv,
