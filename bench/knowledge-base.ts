@@ -11,8 +11,8 @@ import { startProgram } from '../tests/app/program'
 import { startKnowledgeBaseProgram } from '../tests/services/knowledge-base-program'
 import { openStoreWithModel, QUESTION } from '../tests/services/long-file-program'
 import { type ModelService, startModelService } from '../tests/services/model-service'
+import { measureKeyPress, median, time } from './long-files'
 import type { Ratio } from './ratio'
-import { measureKeyPress, median, time } from './retrieval'
 
 const CHUNKS = 20_000
 const SEARCHES = 25

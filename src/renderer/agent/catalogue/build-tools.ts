@@ -80,7 +80,7 @@ async function offerKnowledgeBase({ knowledgeBase, model, isAgent }: ToolSituati
 async function offerLongFiles({ model, messages, globalSettings }: ToolSituation): Promise<ToolGroup | undefined> {
   const ids = getSessionAttachmentRagIds(messages)
   if (ids.length === 0 || !model.isSupportToolUse('read-file')) return undefined
-  return unlessItFails('session attachment RAG', () => getAttachmentToolSet(ids, globalSettings))
+  return unlessItFails('long files', () => getAttachmentToolSet(ids, globalSettings))
 }
 
 /** The model can answer without them. */
