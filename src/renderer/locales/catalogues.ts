@@ -14,6 +14,7 @@ import nbNO from './nb-NO.json?raw'
 import ptPT from './pt-PT.json?raw'
 import ru from './ru.json?raw'
 import sv from './sv.json?raw'
+import tr from './tr.json?raw'
 import zhHans from './zh-Hans.json?raw'
 import zhHant from './zh-Hant.json?raw'
 
@@ -28,6 +29,7 @@ export const catalogues: Readonly<Partial<Record<string, string>>> = {
   'pt-PT': ptPT,
   ru,
   sv,
+  tr,
   'zh-Hans': zhHans,
   'zh-Hant': zhHant,
 }
