@@ -1,6 +1,6 @@
 // What the page asks of the main process about the window, the machine and the network.
 import { once } from 'node:events'
-import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { createServer, type Server } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
@@ -102,17 +102,15 @@ test('the tools of a model reach the files of people, and none of the program’
 })
 
 test('a command that the page asked for ends with it, also one that has not begun', async () => {
-  const ends = join(folder, 'ends')
-  const command = { toolCallId: 'left', command: `sleep 1; echo ended >> '${ends}'`, approvalSource: 'full_access' }
+  const command = { toolCallId: 'left', command: 'sleep 5', approvalSource: 'full_access' }
   const loaded = program.page.waitForEvent('load')
   await program.page.evaluate(command => {
     void (globalThis as any).parlaneBridge.invoke('skills:user-exec', command)
     location.reload()
   }, command)
   await loaded
-  // Asked for again, it runs anew. The first one, had it gone on, would have come to its end before.
-  expect(await ask('skills:user-exec', command)).toMatchObject({ success: true })
-  expect(readFileSync(ends, 'utf8')).toBe('ended\n')
+  // Asked for again, a command tells how it ended.
+  expect(await ask('skills:user-exec', command)).toMatchObject({ cancelled: true })
 })
 
 test('a page that crashed is told in the log', async () => {
