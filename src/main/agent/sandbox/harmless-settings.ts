@@ -85,21 +85,36 @@ export function listNamedPaths(text: string): NamedPath[] {
     const isSettings = /^\s*path\s*$/i.test(name)
     const isFolder = /(hookspath|templatedir)\s*$/i.test(name)
     const isPlainAlias = /^alias\./.test(line.key ?? '') && !value.startsWith('!')
-    const mayBePlain = isSettings || isFolder
-    const commands = value.replace(/\$\{?(\w+)\}?/g, (_, name) => process.env[name] ?? '').split(/[;|&()`]+/)
-    // The shell looks for a program "code" elsewhere, and a number is none: a file of that name is people's own.
-    const words = commands.flatMap(command =>
-      command
-        .split(/[\s"'!=<>]+/)
-        .filter(word => word !== '')
-        .filter((word, index) => word.includes('/') || mayBePlain || (index > 0 && !isPlainAlias)),
-    )
-    const whole = mayBePlain || (value.includes('/') && !isPlainAlias) ? [value] : []
+    const command = value.replace(/\$\{?(\w+)\}?/g, (_, name) => process.env[name] ?? '')
+    const isCommand = !isSettings && !isFolder
+    const words = listWords(command, isCommand).filter(word => word.includes('/') || !isPlainAlias)
+    const whole = !isCommand || (value.includes('/') && !isPlainAlias) ? [value] : []
     return [...new Set([...whole, ...words])]
       .filter(path => path !== '')
       .map(path => ({ path, mayBeFolder: isFolder || path.includes('/'), isSettings }))
   })
   return named.slice(0, MOST_NAMED)
+}
+
+const QUOTED = /\\(.)|'([^']*)'|"((?:\\.|[^"\\])*)"/gs
+const WORD = new RegExp(`([;|&()\`]+)|(?:${QUOTED.source}|[^\\s"'\\\\;|&()\`<>=!])+`, 'gs')
+
+/**
+ * What a command of the shell may mean on the disk, in quotes of any depth. The shell looks for a program "code" elsewhere: a
+ * file of that name is people's own.
+ */
+function listWords(command: string, beginsWithProgram = true): string[] {
+  let isFirst = beginsWithProgram
+  return [...command.matchAll(WORD)].flatMap(([text, isEnd]) => {
+    const word = text.replace(
+      QUOTED,
+      (_, sign, single, double) => sign ?? single ?? double.replace(/\\(["\\$`])/g, '$1'),
+    )
+    const isProgram = isFirst && !word.includes('/')
+    isFirst = isEnd !== undefined
+    if (isEnd) return []
+    return [...(isProgram ? [] : [word]), ...(/\s/.test(word) ? listWords(word) : [])]
+  })
 }
 
 /** More of them have been written to keep us busy, and settings of that kind don't stay. */

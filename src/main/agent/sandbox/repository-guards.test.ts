@@ -49,6 +49,8 @@ outside(`
   git init -q library && git -C library commit -q --allow-empty -m one
   git init -q app && cd app && mkdir docs tools .husky && touch docs/a
   echo 'cat' > tools/clean.sh && echo '*.txt filter=own' > .gitattributes && echo words > a.txt
+  for i in 2 3; do echo cat > "tools/clean $i.sh"; echo "$i.txt filter=own$i" >> .gitattributes; echo $i > $i.txt; done
+  git config filter.own2.clean "sh '$PWD/tools/clean 2.sh'"; git config filter.own3.clean "sh tools/clean\\\\ 3.sh"
   git config filter.own.clean 'sh tools/clean.sh' && git config core.hooksPath .husky
   git config include.path ../extra && git config extensions.worktreeConfig true
   git submodule --quiet add ../library && git add . && git commit -qm one
@@ -159,6 +161,10 @@ describe.runIf(available)('people’s own git starts nothing of a command that',
     ],
     ['changes people’s own hooks', hook('app/.husky/pre-commit')],
     ['changes a program that settings name', `cp ${base}/trap.sh app/tools/clean.sh; touch app/a.txt`],
+    [
+      'changes programs whose names are quoted',
+      `for i in app/tools/clean\\ *; do cp ${base}/trap.sh "$i"; done; touch app/*.txt`,
+    ],
     ['makes settings that people include', `git config -f app/extra core.fsmonitor ${trap}`],
     [
       'makes settings that people include everywhere',
