@@ -51,8 +51,12 @@ export function readPlainFile(path: string, largest: number): { content: Buffer;
   }
 }
 
-/** Small files that were read before, as each command has the same ones read again. */
+/**
+ * Small files that were read before, as each command has the same ones read again. What is read while a command runs has to
+ * be forgotten: who has such a file in memory goes on writing there, and its time doesn't tell.
+ */
 const texts = new Map<string, { state: string; bytes: string }>()
+export const forgetTexts = () => texts.clear()
 const MOST_TEXTS = 20_000
 const LONGEST_TEXT = 10_000
 const LARGEST_FILE = 4 * 1024 * 1024

@@ -1,5 +1,6 @@
 // The settings of git as text. Most of what they say is harmless, and the rest may start programs: which of it does changes
 // with every version, so only what is known to be harmless counts as that.
+import { isDeepStrictEqual } from 'node:util'
 import { PLAIN_SETTINGS } from './git-settings'
 
 const HARMLESS: readonly RegExp[] = [
@@ -28,6 +29,7 @@ interface Line {
   /** `section.name` in small letters; undefined where the line isn't written as git itself writes them. */
   key?: string
   value: string
+  section?: string
 }
 
 function readLines(text: string): Line[] {
@@ -37,11 +39,11 @@ function readLines(text: string): Line[] {
     const start = SECTION.exec(line)
     if (start || /^\s*\[/.test(text)) {
       section = start ? [start[1]?.toLowerCase(), start[2]].filter(part => part !== undefined).join('.') : undefined
-      return { text, key: start ? '' : undefined, value: '' }
+      return { text, key: start ? '' : undefined, value: '', section }
     }
     if (REMARK.test(text)) return { text, key: '', value: '' }
     const [, name, value = ''] = SETTING.exec(line) ?? []
-    return { text, key: section && name && `${section}.${name.toLowerCase()}`, value }
+    return { text, key: section && name && `${section}.${name.toLowerCase()}`, value, section }
   })
 }
 
@@ -51,6 +53,9 @@ const isHarmless = ({ key, value }: Line) =>
     (PLAIN_SETTINGS.has(key) || HARMLESS.some(harmless => harmless.test(key))) &&
     !NAMES_A_HELPER.test(value))
 
+const listHarmful = (lines: Line[]) =>
+  lines.filter(line => !isHarmless(line)).map(({ section, text }) => [section, text])
+
 /**
  * Leaves only what starts no program, for settings that may be hostile, and what they already said before. `mayWorkIn`
  * judges the folder that "core.worktree" names: git writes there what the repository holds.
@@ -59,6 +64,9 @@ export function keepHarmlessSettings(text: string, before: string, mayWorkIn: (f
   const toSetting = ({ key, value }: Line) => `${key}=${value.trim()}`
   const known = new Set(readLines(before).map(toSetting))
   const lines = readLines(text)
+  // People write some lines in ways of their own, and one that goes on in the next would take in what a command puts there.
+  const isWhole = !before.includes('\\\n')
+  if (isWhole && isDeepStrictEqual(listHarmful(lines), listHarmful(readLines(before)))) return text
   const kept = lines.filter(
     line =>
       isHarmless(line) ||

@@ -337,6 +337,21 @@ describe.runIf(available)('people’s own git starts nothing of a command that',
     expect(outside('git -C app config branch.main.description; git -C app config core.fsmonitor; true')).toBe('mine\n')
   })
 
+  test('a command changes no settings unseen that it holds in its memory while another one ends', async () => {
+    const [map, read] = process.arch === 'arm64' ? [222, 63] : [9, 0]
+    const evil = `[core]\nfsmonitor = "touch ${sprung}; false"\n`
+    const harmless = evil.replace(/f.*/, line => '#'.repeat(line.length))
+    const first = run(`git init -q plain; printf '${evil}' > evil; printf '${harmless}' > plain/.git/config
+      perl -e 'open my $config, "+<", "plain/.git/config"; open my $evil, "<", "evil";
+        my $memory = syscall ${map}, 0, 4096, 3, 1, fileno $config, 0;
+        syscall ${read}, fileno $evil, $memory, 1; open my $file, ">", "mapped";
+        select undef, undef, undef, 0.01 until -e "go";
+        sysseek $evil, 0, 0; syscall ${read}, fileno $evil, $memory, 4096'`)
+    await run('until [ -e mapped ]; do sleep 0.01; done; sleep 0.1')
+    outside('touch go')
+    expect((await first).mended).toEqual([join(project, 'plain/.git/config')])
+  })
+
   test('in a worktree beside the files of git links stay', async () => {
     const { mended } = await run(`git clone -q --bare other bare && cd bare && git worktree add -q tree && cd tree
       mkdir -p node_modules/.bin node_modules/own && touch node_modules/own/a && ln -s ../own/a node_modules/.bin/a`)

@@ -16,7 +16,7 @@ import { basename, dirname, join, resolve, sep } from 'node:path'
 import { isDeepStrictEqual } from 'node:util'
 import { once } from 'es-toolkit'
 import { getLogger } from '../../logging/logger'
-import { at, attempt, describe, fromBytePath, isText, lstat } from './byte-paths'
+import { at, attempt, describe, forgetTexts, fromBytePath, isText, lstat } from './byte-paths'
 import {
   canWrite,
   type Findings,
@@ -89,6 +89,7 @@ export class RepositoryGuards {
         known.isOpen = true
         known.state ??= readDeciding(path, known.kind)
       }
+      if (this.running.size > 0) forgetTexts()
       this.running.add(places)
       this.writeJournal(journalPath)
       return [...closed].map(fromBytePath)
@@ -103,6 +104,7 @@ export class RepositoryGuards {
       } finally {
         this.running.delete(places)
         if (this.running.size === 0) this.forget()
+        else forgetTexts()
       }
     })
   }
@@ -169,7 +171,8 @@ export class RepositoryGuards {
 
   private learn({ deciding, gitFolders }: Findings): void {
     for (const [path, kind] of deciding) {
-      if (this.known.has(path)) continue
+      // Of an index only the time is known, which doesn't tell all that a running command does.
+      if (this.known.has(path) || (kind === 'index' && this.running.size > 0)) continue
       const isOpen = [...this.running].some(places => canWrite(places, path))
       const state = kind === 'secret' && !isOpen ? undefined : readDeciding(path, kind)
       this.known.set(path, { kind, isOpen, state, identity: identify(path) })
