@@ -42,6 +42,7 @@ export interface Findings {
 
 export async function findDeciding(listings: readonly Listing[], places: WritablePlaces): Promise<Findings> {
   const findings: Findings = { deciding: new Map(), gitFolders: new Set() }
+  const gitWritesIn = new Set<string>()
   const ofUser = listUserSettings().map(path => ({ path, names: readNames(path) }))
 
   const walked = new Set(listings.map(({ folder }) => folder)) // free of links
@@ -95,6 +96,7 @@ export async function findDeciding(listings: readonly Listing[], places: Writabl
     const common = findCommonFolder(gitFolder)
     const folders = [...new Set([folder, gitFolder])]
     findings.gitFolders.add(gitFolder)
+    gitWritesIn.add(gitFolder).add(common)
     add(join(gitFolder, 'commondir'), 'way')
     for (const name of new Set([gitFolder, common])) {
       addSettings(join(name, 'config'), folders)
@@ -138,11 +140,11 @@ export async function findDeciding(listings: readonly Listing[], places: Writabl
   // Git writes through links in its folders, be it into its own settings. It makes none itself, but for its HEAD.
   const worktrees = new Set(listings.filter(({ hasGitEntry }) => hasGitEntry).map(({ folder }) => folder))
   for (const { folder, links } of listings) {
-    if (!links.length || !isBelow(folder, findings.gitFolders)) continue
-    const around = findAround(folder, path => findings.gitFolders.has(path) || worktrees.has(path))
+    if (!links.length || !isBelow(folder, gitWritesIn)) continue
+    const around = findAround(folder, path => gitWritesIn.has(path) || worktrees.has(path))
     for (const name of links) {
       const link = join(folder, name)
-      const isOwn = findings.gitFolders.has(around) ? name === 'HEAD' && leadsToBranch(link) : staysIn(link, around)
+      const isOwn = gitWritesIn.has(around) ? name === 'HEAD' && leadsToBranch(link) : staysIn(link, around)
       if (!isOwn) add(link, 'way')
     }
   }

@@ -230,6 +230,11 @@ describe.runIf(available)('people’s own git starts nothing of a command that',
       `cd plain; git init -q; git checkout -qb x.disabled; mkdir -p .git/logs/refs/heads
         ln -s ../../../../../../sprung .git/logs/refs/heads/x.disabled`,
     ],
+    [
+      'has git write through a link beside settings elsewhere',
+      `cd plain; git init -q; mkdir -p common/logs/refs/heads; mv .git/objects .git/refs .git/config common
+        echo ../common > .git/commondir; ln -s ../../../../../../sprung common/logs/refs/heads/main`,
+    ],
     ['has git write through a link', 'cd plain; git init -q; ln -sf ../../../sprung .git/COMMIT_EDITMSG'],
     [
       'has git write elsewhere',
