@@ -49,7 +49,7 @@ export default async function bench(): Promise<Ratio[]> {
     {
       name: 'a confined `true` over its channel, to plain bwrap',
       ratio: time / floor,
-      limit: 2.2,
+      limit: 2, // each large folder that others keep in the temporary one adds a third of a millisecond
       detail: `${time.toFixed(0)} ms, bare ${floor.toFixed(0)} ms`,
     },
     {

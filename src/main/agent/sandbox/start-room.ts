@@ -35,8 +35,7 @@ export async function runInRoom({ mounts, ...call }: RoomCall): Promise<ProgramR
       const options = Object.entries(variables).flatMap(([name, value]) =>
         value === undefined ? [] : ['--setenv', name, value],
       )
-      // Without the last of them no program is found: a part of them closes nothing.
-      room.open([...mounts, ...options, '--chdir', cwd, '--setenv', 'PATH', withFullPaths(PATH) ?? USUAL_PATH])
+      room.open([...mounts, ...options, '--chdir', cwd, ...setPath(PATH)])
       return room
     })
   } finally {
@@ -45,6 +44,9 @@ export async function runInRoom({ mounts, ...call }: RoomCall): Promise<ProgramR
     setImmediate(() => void prepareNext(call))
   }
 }
+
+/** The last option. Before it no program is found, so that none runs in a room of which only a part is closed. */
+export const setPath = (path?: string) => ['--setenv', 'PATH', withFullPaths(path) ?? USUAL_PATH]
 
 let waiting: Room | undefined
 
