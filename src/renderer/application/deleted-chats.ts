@@ -3,7 +3,6 @@ import { clearQueue } from '../engine/queue/message-queue'
 import type { RendererApplication } from '../platform/application'
 import { platform } from '../platform/desktop/platform'
 import { getLogger } from '../platform/logging/logger'
-import { clearSessionGenerationStopOperations } from '../platform/reply-stops/stop-operations'
 import { cleanupSessionAtomCache } from '../platform/ui-state/drafts'
 import { uiStore } from '../platform/ui-state/ui-store'
 import { clearScrollPositionCache } from '../ui/chat/conversation/message-list/scroll-positions'
@@ -16,9 +15,7 @@ export function cleanupDeletedSessionRuntimeState(
   { generationRuntime }: Pick<RendererApplication, 'generationRuntime'>,
 ): void {
   // Its replies, and their stops
-  generationRuntime.abort(sessionId, undefined, 'session-deleted')
-  generationRuntime.clearSessionStop(sessionId)
-  clearSessionGenerationStopOperations(sessionId)
+  generationRuntime.forgetSession(sessionId, 'session-deleted')
   clearQueue(sessionId)
 
   // What the screen remembers

@@ -276,13 +276,6 @@ test.each([
   expect(describeAll((await ending)!).at(-1)).toMatch(/^a:Well then…?$/)
 })
 
-test('a reply is written anew although a stop has failed before', async () => {
-  await send()
-  application.generationRuntime.beginSessionStop(sessionId, Date.now())
-  await regenerateInNewFork(sessionId, (await readShown())[1]!)
-  expect(describeAll(await readShown())).toEqual(['u:Hi', 'a:Hello there'])
-})
-
 async function* speakUntilStopped({ signal }: ChatCallOptions) {
   yield text('Endless')
   await new Promise(stop => signal?.addEventListener('abort', stop))
@@ -302,6 +295,7 @@ describe('when nothing can be stored', () => {
   test.each([
     ['stopped again', () => stopAllMessageGenerations(sessionId)],
     ['deleted', async (replyId: string) => removeMessage(sessionId, replyId)],
+    ['left as it is', async () => {}],
   ])('a stop fails, and once its reply is %s the chat goes on', async (_, settle) => {
     const { reply, sending } = await beginEndlessReply()
     const storage = breakStorage()
@@ -317,6 +311,30 @@ describe('when nothing can be stored', () => {
     const shown = describeAll(await readShown())
     expect(shown.slice(-2)).toEqual(['u:Again', 'a:Hello'])
     expect(describeAll((await readStored()).messages)).toEqual(shown)
+    await regenerateInNewFork(sessionId, (await readShown()).at(-1)!)
+    expect(describeAll(await readShown())).toEqual(shown)
+  })
+
+  test('a stop before the first word fails, and leaves a chat that can be written on', async () => {
+    let asked = false
+    speak = async function* ({ signal }) {
+      asked = true
+      await new Promise(stop => signal?.addEventListener('abort', stop))
+      yield finish
+    }
+    const sending = send()
+    await expect.poll(() => asked).toBe(true)
+    const storage = breakStorage()
+    await expect(stopAllMessageGenerations(sessionId)).rejects.toThrow('Failed to persist')
+    await sending.catch(() => {})
+    expect((await readShown()).some(({ generating }) => generating)).toBe(false)
+    storage.mockRestore()
+
+    speak = async function* () {
+      yield* [text('Hello'), finish]
+    }
+    await send('Again')
+    expect(describeAll((await readStored()).messages).slice(-2)).toEqual(['u:Again', 'a:Hello'])
   })
 
   test('the end of a reply stays on the screen, and is stored with the next message', async () => {

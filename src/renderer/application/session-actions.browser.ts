@@ -23,14 +23,10 @@ import {
   persistSessionPromptContextSnapshotGuarded,
   setSessionAgentMode,
 } from '../engine/actions/work-mode'
+import { sessionStopOperationKey } from '../engine/replies/stop-operations'
 import { changeSettingsAtOnce } from '../engine/sessions/change-settings'
 import { searchSessions } from '../engine/sessions/search-sessions'
 import { rendererApplication, setRendererApplication } from '../platform/application'
-import {
-  getGenerationStopStatus,
-  sessionStopOperationKey,
-  startGenerationStop,
-} from '../platform/reply-stops/stop-operations'
 import { storage } from '../platform/storage'
 import { currentSessionIdAtom } from '../platform/ui-state/current-session'
 import { recallLatestEntries } from '../platform/ui-state/kept-twice'
@@ -78,12 +74,13 @@ test('a chat is deleted together with its replies and their stops', async () => 
   const waiting = { ...readMessage('a2'), generating: true, timestamp: Date.now() + 1000 }
   const { id } = await sessions.createSession({ name: 'Plans', messages: [readMessage('a1'), waiting] })
   const { abortController } = generationRuntime.start(id, 'a1')
-  await startGenerationStop(sessionStopOperationKey(id), () => Promise.reject(new Error('busy'))).catch(() => {})
+  const { stops } = generationRuntime
+  await stops.startGenerationStop(sessionStopOperationKey(id), () => Promise.reject(new Error('busy'))).catch(() => {})
   generationRuntime.beginSessionStop(id, 1)
 
   await deleteSession(id)
   expect(abortController.signal.reason).toBe('session-deleted')
-  expect(getGenerationStopStatus(sessionStopOperationKey(id))).toBe('idle')
+  expect(stops.getGenerationStopStatus(sessionStopOperationKey(id))).toBe('idle')
   expect(generationRuntime.start(id, 'a2').abortController.signal.aborted).toBe(false)
   expect(await sessions.getSession(id)).toBeNull()
   stopEffects()

@@ -21,10 +21,7 @@ const threads = new ThreadService({
   },
   cancelMessages(sessionId, messages) {
     const { generationRuntime } = rendererApplication
-    for (const { id, generating } of messages) {
-      const isRunning = generating || generationRuntime.get(sessionId, id) !== undefined
-      if (isRunning) generationRuntime.requestAbort(sessionId, id, 'thread-changed')
-    }
+    for (const { id } of messages) generationRuntime.abort(sessionId, id, 'thread-changed')
   },
   copySession,
 })

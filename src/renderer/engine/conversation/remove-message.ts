@@ -1,6 +1,5 @@
 import { findMessage } from '../../core/session/lookup'
 import { rendererApplication } from '../../platform/application'
-import { clearMessageGenerationStopOperation } from '../../platform/reply-stops/stop-operations'
 import { releaseFilesAfter } from '../attachments/long-files'
 import { guardSessionAction } from './session-guard'
 
@@ -11,9 +10,6 @@ export async function removeMessage(sessionId: string, messageId: string): Promi
   const message = session && findMessage(session, messageId)
   if (!message) return
   if (message.isSummary && !(await guardSessionAction(sessionId, 'delete-summary'))) return
-  const discardReply = () => {
-    generationRuntime.discard(sessionId, messageId, 'message-deleted')
-    clearMessageGenerationStopOperation(sessionId, messageId)
-  }
+  const discardReply = () => void generationRuntime.discard(sessionId, messageId, 'message-deleted')
   await releaseFilesAfter(sessionId, () => sessions.removeMessage(sessionId, messageId, discardReply))
 }

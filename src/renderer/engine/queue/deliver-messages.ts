@@ -6,7 +6,6 @@ import { SessionNotFoundError } from '../../core/session/session-errors'
 import { rendererApplication } from '../../platform/application'
 import { CompactionFailedError } from '../compaction/compaction'
 import { getSessionLockStateNow } from '../conversation/session-guard'
-import { lowerForgottenStopGate } from '../replies/stop/stop-replies'
 import { submitNewUserMessageUnlocked } from '../sending/send-message-unlocked'
 import { withSessionGenerationLock } from '../sending/session-lock'
 import {
@@ -71,7 +70,6 @@ function findNext(sessionId: string): QueuedMessage | undefined {
 
 async function deliverNext(sessionId: string): Promise<Outcome> {
   const { sessionQueryBridge, generationRuntime } = rendererApplication
-  await lowerForgottenStopGate(sessionId)
   const session = await sessionQueryBridge.getSession(sessionId)
   const state = session && (await getSessionLockStateNow(sessionId, session))
   if (session && resumed.has(sessionId)) followConversation(session)

@@ -1,8 +1,8 @@
 import { rendererApplication } from '../../platform/application'
 import { getLogger } from '../../platform/logging/logger'
-import { sessionStopOperationKey, startGenerationStop } from '../../platform/reply-stops/stop-operations'
 import { isSessionGenerating } from '../actions/session-activity'
 import { stopAllMessageGenerations } from '../replies/stop/stop-replies'
+import { sessionStopOperationKey } from '../replies/stop-operations'
 import { getQueuePausedReason, pauseQueue } from './message-queue'
 
 const log = getLogger('session-list')
@@ -13,9 +13,10 @@ const log = getLogger('session-list')
  */
 export function silenceSession(sessionId: string): void {
   if (!getQueuePausedReason(sessionId)) pauseQueue(sessionId, 'stopped')
-  const isBeingPrepared = rendererApplication.generationRuntime.waitForGenerationPreparationLeases(sessionId)
+  const { generationRuntime } = rendererApplication
+  const isBeingPrepared = generationRuntime.waitForGenerationPreparationLeases(sessionId)
   if (!isBeingPrepared && !isSessionGenerating(sessionId)) return
-  startGenerationStop(sessionStopOperationKey(sessionId), () => stopAllMessageGenerations(sessionId)).catch(error =>
-    log.error('The replies of an archived chat could not be stopped:', error),
-  )
+  generationRuntime.stops
+    .startGenerationStop(sessionStopOperationKey(sessionId), () => stopAllMessageGenerations(sessionId))
+    .catch(error => log.error('The replies of an archived chat could not be stopped:', error))
 }

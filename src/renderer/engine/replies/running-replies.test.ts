@@ -1,12 +1,13 @@
 import { expect, test, vi } from 'vitest'
 import { GenerationRuntimeStore } from './running-replies'
+import { messageStopOperationKey, sessionStopOperationKey } from './stop-operations'
 
 const start = (store: GenerationRuntimeStore, messageId = 'reply') => {
   const entry = store.start('chat', messageId)
   return { entry, signal: entry.abortController.signal }
 }
 
-test('a stop that came before its run strikes that run, once, unless the user wants the reply after all', () => {
+test('a stop that came before its run strikes that run, once', () => {
   const store = new GenerationRuntimeStore()
   store.requestAbort('chat', 'reply', 7)
   const first = start(store)
@@ -16,8 +17,7 @@ test('a stop that came before its run strikes that run, once, unless the user wa
 
   expect(store.discard('chat', 'other', 'message-deleted')).toBe(false)
   expect(store.discard('chat', 'other', 'message-deleted')).toBe(true)
-  store.forgetPendingAbort('chat', 'other')
-  expect(start(store, 'other').signal.aborted).toBe(false)
+  expect(start(store, 'other').signal.aborted).toBe(true)
 })
 
 test('while a chat is being stopped, runs start aborted and unseen, and nothing new is prepared', () => {
@@ -68,6 +68,38 @@ test('a paused run can not be stopped, a stopping one keeps its phase, and both 
   for (const messageId of ['paused', 'reply']) expect(store.finishActive('chat', messageId)).toBe(false)
   expect(store.clear('chat', 'reply', stopped.entry)).toBe(true)
   expect([...store.getActiveMessageIds('chat')]).toEqual(['paused'])
+})
+
+test('a stop ends with what it is for, whether it has failed or not', async () => {
+  const store = new GenerationRuntimeStore()
+  const ofReply = messageStopOperationKey('chat', 'reply')
+  const ofChat = sessionStopOperationKey('chat')
+  const fail = async () => {
+    start(store)
+    store.beginStop('chat', 'reply', 1)
+    store.beginSessionStop('chat', 1)
+    for (const key of [ofReply, ofChat]) {
+      await store.stops.startGenerationStop(key, () => Promise.reject(new Error('full'))).catch(() => {})
+    }
+  }
+  const describe = () => [
+    store.get('chat', 'reply')?.phase,
+    store.isSessionStopRequested('chat'),
+    ...[ofReply, ofChat].map(key => store.stops.getGenerationStopStatus(key)),
+  ]
+  await fail()
+  expect(describe()).toEqual(['stopping', true, 'failed', 'failed'])
+  store.settle('chat', 'reply')
+  expect(describe()).toEqual([undefined, true, 'idle', 'failed'])
+  store.forgetSession('chat', 'session-deleted')
+  expect(describe()).toEqual([undefined, false, 'idle', 'idle'])
+
+  await fail()
+  store.discard('chat', 'reply', 'message-deleted')
+  expect(describe()).toEqual([undefined, true, 'idle', 'failed'])
+  store.clearSessionStop('chat')
+  start(store, 'next')
+  expect(describe()).toEqual([undefined, false, 'idle', 'idle'])
 })
 
 test('a run moves to another message unless that has one', () => {

@@ -1,9 +1,12 @@
 /**
- * Which replies are being written at this moment, and what has been asked of them. Nothing here outlives the page.
+ * Which replies are being written at this moment, which are being stopped, and whose stop has failed: the one place to
+ * ask. Nothing here outlives the page, and a stop ends with the reply, the chat or the work that it is for.
  *
  * Each run of a reply has an abort controller of its own, by which it is known: whoever passes the entry that it got
  * acts on that run only, and never on a newer run of the same message.
  */
+
+import { StopOperations } from './stop-operations'
 
 export type GenerationPhase = 'preparing' | 'streaming' | 'paused' | 'stopping'
 
@@ -35,6 +38,8 @@ declare module '../../platform/application' {
 }
 
 export class GenerationRuntimeStore {
+  /** As people see them on the stop buttons. */
+  readonly stops = new StopOperations(() => this.notify())
   private readonly states = new Map<string, Map<string, GenerationEntry>>()
   private readonly pendingAbortReasons = new Map<string, Map<string, unknown>>()
   private readonly sessionStopGates = new Map<string, SessionStopGate>()
@@ -59,6 +64,7 @@ export class GenerationRuntimeStore {
     const entry: GenerationEntry = { sessionId, messageId, phase: 'preparing', abortController }
     if (gate || hasPendingAbort) abortController.abort(gate ? gate.reason : pendingReason)
     if (gate) return entry
+    this.stops.forgetFailures(sessionId, messageId)
 
     const earlier = this.select(sessionId, messageId)
     this.forget(earlier)
@@ -160,6 +166,7 @@ export class GenerationRuntimeStore {
 
   /** For a message that is gone: like `requestAbort`, and tells whether there was anything to abort. */
   discard(sessionId: string, messageId: string, reason: unknown): boolean {
+    this.stops.clearMessageGenerationStopOperation(sessionId, messageId)
     const hadPending = this.pendingAbortReasons.get(sessionId)?.has(messageId) ?? false
     if (this.abort(sessionId, messageId, reason)) {
       this.takePendingAbort(sessionId, messageId)
@@ -169,9 +176,18 @@ export class GenerationRuntimeStore {
     return hadPending
   }
 
-  /** The user wants this reply after all: an earlier stop must not strike its next run. */
-  forgetPendingAbort(sessionId: string, messageId: string): void {
-    this.takePendingAbort(sessionId, messageId)
+  /** For a reply whose end is stored: its stop has come to its end too. */
+  settle(sessionId: string, messageId: string): void {
+    const entry = this.get(sessionId, messageId)
+    if (entry?.phase === 'stopping') this.clear(sessionId, messageId, entry)
+    this.stops.clearMessageGenerationStopOperation(sessionId, messageId)
+  }
+
+  /** For a chat that is gone. */
+  forgetSession(sessionId: string, reason: unknown): void {
+    this.abort(sessionId, undefined, reason)
+    this.clearSessionStop(sessionId)
+    this.stops.clearSessionGenerationStopOperations(sessionId)
   }
 
   beginSessionStop(sessionId: string, reason: unknown): SessionStopGate {

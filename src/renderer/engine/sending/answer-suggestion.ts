@@ -10,17 +10,13 @@ import { guardSessionAction } from '../conversation/session-guard'
 import type { GenerationOptions } from '../replies/generation-dependencies'
 import { generateNewReplyWithoutSessionLock } from '../replies/run/generate-unlocked'
 import { trackSuggestionAnswer } from '../replies/run/work-mode-events'
-import { lowerForgottenStopGate } from '../replies/stop/stop-replies'
 import { withSessionGenerationLock } from './session-lock'
 
 /** Writes the answer in the mode that people choose, which is the chat's from then on. A second click does nothing. */
 export async function answerSuggestion(sessionId: string, replyId: string, mode: SessionMode): Promise<void> {
-  // Before anything waits, since a stop from now on is meant for the answer.
-  rendererApplication.generationRuntime.forgetPendingAbort(sessionId, replyId)
   // Nobody expects an answer that begins by itself once others have come to their end.
   if (!(await guardSessionAction(sessionId, 'regenerate'))) return
   await withSessionGenerationLock(sessionId, async () => {
-    await lowerForgottenStopGate(sessionId)
     const session = await rendererApplication.sessionQueryBridge.getSession(sessionId)
     const reply = session && findMessage(session, replyId)
     if (!session || !reply?.contentParts.some(isSuggestion)) return

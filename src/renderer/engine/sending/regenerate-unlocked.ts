@@ -6,7 +6,6 @@ import { rendererApplication } from '../../platform/application'
 import { createSaveAndResendFork } from '../conversation/branches'
 import { insertMessageAfter } from '../conversation/change-messages'
 import { _generateWithoutSessionLock, generateNewReplyWithoutSessionLock } from '../replies/run/generate-unlocked'
-import { lowerForgottenStopGate } from '../replies/stop/stop-replies'
 
 /** Keeps the reply and what follows as a branch, and has a new one written beside it. */
 export async function regenerateInNewForkWithoutSessionLock(sessionId: string, reply: Message): Promise<void> {
@@ -33,7 +32,6 @@ export async function generateReplyWithoutSessionLock(
   store: (reply: Message) => Promise<boolean>,
 ): Promise<void> {
   const { generationRuntime } = rendererApplication
-  await lowerForgottenStopGate(sessionId)
   const lease = generationRuntime.acquireGenerationPreparationLease(sessionId)
   if (!lease) return
   const reply: Message = { ...createMessage('assistant'), generating: true }

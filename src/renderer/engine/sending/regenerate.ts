@@ -11,8 +11,6 @@ import { withSessionGenerationLock } from './session-lock'
 
 /** Writes a reply anew; the old one stays as a branch. */
 export async function regenerateInNewFork(sessionId: string, reply: Message): Promise<void> {
-  // Before anything waits, since a stop from now on is meant for the new run.
-  rendererApplication.generationRuntime.forgetPendingAbort(sessionId, reply.id)
   await withSessionGenerationLock(sessionId, async () => {
     if (await guardSessionAction(sessionId, 'regenerate')) await regenerateInNewForkWithoutSessionLock(sessionId, reply)
   })

@@ -1,14 +1,12 @@
 import { SessionNotFoundError } from '../../core/session/session-errors'
 import { CompactionFailedError } from '../compaction/compaction'
 import { guardSessionAction } from '../conversation/session-guard'
-import { lowerForgottenStopGate } from '../replies/stop/stop-replies'
 import { type Submission, submitNewUserMessageUnlocked } from './send-message-unlocked'
 import { withSessionGenerationLock } from './session-lock'
 
 /** Sends a message of the user. Where the chat is busy, a notice says so and nothing is stored. */
 export async function submitNewUserMessage(sessionId: string, submission: Submission): Promise<void> {
   await withSessionGenerationLock(sessionId, async () => {
-    await lowerForgottenStopGate(sessionId)
     if (!(await guardSessionAction(sessionId, 'submit-message'))) return
     try {
       await submitNewUserMessageUnlocked(sessionId, submission)

@@ -19,7 +19,6 @@ import type { ToolCallsToRun } from '../replies/generation-dependencies'
 import { currentGenerationService } from '../replies/run/current-service'
 import { _generateWithoutSessionLock } from '../replies/run/generate-unlocked'
 import { trackApproval, trackLimitAction } from '../replies/run/work-mode-events'
-import { lowerForgottenStopGate } from '../replies/stop/stop-replies'
 import { withSessionGenerationLock } from './session-lock'
 
 const log = getLogger('generation-service')
@@ -108,13 +107,10 @@ function settlePaused(sessionId: string, messageId: string, toolCallId: string, 
 
 async function settle(sessionId: string, messageId: string, toolCallId: string, decide: Decision): Promise<void> {
   const { generationRuntime } = rendererApplication
-  // Before anything waits, since a stop from now on is meant for what follows.
-  generationRuntime.forgetPendingAbort(sessionId, messageId)
   const run = generationRuntime.get(sessionId, messageId)
   const isBehindRun = run !== undefined && run.phase !== 'paused' && run.phase !== 'stopping'
   await withSessionGenerationLock(sessionId, async () => {
     if (isBehindRun && run.abortController.signal.aborted) return // The stop was meant for both.
-    await lowerForgottenStopGate(sessionId)
     const session = await rendererApplication.sessionQueryBridge.getSession(sessionId)
     const message = session && findMessage(session, messageId)
     const part = message && findToolCallPart(message, toolCallId)

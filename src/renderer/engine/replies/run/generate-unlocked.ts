@@ -2,16 +2,10 @@
 import type { Message } from '../../../../shared/session/message'
 import type { Session } from '../../../../shared/session/session'
 import { supportsSessionGeneration } from '../../../../shared/session/supports-generation'
-import { closeLeftReply, isBlankGenerationPlaceholder } from '../../../core/session/ended-replies'
-import { findMessage } from '../../../core/session/lookup'
 import { rendererApplication } from '../../../platform/application'
-import { getLogger } from '../../../platform/logging/logger'
-import { removeMessage } from '../../conversation/remove-message'
 import type { GenerationOptions } from '../generation-dependencies'
-import { persistStreamingMessage } from '../store/streaming-persistence'
+import { closeAbandonedReply } from '../store/close-reply'
 import { currentGenerationService } from './current-service'
-
-const log = getLogger('generation-service')
 
 /** Writes a reply into a message of the chat; resolves when that has come to its end, whatever end that is. */
 export async function _generateWithoutSessionLock(
@@ -59,32 +53,4 @@ export async function generateNewReplyWithoutSessionLock(
     }
   }
   if (isStored) await _generateWithoutSessionLock(sessionId, reply, { ...options, entry })
-}
-
-/**
- * A reply that nobody writes any more must not stay marked as being written: the chat would take no further message. One
- * that was stopped before its first word leaves no trace.
- */
-export async function closeAbandonedReply(sessionId: string, messageId: string): Promise<void> {
-  const { sessionQueryBridge, sessionWrites, generationRuntime } = rendererApplication
-  try {
-    const session = await sessionQueryBridge.getSession(sessionId)
-    const message = session && findMessage(session, messageId)
-    if (!message || generationRuntime.get(sessionId, messageId)) return
-    const isBlank = isBlankGenerationPlaceholder(message)
-    if (!message.generating) {
-      if (isBlank && message.finishReason === 'canceled') await removeMessage(sessionId, messageId)
-      return
-    }
-    const closed = closeLeftReply(message)
-    // Should the storage fail, the user can go on all the same, and it is stored once there is room.
-    await sessionQueryBridge.updateMessageCache(sessionId, messageId, closed)
-    if (isBlank) await removeMessage(sessionId, messageId)
-    else await persistStreamingMessage(sessionId, closed, { refreshCounting: true })
-  } catch (error) {
-    sessionWrites.discardHeldSession(sessionId)
-    const shown = sessionQueryBridge.getCachedSession(sessionId)
-    if (shown) sessionWrites.writeSoon(shown)
-    log.error('A reply could not be closed:', error)
-  }
 }

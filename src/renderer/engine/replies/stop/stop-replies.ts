@@ -2,7 +2,8 @@
  * Stopping replies, in whatever state they are: being prepared, being written, ending by themselves, or left over from
  * an earlier run of the program. A reply that is paused waits for the user and is left alone.
  *
- * The model is left at once. What follows, finishing the reply in storage, happens one stop after the other.
+ * The model is left at once. What follows, finishing the reply in storage, happens one stop after the other. A stop that
+ * can't store its replies has failed, but leaves nothing behind: people see the replies ended, and can go on.
  */
 import type { Message } from '../../../../shared/session/message'
 import type { Session } from '../../../../shared/session/session'
@@ -11,10 +12,9 @@ import { findMessage } from '../../../core/session/lookup'
 import { getCurrentConversationMessages } from '../../../core/session/reachable-messages'
 import { rendererApplication } from '../../../platform/application'
 import { removeMessage } from '../../conversation/remove-message'
-import { getSessionLockStateNow } from '../../conversation/session-guard'
-import type { GenerationEntry, GenerationRuntimeStore } from '../running-replies'
+import type { GenerationEntry } from '../running-replies'
+import { closeAbandonedReply } from '../store/close-reply'
 import { flushStreamingCache, persistStreamingMessage } from '../store/streaming-persistence'
-import { isSessionStopping, serializeSessionStop } from './stop-queue'
 
 /** Stops one reply; resolves when it is finished in storage. */
 export async function stopMessageGeneration(
@@ -27,17 +27,18 @@ export async function stopMessageGeneration(
   let stopped = runtime.beginStop(sessionId, messageId, stoppedAt)
   flushStreamingCache(sessionId)
 
-  await serializeSessionStop(sessionId, async () => {
-    const session = await sessionQueryBridge.getSession(sessionId)
-    if (session && findMessage(session, messageId)?.generating) {
-      // Meanwhile the message may have got a newer run, or have none that could be stopped.
-      const current = runtime.get(sessionId, messageId)
-      if (current?.phase === 'paused') return
-      if (current) stopped = runtime.beginStop(sessionId, messageId, stoppedAt)
-      else runtime.requestAbort(sessionId, messageId, stoppedAt)
+  await runtime.stops.serializeSessionStop(sessionId, async () => {
+    try {
+      const session = await sessionQueryBridge.getSession(sessionId)
+      if (!session || !findMessage(session, messageId)?.generating) return
+      if (runtime.get(sessionId, messageId)?.phase === 'paused') return
+      // Meanwhile the message may have got a newer run.
+      stopped = runtime.beginStop(sessionId, messageId, stoppedAt) ?? stopped
       await finalizeMessages(session, [messageId], stoppedAt)
+    } finally {
+      if (stopped) runtime.clear(sessionId, messageId, stopped)
+      await closeAbandonedReply(sessionId, messageId)
     }
-    if (stopped) runtime.clear(sessionId, messageId, stopped)
   })
 }
 
@@ -48,44 +49,34 @@ export async function stopAllMessageGenerations(sessionId: string, stoppedAt = D
   const beingSetUp = runtime.waitForGenerationPreparationLeases(sessionId)
   const stopped = new Map<string, GenerationEntry>()
   const stopRuns = () => {
-    for (const entry of beginStops(runtime, sessionId, stoppedAt)) stopped.set(entry.messageId, entry)
+    for (const { messageId } of runtime.list(sessionId)) {
+      const entry = runtime.beginStop(sessionId, messageId, stoppedAt)
+      if (entry) stopped.set(messageId, entry)
+    }
   }
   stopRuns()
   flushStreamingCache(sessionId)
 
-  await serializeSessionStop(sessionId, async () => {
-    await beingSetUp
-    stopRuns()
-    const session = await sessionQueryBridge.getSession(sessionId)
-    if (session) {
+  await runtime.stops.serializeSessionStop(sessionId, async () => {
+    const messageIds = new Set<string>()
+    try {
+      await beingSetUp
       stopRuns()
-      const left = getCurrentConversationMessages(session).filter(
-        ({ id, role, generating }) => role === 'assistant' && generating && !runtime.get(sessionId, id),
-      )
-      for (const { id } of left) runtime.requestAbort(sessionId, id, stoppedAt)
-      await finalizeMessages(session, [...stopped.keys(), ...left.map(({ id }) => id)], stoppedAt)
+      const session = await sessionQueryBridge.getSession(sessionId)
+      if (!session) return
+      stopRuns()
+      for (const id of stopped.keys()) messageIds.add(id)
+      // Also those that nobody writes.
+      for (const { id, role, generating } of getCurrentConversationMessages(session)) {
+        if (role === 'assistant' && generating && !runtime.get(sessionId, id)) messageIds.add(id)
+      }
+      await finalizeMessages(session, [...messageIds], stoppedAt)
+    } finally {
+      for (const entry of stopped.values()) runtime.clear(sessionId, entry.messageId, entry)
+      runtime.clearSessionStop(sessionId, gate)
+      for (const id of messageIds) await closeAbandonedReply(sessionId, id)
     }
-    for (const entry of stopped.values()) runtime.clear(sessionId, entry.messageId, entry)
-    runtime.clearSessionStop(sessionId, gate)
   })
-}
-
-/**
- * A stop that could not store its replies leaves the chat closed, so that the user can repeat it. When nothing is left
- * to stop, nobody can: whoever asks for the next reply opens the chat again.
- */
-export async function lowerForgottenStopGate(sessionId: string): Promise<void> {
-  const { generationRuntime: runtime } = rendererApplication
-  if (!runtime.isSessionStopRequested(sessionId) || isSessionStopping(sessionId)) return
-  if ((await getSessionLockStateNow(sessionId))?.anyReplyGenerating || isSessionStopping(sessionId)) return
-  for (const entry of runtime.list(sessionId)) {
-    if (entry.phase === 'stopping') runtime.clear(sessionId, entry.messageId, entry)
-  }
-  runtime.clearSessionStop(sessionId)
-}
-
-function beginStops(runtime: GenerationRuntimeStore, sessionId: string, stoppedAt: number): GenerationEntry[] {
-  return runtime.list(sessionId).flatMap(({ messageId }) => runtime.beginStop(sessionId, messageId, stoppedAt) ?? [])
 }
 
 /** Finishes replies that are marked as being written: with what had arrived, or without a trace when that is nothing. */

@@ -1,13 +1,7 @@
 // The stop buttons: of a chat, and of one reply while several are being written.
 import { useCallback, useSyncExternalStore } from 'react'
-import {
-  getGenerationStopStatus,
-  messageStopOperationKey,
-  type ReplyStopStatus,
-  sessionStopOperationKey,
-  startGenerationStop,
-  subscribeGenerationStopOperations,
-} from '../../../platform/reply-stops/stop-operations'
+import { rendererApplication } from '../../../platform/application'
+import { messageStopOperationKey, type ReplyStopStatus, sessionStopOperationKey } from '../stop-operations'
 import { stopAllMessageGenerations, stopMessageGeneration } from './stop-replies'
 
 export interface StopOperation {
@@ -20,9 +14,9 @@ export interface StopOperation {
 
 /** Without a key there is nothing to stop. The functions stay the same as long as the key and the stop do. */
 export function useStopOperation(key: string | undefined, stop: () => unknown): StopOperation {
-  const status = useSyncExternalStore(subscribeGenerationStopOperations, () => getGenerationStopStatus(key))
+  const status = useSyncExternalStore(subscribe, () => getStops().getGenerationStopStatus(key))
   const stopAndWait = useCallback(async () => {
-    if (key !== undefined) await startGenerationStop(key, stop)
+    if (key !== undefined) await getStops().startGenerationStop(key, stop)
   }, [key, stop])
   const requestStop = useCallback(() => {
     stopAndWait().catch(() => {}) // The status tells of the failure.
@@ -48,3 +42,6 @@ export function useMessageGenerationStop(
   const stop = useCallback(() => sessionId && stopOne(sessionId, messageId), [sessionId, messageId, stopOne])
   return useStopOperation(key, stop)
 }
+
+const getStops = () => rendererApplication.generationRuntime.stops
+const subscribe = (changed: () => void) => rendererApplication.generationRuntime.subscribe(changed)

@@ -3,7 +3,6 @@ import type { Message } from '../../../../shared/session/message'
 import { countAnew } from '../../../core/session/message-text'
 import { rendererApplication } from '../../../platform/application'
 import { getLogger } from '../../../platform/logging/logger'
-import { clearMessageGenerationStopOperation } from '../../../platform/reply-stops/stop-operations'
 import { mergeCachedGeneratingMessages } from '../../../platform/session-cache/generating-messages'
 import { ShownReplies } from './shown-replies'
 import { StreamingWriteCoordinator } from './streaming-write-coordinator'
@@ -64,9 +63,7 @@ export async function persistStreamingMessage(
     await sessionQueryBridge.updateMessageCache(sessionId, message.id, ended).catch(() => {})
     throw error
   }
-  const entry = generationRuntime.get(sessionId, message.id)
-  if (entry?.phase === 'stopping') generationRuntime.clear(sessionId, message.id, entry)
-  clearMessageGenerationStopOperation(sessionId, message.id)
+  generationRuntime.settle(sessionId, message.id)
 }
 
 /** For the moment before the page goes, in which nothing gets a second turn: all that running replies hold is kept. */

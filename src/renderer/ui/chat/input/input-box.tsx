@@ -9,9 +9,9 @@ import { startNewThread } from '../../../engine/actions/threads'
 import { useSessionAgentMode } from '../../../engine/actions/work-mode'
 import { getSessionLockNotice } from '../../../engine/conversation/action-gate'
 import { getQueue, messageQueueStore } from '../../../engine/queue/message-queue'
+import type { ReplyStopStatus } from '../../../engine/replies/stop-operations'
 import { translate, useTranslate } from '../../../locales/translate'
 import { rendererApplication } from '../../../platform/application'
-import type { ReplyStopStatus } from '../../../platform/reply-stops/stop-operations'
 import type { Draft } from '../../../platform/ui-state/drafts'
 import {
   focusMessageInput,

@@ -1,7 +1,7 @@
 import { ActionIcon, Loader } from '@mantine/core'
 import { IconArrowUp, IconPlayerStopFilled } from '@tabler/icons-react'
+import type { ReplyStopStatus } from '../../../engine/replies/stop-operations'
 import { useTranslate } from '../../../locales/translate'
-import type { ReplyStopStatus } from '../../../platform/reply-stops/stop-operations'
 import { AppTooltip } from '../../render/components/app-tooltip'
 import { TestId } from '../../test-ids'
 import type { SendButtonMode } from './submit-action'

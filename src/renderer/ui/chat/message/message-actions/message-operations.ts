@@ -4,10 +4,11 @@ import { findLastRetryableToolCallPart } from '../../../../core/pauses/tool-call
 import { removeMessage } from '../../../../engine/conversation/remove-message'
 import { guardSessionAction } from '../../../../engine/conversation/session-guard'
 import { stopMessageGeneration } from '../../../../engine/replies/stop/stop-replies'
+import { messageStopOperationKey } from '../../../../engine/replies/stop-operations'
 import { regenerateInNewFork } from '../../../../engine/sending/regenerate'
 import { retryFromLastToolCallAfterApiError } from '../../../../engine/sending/settle-tool-calls'
 import { translate } from '../../../../locales/translate'
-import { messageStopOperationKey, startGenerationStop } from '../../../../platform/reply-stops/stop-operations'
+import { rendererApplication } from '../../../../platform/application'
 import { toastActions } from '../../../../platform/ui-state/toasts'
 import { uiStore } from '../../../../platform/ui-state/ui-store'
 import { openDialog } from '../../../render/components/dialogs/dialogs'
@@ -60,5 +61,6 @@ export function quoteMessage(message: Message): void {
 
 /** Fails when the stop does; the message's stop button then offers to try again. */
 function stopAndWait(sessionId: string, { id }: Message): Promise<void> {
-  return startGenerationStop(messageStopOperationKey(sessionId, id), () => stopMessageGeneration(sessionId, id))
+  const { stops } = rendererApplication.generationRuntime
+  return stops.startGenerationStop(messageStopOperationKey(sessionId, id), () => stopMessageGeneration(sessionId, id))
 }
