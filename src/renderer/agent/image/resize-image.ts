@@ -57,7 +57,8 @@ function scaleSize(width: number, height: number, scale: number) {
 }
 
 /** Reads no more than the size: decoding a photo would hold up the page. */
-async function loadImage(file: Blob): Promise<HTMLImageElement> {
+/** Fails for one that is damaged. */
+export async function loadImage(file: Blob): Promise<HTMLImageElement> {
   const image = new Image()
   const address = URL.createObjectURL(file)
   try {

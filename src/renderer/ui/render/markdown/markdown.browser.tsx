@@ -216,10 +216,13 @@ test('a file of the chat opens with a click, and its pictures are there', async 
   const open = vi.spyOn(platform, 'sandboxOpenNamedFile').mockResolvedValue({ success: true })
   const bytes = new TextEncoder().encode('<svg xmlns="http://www.w3.org/2000/svg" width="9" height="9"/>')
   vi.spyOn(platform, 'sandboxReadNamedFile').mockResolvedValue({ success: true, bytes })
-  showOnPage(<Markdown sessionId="s2">{'[tides.md](src/tides.md:12) ![The chart](tide.svg)'}</Markdown>)
+  showOnPage(
+    <Markdown sessionId="s2">{'[tides.md](src/tides.md:12) ![The chart](tide.svg) ![Damaged](tide.png)'}</Markdown>,
+  )
   await page.getByRole('button', { name: 'tides.md' }).click()
   expect(open).toHaveBeenCalledWith({ paths: ['src/tides.md'], sessionId: 's2' })
   await expect.element(page.getByRole('button', { name: 'The chart' })).toBeVisible()
+  await expect.element(page.getByText('Damaged')).toBeVisible()
 })
 
 test('people see the whole of a long address before a click opens it, unless they have named it', async () => {

@@ -1,6 +1,6 @@
 // Files of the chat's room and of its chosen folders, by the names that an answer gives them.
 import { mediaTypeFromExtension } from '../../../../agent/image/media-type'
-import { readAsDataUrl } from '../../../../agent/image/resize-image'
+import { loadImage, readAsDataUrl } from '../../../../agent/image/resize-image'
 import { rendererApplication } from '../../../../platform/application'
 import { platform } from '../../../../platform/desktop/platform'
 import { getLogger } from '../../../../platform/logging/logger'
@@ -50,7 +50,10 @@ export async function openNamedFile(file: NamedFile): Promise<boolean> {
 export const namedPictures = keepResults<NamedFile, string>(keyOf, async file => {
   const type = file.sessionId ? file.paths.map(mediaTypeFromExtension).find(Boolean) : undefined
   const read = type ? await attempt(async () => platform.sandboxReadNamedFile(await toRequest(file))) : undefined
-  return read?.success ? readAsDataUrl(new Blob([read.bytes as BlobPart], { type })) : new Passing('')
+  const picture = read?.success && new Blob([read.bytes as BlobPart], { type })
+  // It may be damaged, or still be written.
+  const isWhole = picture && (await loadImage(picture).catch(() => null))
+  return isWhole ? readAsDataUrl(picture) : new Passing('')
 })
 
 /** A file that can't be had counts as one that isn't there, and the log tells why. */
