@@ -6,6 +6,7 @@ import { join } from 'node:path'
 import axe from 'axe-core'
 import type { Page } from 'playwright'
 import { afterAll, beforeAll, describe, expect, test } from 'vitest'
+import ar from '../../src/renderer/locales/ar.json'
 import { TestId } from '../../src/renderer/ui/test-ids'
 import { type ModelService, startModelService } from '../services/model-service'
 import { WAYS } from './attach-files'
@@ -143,15 +144,19 @@ async function showFileText(page: Page) {
   await page.getByRole('dialog').getByText('# Notes').waitFor()
 }
 
+/** Named so once it has been read. */
+const findEmptyFile = (page: Page) =>
+  page.getByRole('button', { name: new RegExp(`^empty\\.txt: (?:No text found|${ar['No text found']})$`) })
+
 async function attachFiles(page: Page) {
   const paths = Object.keys(files).map(name => join(folder, name))
   await WAYS.pick(page, paths)
-  await page.getByRole('button', { name: 'empty.txt: No text found' }).waitFor()
+  await findEmptyFile(page).waitFor()
 }
 
 async function explainFile(page: Page) {
   await attachFiles(page)
-  await page.getByRole('button', { name: 'empty.txt: No text found' }).click()
+  await findEmptyFile(page).click()
   await page.getByRole('dialog').waitFor()
 }
 
@@ -179,7 +184,7 @@ async function saveSoul(page: Page) {
 }
 
 async function showSidebar(page: Page) {
-  const toggle = page.getByRole('button', { name: 'Expand' })
+  const toggle = page.locator('[data-controls] button[aria-expanded]')
   if (await toggle.isVisible()) await toggle.click()
   await page.getByTestId(TestId.sidebar.newChat).waitFor()
 }

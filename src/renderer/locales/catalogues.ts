@@ -4,6 +4,7 @@
  *
  * Each is text until its language is chosen: a start reads one of them, not all.
  */
+import ar from './ar.json?raw'
 import de from './de.json?raw'
 import es from './es.json?raw'
 import fr from './fr.json?raw'
@@ -19,6 +20,7 @@ import zhHans from './zh-Hans.json?raw'
 import zhHant from './zh-Hant.json?raw'
 
 export const catalogues: Readonly<Partial<Record<string, string>>> = {
+  ar,
   de,
   es,
   fr,

@@ -13,7 +13,10 @@ test('a language is there at once when it is first chosen', () => {
 
 test.each([
   ['de', 'Close', {}, 'schließen'],
-  ['ar', '2. Run command: wsl --install', {}, '2. Run command: wsl --install'],
+  ['la', '2. Run command: wsl --install', {}, '2. Run command: wsl --install'],
+  ['ar', 'File saved to {{uri}}', { uri: '/home/me/a.txt' }, 'حُفظ الملف في \u2068/home/me/a.txt\u2069'],
+  ['ar', 'Parser: {{parser}}', { parser: 'MinerU' }, 'المحلل: MinerU'],
+  ['de', 'File saved to {{uri}}', { uri: '/home/me/a.txt' }, 'Datei gespeichert unter /home/me/a.txt'],
   ['en', '{{count}} file(s) failed to parse', { count: 1 }, '1 file(s) failed to parse'],
   ['en', '+{{count}} more lines', { count: 1 }, '+1 more line'],
   ['en', '+{{count}} more lines', { count: 21 }, '+21 more lines'],

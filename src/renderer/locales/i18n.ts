@@ -1,4 +1,4 @@
-import { type BackendModule, createInstance } from 'i18next'
+import { type BackendModule, createInstance, type FormatterModule } from 'i18next'
 import { initReactI18next } from 'react-i18next'
 import { authErrorOverrides } from '../../shared/errors/hosted-service-errors'
 import { catalogues } from './catalogues'
@@ -35,12 +35,28 @@ function readTexts(language: string): Texts {
 /** Asked when a language is first chosen. It answers at once, so the screen is never drawn between two languages. */
 const shippedTexts: BackendModule = { type: 'backend', callbackApi: false, init: () => {}, read: readTexts }
 
+const SIGN_AT_AN_END = /^[^\p{L}\p{N}]|[^\p{L}\p{N}]$/u
+
+/**
+ * In a line that runs from right to left, a sign at the end of a value changes sides: "/home/me/a.txt" reads
+ * "home/me/a.txt/". Two characters that nobody sees hold such a value together.
+ */
+const shownValues: FormatterModule = {
+  type: 'formatter',
+  init: () => {},
+  add: () => {},
+  addCached: () => {},
+  format: (value, _, language) =>
+    language === 'ar' && typeof value === 'string' && SIGN_AT_AN_END.test(value) ? `\u2068${value}\u2069` : value,
+}
+
 /** Its language comes from the settings: it looks for none itself and remembers none. */
 export const translationInstance = createInstance()
 
 translationInstance
   .use(initReactI18next)
   .use(shippedTexts)
+  .use(shownValues)
   .init({
     initAsync: false,
     lng: 'en',
@@ -48,7 +64,7 @@ translationInstance
     load: 'currentOnly',
     resources: { en: { translation: { ...english, ...listForms('en') } } },
     partialBundledLanguages: true,
-    interpolation: { escapeValue: false },
+    interpolation: { escapeValue: false, alwaysFormat: true },
     // Keys are whole English sentences: no character in one has a meaning.
     keySeparator: false,
     nsSeparator: false,
