@@ -11,7 +11,10 @@ export function ChatTitle({ sessionId, name }: { sessionId: string; name: string
   const label = t('Customize settings for the current conversation')
   return (
     <div className="flex items-center gap-1 max-sm:justify-center">
-      <h1 className="truncate font-semibold">{name}</h1>
+      {/* A name in another script is cut off at its own end. */}
+      <h1 dir="auto" className="truncate font-semibold">
+        {name}
+      </h1>
       <AppTooltip label={label} position="bottom">
         <ActionIcon data-controls size="sm" aria-label={label} onClick={runAction(() => openChatSettings(sessionId))}>
           <IconSettings size={16} />

@@ -22,12 +22,7 @@ export function Page({ title, left, right, children }: PageProps) {
       >
         <div>{left ?? <SidebarToggle />}</div>
         {typeof title === 'string' ? (
-          // The box keeps the title's place, so that one in another script is still cut off at its own end.
-          <div className="flex min-w-0 max-sm:justify-center">
-            <h1 dir="auto" className="truncate font-semibold">
-              {title}
-            </h1>
-          </div>
+          <h1 className="truncate font-semibold max-sm:text-center">{title}</h1>
         ) : (
           <div>{title}</div>
         )}
