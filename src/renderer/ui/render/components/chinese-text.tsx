@@ -7,11 +7,11 @@ interface ChineseTextProps {
 }
 
 /**
- * What the model service says to its people stands in Chinese, whatever the language of the interface. Where that is
- * another one, the translation follows, smaller: nobody has to read Chinese to get along.
+ * What the model service says to its people stands in Simplified Chinese, whatever the language of the interface. Where
+ * that is another one, the translation follows, smaller: nobody has to read Simplified Chinese to get along.
  */
 export function ChineseText({ children, translation }: ChineseTextProps) {
-  const isRead = useLanguage().startsWith('zh')
+  const isRead = useLanguage() === 'zh-Hans'
   return (
     <>
       <span className="block">
