@@ -32,6 +32,7 @@ import { FolderListings } from './folder-listings'
 import { staysInside } from './git-index'
 import { keepHarmlessSettings, keepHarmlessState } from './harmless-settings'
 import { type KeptState, putBack, readState, setAside, takeAway } from './kept-state'
+import { identify } from './temporary-folders'
 import { PROTECTED_NAMES } from './write-paths'
 
 interface Known {
@@ -300,12 +301,6 @@ function mendLists(path: string, kind: 'index' | 'conflicts', change: Change): v
   // All that is lost is that git remembers how people solve these conflicts.
   if (kind === 'conflicts') change(path, () => takeAway(path), false)
   else if (!staysInside(path, hasLongIds(dirname(path)))) change(path, () => setAside(path))
-}
-
-/** Numbers of files come back soon, times of birth don't. */
-function identify(path: string): string | undefined {
-  const stats = lstat(path)
-  return stats && `${stats.ino} ${stats.birthtimeMs}`
 }
 
 /** Git never starts what its templates call a sample. */
