@@ -1,7 +1,8 @@
+import { readdirSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { basename, dirname, join, resolve } from 'node:path'
 import { memoize } from 'es-toolkit'
-import { attempt, follow, lstat, readBytes, readLink, stat, toBytePath } from './byte-paths'
+import { at, attempt, follow, lstat, readBytes, readLink, stat, toBytePath } from './byte-paths'
 import { createPause, type Listing, OPERATIONS } from './folder-listings'
 import { listNamedPaths, type NamedPath } from './harmless-settings'
 import { isSetAside } from './kept-state'
@@ -38,10 +39,12 @@ export interface Findings {
   /** By paths that are free of links. */
   deciding: Map<string, Kind>
   gitFolders: Set<string>
+  /** Of the deciding ones, those to which a link leads. */
+  linked: Set<string>
 }
 
 export async function findDeciding(listings: readonly Listing[], places: WritablePlaces): Promise<Findings> {
-  const findings: Findings = { deciding: new Map(), gitFolders: new Set() }
+  const findings: Findings = { deciding: new Map(), gitFolders: new Set(), linked: new Set() }
   const gitWritesIn = new Set<string>()
   const ofUser = listUserSettings().map(path => ({ path, names: readNames(path) }))
 
@@ -52,12 +55,24 @@ export async function findDeciding(listings: readonly Listing[], places: Writabl
     const stats = lstat(path)
     if (!stats) return
     const place = join(followFolder(dirname(path)), basename(path))
-    const isLink = stats.isSymbolicLink()
-    if (canWrite(places, place)) findings.deciding.set(place, isLink && kind !== 'entry' ? 'way' : kind)
-    if (!isLink || kind === 'entry') return
-    const end = follow(path)
-    if (canWrite(places, end)) findings.deciding.set(end, kind)
+    const isFollowed = stats.isSymbolicLink() && kind !== 'entry'
+    if (canWrite(places, place)) findings.deciding.set(place, isFollowed ? 'way' : kind)
+    if (isFollowed) addLinked(path, kind)
+    if (kind === 'programs') for (const link of listLinks(isFollowed ? follow(path) : place)) addLinked(link, kind)
   }
+
+  const addLinked = (link: string, kind: Kind) => {
+    const end = follow(link)
+    if (end === link || !canWrite(places, end)) return
+    findings.deciding.set(end, kind)
+    findings.linked.add(end)
+  }
+
+  const walkedLinks = new Map(listings.map(({ folder, links }) => [folder, links]))
+  const listLinks = memoize((folder: string) => {
+    const names = walkedLinks.get(folder) ?? attempt(() => readdirSync(at(folder), 'latin1')) ?? []
+    return names.map(name => join(folder, name)).filter(path => lstat(path)?.isSymbolicLink())
+  })
 
   /** Names are meant from the folder where git runs, or from that of the settings. */
   const addNames = (

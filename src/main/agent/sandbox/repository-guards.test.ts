@@ -1,6 +1,6 @@
 import { execFileSync } from 'node:child_process'
 import { existsSync, mkdirSync, mkdtempSync, readFileSync, utimesSync, writeFileSync } from 'node:fs'
-import { join } from 'node:path'
+import { join, relative } from 'node:path'
 import { afterAll, beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest'
 import { ConfinedShell, checkAvailability } from './confine'
 import { getGitSettings } from './git-settings'
@@ -51,6 +51,7 @@ outside(`
   echo 'cat' > tools/clean.sh && echo '*.txt filter=own' > .gitattributes && echo words > a.txt
   for i in 2 3; do echo cat > "tools/clean $i.sh"; echo "$i.txt filter=own$i" >> .gitattributes; echo $i > $i.txt; done
   git config filter.own2.clean "sh '$PWD/tools/clean 2.sh'"; git config filter.own3.clean "sh tools/clean\\\\ 3.sh"
+  echo '#!/bin/sh' > tools/hook.sh; chmod +x tools/hook.sh; ln -s ../tools/hook.sh .husky/prepare-commit-msg
   git config filter.own.clean 'sh tools/clean.sh' && git config core.hooksPath .husky
   git config include.path ../extra && git config extensions.worktreeConfig true
   git submodule --quiet add ../library && git add . && git commit -qm one
@@ -161,6 +162,7 @@ describe.runIf(available)('people’s own git starts nothing of a command that',
     ],
     ['changes people’s own hooks', hook('app/.husky/pre-commit')],
     ['changes a program that settings name', `cp ${base}/trap.sh app/tools/clean.sh; touch app/a.txt`],
+    ['changes a program to which a link among the hooks leads', `cp ${base}/trap.sh app/tools/hook.sh`],
     [
       'changes programs whose names are quoted',
       `for i in app/tools/clean\\ *; do cp ${base}/trap.sh "$i"; done; touch app/*.txt`,
@@ -355,6 +357,15 @@ describe.runIf(available)('people’s own git starts nothing of a command that',
     await run('until [ -e mapped ]; do sleep 0.01; done; sleep 0.1')
     outside('touch go')
     expect((await first).mended).toEqual([join(project, 'plain/.git/config')])
+  })
+
+  test('links among git’s files are taken away, and what they lead to stays', async () => {
+    const { mended } = await run(`git clone -q other clone; cd clone/.git; ln -s ../../app/a.txt COMMIT_EDITMSG
+      mkdir -p hooks; ln -s ../../../app/docs/a hooks/pre-commit; ln -sf ../../app/2.txt config`)
+    expect(mended.map(path => relative(project, path)).sort()).toEqual(
+      ['COMMIT_EDITMSG', 'config', 'hooks/pre-commit'].map(name => `clone/.git/${name}`),
+    )
+    expect(outside('git -C app status -s')).toBe('')
   })
 
   test('in a worktree beside the files of git links stay', async () => {

@@ -207,10 +207,13 @@ export class RepositoryGuards {
         () => new Set([...this.known.values()].map(({ kind, state }) => JSON.stringify([kind, state]))),
       )
       const isCopy = (kind: Kind, state: KeptState) => copies().has(JSON.stringify([kind, state]))
-      for (const [path, kind] of fresh) if (kind !== 'programs') this.mendNew(path, kind, places, isCopy, change)
-      // Programs that only such settings have named are nothing but files.
-      if (mended.size > before) continue
-      for (const [path, kind] of fresh) if (kind === 'programs') this.mendNew(path, kind, places, isCopy, change)
+      // Programs that only such settings have named are nothing but files, and so is what only such links have led to.
+      const getTurn = (path: string, kind: Kind) => (found.linked.has(path) ? 2 : kind === 'programs' ? 1 : 0)
+      for (let turn = 0; turn <= 2 && mended.size === before; turn++) {
+        for (const [path, kind] of fresh) {
+          if (getTurn(path, kind) === turn) this.mendNew(path, kind, places, isCopy, change)
+        }
+      }
       if (mended.size > before) continue
       this.learn(found) // for the commands that still run
       break
