@@ -10,6 +10,7 @@ import {
   openSync,
   readdirSync,
   renameSync,
+  rmSync,
   symlinkSync,
   unlinkSync,
   writeFileSync,
@@ -49,9 +50,10 @@ export function readState(path: string, counts: (name: string) => boolean = () =
 
 /**
  * Nobody's work is lost: it stays beside its old place, where git doesn't look. But for a link, which holds none: git would
- * write through it again, as a branch may have that name.
+ * write through it again, as a branch may have that name. Gives its new name.
  */
-export function setAside(path: string): void {
+export function setAside(path: string): string | undefined {
+  let name: string | undefined
   inFolder(dirname(path), folder => {
     const from = join(folder, basename(path))
     if (lstat(from)?.isSymbolicLink()) {
@@ -60,8 +62,11 @@ export function setAside(path: string): void {
     }
     let to = `${from}.disabled`
     for (let number = 2; lstat(to); number++) to = `${from}.disabled${number}`
-    if (lstat(from)) renameSync(at(from), at(to))
+    if (!lstat(from)) return
+    renameSync(at(from), at(to))
+    name = basename(to)
   })
+  return name
 }
 
 export const takeAway = (path: string) =>
@@ -69,11 +74,20 @@ export const takeAway = (path: string) =>
 
 export const isSetAside = (name: string) => /\.disabled\d*$/.test(name)
 
-/** Sets aside what lies there now. */
+/** Sets aside what lies there now. On a full disk that makes room instead: a command may have filled it. */
 export function putBack(path: string, state: KeptState): void {
   mkdirSync(at(dirname(path)), { recursive: true })
-  setAside(path)
-  inFolder(dirname(path), folder => write(join(folder, basename(path)), state))
+  const aside = setAside(path)
+  inFolder(dirname(path), folder => {
+    const place = join(folder, basename(path))
+    try {
+      write(place, state)
+    } catch (error) {
+      if (!aside) throw error
+      for (const left of [place, join(folder, aside)]) rmSync(at(left), { recursive: true, force: true })
+      write(place, state)
+    }
+  })
 }
 
 function write(path: string, state: KeptState): void {
