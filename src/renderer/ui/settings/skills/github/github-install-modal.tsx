@@ -75,7 +75,7 @@ function InstallForm({ onClose, owner, repo, skills, onInstalled, isRunning, set
   return (
     <>
       {skills.length > 1 && (
-        <div className="flex items-center justify-between gap-3 pb-3">
+        <div className="flex items-center justify-between gap-3 pt-1 pb-3">
           <Checkbox
             label={t('Select all')}
             data-autofocus
