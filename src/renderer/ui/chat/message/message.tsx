@@ -57,7 +57,12 @@ export const Message = memo((props: MessageProps) => {
 })
 Message.displayName = 'Message'
 
-const roleNames = { user: 'You', assistant: 'Assistant', system: 'Instruction (System Prompt)', tool: 'Tool' }
+const roleNames = {
+  user: 'User',
+  assistant: 'Assistant',
+  system: 'Instruction (System Prompt)',
+  tool: 'Tool use',
+} as const
 
 function SpokenMessage({
   id,
@@ -87,7 +92,7 @@ function SpokenMessage({
   return (
     <article
       id={id}
-      aria-label={t.any(roleNames[msg.role])}
+      aria-label={t(roleNames[msg.role])}
       aria-busy={msg.generating || undefined}
       data-testid={TestId.message.item}
       data-message-role={msg.role}
