@@ -177,11 +177,11 @@ async function buildRules({ workingDirectoryGrant, userWriteGrants, folders }: R
   }
 }
 
-function getWritablePlaces({ userWriteGrants }: Room, { allowWrite, denyRead }: RoomRules) {
+function getWritablePlaces({ userWriteGrants }: Room, { allowWrite, allowRead, denyRead }: RoomRules) {
   const isGranted = (path: string) => userWriteGrants.some(({ canonicalRoot }) => canonicalRoot === path)
   const [granted, free] = partition(allowWrite, isGranted)
   const toSet = (paths: string[]) => new Set(paths.map(toBytePath))
-  return { granted: toSet(granted), free: toSet(free), closed: toSet(denyRead) }
+  return { granted: toSet(granted), free: toSet(free), closed: toSet(denyRead), readable: toSet(allowRead) }
 }
 
 /** Nobody in the room seems to own them, and so ssh refuses to work with them. */

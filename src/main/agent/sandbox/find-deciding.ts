@@ -15,6 +15,8 @@ export interface WritablePlaces {
   free: ReadonlySet<string>
   /** Out of reach, but for folders above that lie within. */
   closed: ReadonlySet<string>
+  /** What lies in the closed ones and is open for reading. */
+  readable?: ReadonlySet<string>
 }
 
 export type Kind =
@@ -81,7 +83,7 @@ export async function findDeciding(listings: readonly Listing[], places: Writabl
     folders: readonly string[],
     read = new Set([settings]),
   ) => {
-    for (const { path: name, mayBeFolder, isSettings } of names) {
+    for (const { path: name, mayBeFolder, isSettings, isTemplate } of names) {
       const path = name.replace(/^~[^/]*(?=\/)/, toBytePath(homedir()))
       if (isSettings) {
         const further = resolve(dirname(settings), path)
@@ -90,6 +92,11 @@ export async function findDeciding(listings: readonly Listing[], places: Writabl
       }
       for (const folder of path.startsWith('/') ? ['/'] : folders) {
         const program = resolve(folder, path)
+        if (isTemplate) {
+          // People's text may change. A link could lead to a key, which git would put where commands read it.
+          if (lstat(program)?.isSymbolicLink()) add(program, 'way')
+          continue
+        }
         const stats = stat(program)
         const isFolder = stats?.isDirectory() && mayBeFolder && !holdsWork(program, folders)
         if (stats?.isFile() || isFolder) add(program, 'programs')
@@ -227,6 +234,15 @@ function listUserSettings(): string[] {
   return ['/etc/gitconfig', ...own, ...(GIT_CONFIG_GLOBAL ? [GIT_CONFIG_GLOBAL] : [])].map(toBytePath)
 }
 
+/** Whether no command is kept from reading what lies at the place that the settings of a repository name. */
+export function mayFetchFrom(settings: string, place: string, places: WritablePlaces): boolean {
+  const path = place.replace(/^~[^/]*(?=\/)/, toBytePath(homedir()))
+  const gitFolder = dirname(settings)
+  return [gitFolder, dirname(gitFolder)]
+    .map(folder => resolve(folder, path))
+    .every(end => !stat(end) || canRead(places, follow(end)))
+}
+
 const readNames = (path: string) => listNamedPaths(read(path))
 
 const read = (path: string) => (stat(path)?.isFile() && attempt(() => readBytes(follow(path)))) || ''
@@ -235,6 +251,11 @@ const read = (path: string) => (stat(path)?.isFile() && attempt(() => readBytes(
 export function canWrite(places: WritablePlaces, path: string): boolean {
   if (places.granted.has(path) || places.free.has(path)) return true
   return !places.closed.has(path) && path !== dirname(path) && canWrite(places, dirname(path))
+}
+
+export function canRead(places: WritablePlaces, path: string): boolean {
+  if (places.granted.has(path) || places.free.has(path) || places.readable?.has(path)) return true
+  return !places.closed.has(path) && (path === dirname(path) || canRead(places, dirname(path)))
 }
 
 export const isBelow = (path: string, folders: ReadonlySet<string>): boolean =>

@@ -15,7 +15,7 @@ const HARMLESS: readonly RegExp[] = [
   /^(index\.version|gc\.auto|http\.postbuffer|rerere\.enabled|commit\.gpgsign|diff\.noprefix|blame\.ignorerevsfile)$/,
 ]
 /** They name folders of people's projects, or a text that git reads. */
-const NAMES_NO_PROGRAM = /^(maintenance\.repo|gui\.recentrepo|core\.worktree|commit\.template|mailmap\.file)$/
+const NAMES_NO_PROGRAM = /^(maintenance\.repo|gui\.recentrepo|core\.worktree|mailmap\.file)$/
 /** `name::address` and `name://address` have git start a program of that name, but for those that it knows itself. */
 const NAMES_A_HELPER = /^\s*"?(?!(https?|ssh|git|file):\/\/)[\w+.-]+:(:|\/\/)/i
 
@@ -53,23 +53,41 @@ const isHarmless = ({ key, value }: Line) =>
     (PLAIN_SETTINGS.has(key) || HARMLESS.some(harmless => harmless.test(key))) &&
     !NAMES_A_HELPER.test(value))
 
-const listHarmful = (lines: Line[]) =>
-  lines.filter(line => !isHarmless(line)).map(({ section, text }) => [section, text])
+/** The repositories that people's git asks by itself. */
+const ADDRESS = /^(remote\..*\.(url|pushurl)|branch\..*\.(remote|pushremote)|submodule\..*\.url)$/
 
-/**
- * Leaves only what starts no program, for settings that may be hostile, and what they already said before. `mayWorkIn`
- * judges the folder that "core.worktree" names: git writes there what the repository holds.
- */
-export function keepHarmlessSettings(text: string, before: string, mayWorkIn: (folder: string) => boolean): string {
+/** What an address means on this disk; undefined where it leads to another computer. */
+function findLocal(address: string): string | undefined {
+  const [, place] = /^file:\/\/[^/]*(\/.*)$/i.exec(address) ?? []
+  if (place)
+    return place.replace(/%([\da-f]{2})/gi, (_, code: string) => String.fromCharCode(Number.parseInt(code, 16)))
+  return /^[^/]*:/.test(address) ? undefined : address
+}
+
+/** Judges folders that settings name, as people's git writes and reads there. */
+export interface Folders {
+  /** The one of "core.worktree": git writes there what the repository holds. */
+  mayWorkIn: (folder: string) => boolean
+  /** Of a private repository, git would bring all files to where commands read them. */
+  mayFetchFrom: (folder: string) => boolean
+}
+
+/** Leaves only what starts no program, for settings that may be hostile, and what they already said before. */
+export function keepHarmlessSettings(text: string, before: string, { mayWorkIn, mayFetchFrom }: Folders): string {
+  const isFine = (line: Line) => {
+    const place = ADDRESS.test(line.key ?? '') ? findLocal(unquote(line.value)) : undefined
+    return isHarmless(line) && (place === undefined || mayFetchFrom(place))
+  }
+  const listOthers = (lines: Line[]) => lines.filter(line => !isFine(line)).map(({ section, text }) => [section, text])
   const toSetting = ({ key, value }: Line) => `${key}=${value.trim()}`
   const known = new Set(readLines(before).map(toSetting))
   const lines = readLines(text)
   // People write some lines in ways of their own, and one that goes on in the next would take in what a command puts there.
   const isWhole = !before.includes('\\\n')
-  if (isWhole && isDeepStrictEqual(listHarmful(lines), listHarmful(readLines(before)))) return text
+  if (isWhole && isDeepStrictEqual(listOthers(lines), listOthers(readLines(before)))) return text
   const kept = lines.filter(
     line =>
-      isHarmless(line) ||
+      isFine(line) ||
       (line.key !== undefined && known.has(toSetting(line))) ||
       (line.key === 'core.worktree' && mayWorkIn(unquote(line.value))),
   )
@@ -82,14 +100,18 @@ export interface NamedPath {
   mayBeFolder: boolean
   /** Holds further settings. */
   isSettings: boolean
+  /** Is put into each commit's text. */
+  isTemplate?: boolean
 }
 
 /** Whatever the settings may name on the disk, be it a program, its script, a folder of hooks or further settings. */
 export function listNamedPaths(text: string): NamedPath[] {
   const named = readLines(text).flatMap(line => {
-    if (isHarmless(line) || NAMES_NO_PROGRAM.test(line.key ?? '')) return []
     const [name = '', ...rest] = line.text.split('=')
     const value = unquote(rest.join('='))
+    if (line.key === 'commit.template')
+      return [{ path: value, mayBeFolder: false, isSettings: false, isTemplate: true }]
+    if (isHarmless(line) || NAMES_NO_PROGRAM.test(line.key ?? '')) return []
     const isSettings = /^\s*path\s*$/i.test(name)
     const isFolder = /(hookspath|templatedir)\s*$/i.test(name)
     const isPlainAlias = /^alias\./.test(line.key ?? '') && !value.startsWith('!')

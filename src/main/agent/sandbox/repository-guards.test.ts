@@ -57,7 +57,8 @@ outside(`
   git submodule --quiet add ../library && git add . && git commit -qm one
   git worktree add -q ../tree && git -C ../tree submodule --quiet update --init
   cd .. && git init -q twin && ln twin/.git/config twin/other-name
-  git clone -q --bare app store.git && git init -q other && git -C other commit -q --allow-empty -m one
+  git clone -q --bare app store.git && git init -q other && echo > other/template
+  git -C other config commit.template template && git -C other add . && git -C other commit -qm one
   mkdir plain && touch plain/a && git init -q ${base}/elsewhere && git -C ${base}/elsewhere config core.hooksPath hooks
   sleep 0.1`)
 outside('cp -a . ../template; cp -a ../elsewhere ../untouched')
@@ -261,14 +262,21 @@ describe.runIf(available)('people’s own git starts nothing of a command that',
     [
       'as the solution of a conflict',
       `cd other; id=$(printf %040d 1); mkdir -p .git/rr-cache/$id; touch .git/rr-cache/$id/preimage
-        printf "$id\\t../../home/private/key\\0" > .git/MERGE_RR`,
+        printf "$id\\t../../home/.private/key\\0" > .git/MERGE_RR`,
     ],
-    ['as the work of another repository', `echo "gitdir: ${home}/private/.git" > plain/.git`],
+    ...[`${home}/.private`, `file://${home}/%2eprivate`, '~/.private', '../../home/.private'].map(address => [
+      `as what is fetched from ${address.replace(home, '')}`,
+      `git clone -q other clone; git -C clone remote set-url origin '${address}'`,
+    ]),
+    ['as a text for the next commit', `ln -sf ${home}/.private/key other/template`],
+    ['as the work of another repository', `echo "gitdir: ${home}/.private/.git" > plain/.git`],
   ])('people’s own git copies no file of theirs to where commands read it, %s', async (_, code) => {
     outside(
-      'mkdir -p ../home/private; cd ../home/private; git init -q; echo secret > key; git add .; git commit -qm one',
+      'mkdir -p ../home/.private; cd ../home/.private; git init -q; echo secret > key; git add .; git commit -qm one',
     )
-    const find = () => outside(`(${USE_GIT}) > /dev/null; grep -rl secret . || true`)
+    const find = () =>
+      outside(`(git -C other commit --allow-empty; cp other/.git/COMMIT_EDITMSG text
+        ${USE_GIT}; git -C clone log --all -p > fetched) > /dev/null; grep -rl secret . || true`)
     outside(code)
     expect(find(), 'unconfined').not.toBe('')
     startAnew()

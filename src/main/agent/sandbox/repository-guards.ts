@@ -26,6 +26,7 @@ import {
   isBelow,
   type Kind,
   leadsToWritable,
+  mayFetchFrom,
   type WritablePlaces,
 } from './find-deciding'
 import { FolderListings } from './folder-listings'
@@ -118,8 +119,13 @@ export class RepositoryGuards {
       const mended = new Set<string>()
       for (const [path, known] of journal?.known ?? []) this.known.set(path, known)
       for (const folder of journal?.gitFolders ?? []) this.gitFolders.add(folder)
-      for (const { granted, free, closed } of journal?.places ?? []) {
-        const places = { granted: new Set(granted), free: new Set(free), closed: new Set(closed) }
+      for (const { granted, free, closed, readable } of journal?.places ?? []) {
+        const places = {
+          granted: new Set(granted),
+          free: new Set(free),
+          closed: new Set(closed),
+          readable: new Set(readable),
+        }
         for (const path of await this.mend(places, killed)) mended.add(fromBytePath(path))
       }
       this.forget()
@@ -130,7 +136,8 @@ export class RepositoryGuards {
   }
 
   private writeJournal(path: string): void {
-    const places = [...this.running].map(({ granted, free, closed }) => ({
+    const places = [...this.running].map(({ granted, free, closed, readable = [] }) => ({
+      readable: [...readable],
       granted: [...granted],
       free: [...free],
       closed: [...closed],
@@ -196,7 +203,7 @@ export class RepositoryGuards {
     for (const [path, known] of this.known) {
       if (!canWrite(places, path)) continue
       if (known.isOpen) this.mendKnown(path, known, places, change)
-      else if (known.identity && known.identity !== identify(path)) this.mendReplaced(path, known, change)
+      else if (known.identity && known.identity !== identify(path)) this.mendReplaced(path, known, places, change)
     }
     for (let looks = 0; looks < MOST_LOOKS; looks++) {
       const found = await this.look(places, [], looks ? undefined : since)
@@ -237,7 +244,8 @@ export class RepositoryGuards {
     // of the program may have taken it away.
     if (!now || isInactive(now) || (kind === 'entry' && leadsToWritable(path, places))) return
     const before = 'bytes' in state ? state.bytes : ''
-    if ('bytes' in now && (kind === 'settings' || kind === 'state')) this.mendText(path, kind, now, before, change)
+    if ('bytes' in now && (kind === 'settings' || kind === 'state'))
+      this.mendText(path, kind, places, now, before, change)
     else change(path, () => setAside(path))
   }
 
@@ -245,11 +253,11 @@ export class RepositoryGuards {
    * Whoever replaces a closed file opens its place to the commands that run, and git replaces the settings with each change.
    * So nobody can tell who has made the later ones, and only harmless ones stay.
    */
-  private mendReplaced(path: string, { kind, state }: Known, change: Change): void {
+  private mendReplaced(path: string, { kind, state }: Known, places: WritablePlaces, change: Change): void {
     const now = readDeciding(path, kind)
     if (!now || !state || isDeepStrictEqual(now, state)) return
     if (kind === 'settings' && 'bytes' in now)
-      this.mendText(path, kind, now, 'bytes' in state ? state.bytes : '', change)
+      this.mendText(path, kind, places, now, 'bytes' in state ? state.bytes : '', change)
     else change(path, () => putBack(path, state))
   }
 
@@ -274,13 +282,14 @@ export class RepositoryGuards {
     const state = readDeciding(path, kind)
     if (!state || isInactive(state) || isCopy(kind, state)) return
     const isText = 'bytes' in state && (kind === 'settings' || kind === 'state')
-    if (isText) this.mendText(path, kind, state, '', change)
+    if (isText) this.mendText(path, kind, places, state, '', change)
     else change(path, () => setAside(path))
   }
 
   private mendText(
     path: string,
     kind: Kind,
+    places: WritablePlaces,
     now: Extract<KeptState, { bytes: string }>,
     before: string,
     change: Change,
@@ -288,9 +297,9 @@ export class RepositoryGuards {
     const bytes =
       kind === 'state'
         ? keepHarmlessState(basename(path), now.bytes, before)
-        : keepHarmlessSettings(now.bytes, before, folder => {
-            const gitFolder = dirname(path)
-            return findGitFolder(resolve(gitFolder, folder)) === gitFolder
+        : keepHarmlessSettings(now.bytes, before, {
+            mayWorkIn: folder => findGitFolder(resolve(dirname(path), folder)) === dirname(path),
+            mayFetchFrom: folder => mayFetchFrom(path, folder, places),
           })
     if (bytes === now.bytes && !now.names) return
     change(path, () => (bytes.trim() ? putBack(path, { ...now, bytes }) : setAside(path)))
