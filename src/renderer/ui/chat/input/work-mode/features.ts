@@ -23,6 +23,8 @@ type ForChat = ComponentType<{ chat: PanelChat }>
 /** A row of the panel and the page behind it. */
 export interface Feature {
   label: PlainTextKey
+  /** The label is a name, the same in every language. */
+  noTranslate?: boolean
   icon: ComponentType<IconProps>
   /** Where the rest of it is set. */
   settingsPath?: string
@@ -72,6 +74,7 @@ export const BUILT_IN: readonly Feature[] = [
 export const EXTENSIONS: readonly Feature[] = [
   {
     label: 'Skills',
+    noTranslate: true,
     icon: IconPuzzle,
     settingsPath: '/skills',
     needsWorkMode: true,

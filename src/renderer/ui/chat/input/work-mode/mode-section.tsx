@@ -20,7 +20,7 @@ export function ModeSection({ chat }: { chat: PanelChat }) {
   const { isActive } = chat.status
   return (
     <>
-      <fieldset className="grid grid-cols-2 gap-2 px-2">
+      <fieldset className="grid grid-cols-[auto_auto] gap-2 px-2">
         <legend className="pt-1 pb-2 text-xs text-tint-tertiary">{t('Mode')}</legend>
         <ModeOptionButton chat={chat} value="off" />
         <ModeOptionButton chat={chat} value="on" />
@@ -80,7 +80,7 @@ function ModeOptionButton({ chat, value }: { chat: PanelChat; value: 'on' | 'off
         data-testid={testId}
         onClick={disabled ? undefined : runAction(choose)}
       >
-        <Icon size={18} aria-hidden />
+        <Icon size={18} className="shrink-0" aria-hidden />
         {t(label)}
       </button>
     </AppTooltip>

@@ -78,7 +78,7 @@ interface FeatureRowProps extends WorkModePanelProps {
 function FeatureRow({ feature, chat, isSheet, features }: FeatureRowProps) {
   const t = useTranslate()
   const button = useRef<HTMLButtonElement>(null)
-  const { label, icon: Icon, Summary, Tag, Switch, Notice } = feature
+  const { label, noTranslate, icon: Icon, Summary, Tag, Switch, Notice } = feature
   const isOpen = features.opened?.feature === feature
   const disabled = (feature.needsWorkMode && chat.status.capabilitiesDisabled) || undefined
   const preview = () => {
@@ -106,7 +106,7 @@ function FeatureRow({ feature, chat, isSheet, features }: FeatureRowProps) {
           }}
         >
           <Icon size={18} className="shrink-0" aria-hidden />
-          <span className="min-w-0 truncate">{t(label)}</span>
+          <span className="min-w-0 truncate">{noTranslate ? label : t(label)}</span>
           {Summary && <Summary chat={chat} />}
           {Tag && <Tag chat={chat} />}
           {!Tag && !Switch && (
@@ -130,10 +130,11 @@ interface FeaturePageProps {
 function FeaturePage({ chat, opened: { feature, isEntered }, onBack }: FeaturePageProps) {
   const t = useTranslate()
   const page = useRef<HTMLDivElement>(null)
-  const { label, settingsPath, SettingsGate, needsWorkMode, Page } = feature
+  const { label, noTranslate, settingsPath, SettingsGate, needsWorkMode, Page } = feature
   useEffect(() => {
     if (isEntered) page.current?.focus()
   }, [isEntered])
+  const name = noTranslate ? label : t(label)
   const settings = settingsPath && (
     <ActionIcon
       aria-label={t('Settings')}
@@ -145,7 +146,7 @@ function FeaturePage({ chat, opened: { feature, isEntered }, onBack }: FeaturePa
   )
   return (
     // Can have the focus, so that a press on its text does not lead out of it.
-    <div ref={page} role="dialog" aria-label={t(label)} tabIndex={-1} className="work-mode-page">
+    <div ref={page} role="dialog" aria-label={name} tabIndex={-1} className="work-mode-page">
       <div className="flex h-8 items-center gap-1 ps-2">
         {onBack && (
           <ActionIcon
@@ -157,7 +158,7 @@ function FeaturePage({ chat, opened: { feature, isEntered }, onBack }: FeaturePa
             <IconArrowLeft size={18} className="rtl:-scale-x-100" />
           </ActionIcon>
         )}
-        <h2 className="flex-1 text-sm font-semibold">{t(label)}</h2>
+        <h2 className="flex-1 text-sm font-semibold">{name}</h2>
         {SettingsGate ? <SettingsGate chat={chat}>{settings}</SettingsGate> : settings}
       </div>
       <Divider my={4} />
