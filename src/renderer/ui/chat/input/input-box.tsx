@@ -243,7 +243,7 @@ function MessageBox(props: InputBoxProps) {
           )}
         </div>
         <DraftAttachments draft={draft} canSearch={modelSupportToolUseForFile} />
-        <div className="flex items-center justify-between gap-2 p-2">
+        <div className="@container flex items-center justify-between gap-2 p-2">
           <div className="flex items-center gap-1">
             <AttachMenu {...intake} onFiles={takeFiles} />
             {model && <ThinkingEffortControl sessionId={sessionId} provider={model.provider} modelId={model.modelId} />}

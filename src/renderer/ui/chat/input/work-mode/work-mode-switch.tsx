@@ -138,7 +138,8 @@ function Trigger({ label, isActive, isSearching, hasProblem, isCompact = false, 
       leftSection={<IconBriefcase size={18} stroke={1.75} aria-hidden />}
       rightSection={isSearching && <IconWorld size={14} aria-hidden />}
     >
-      {label}
+      {/* In a narrow box the model's name needs the room. */}
+      <span className="@max-md:hidden">{label}</span>
       {dot}
     </Button>
   )
