@@ -7,6 +7,7 @@ import axe from 'axe-core'
 import type { Page } from 'playwright'
 import { afterAll, beforeAll, describe, expect, test } from 'vitest'
 import ar from '../../src/renderer/locales/ar.json'
+import ru from '../../src/renderer/locales/ru.json'
 import { TestId } from '../../src/renderer/ui/test-ids'
 import { type ModelService, startModelService } from '../services/model-service'
 import { WAYS } from './attach-files'
@@ -49,6 +50,7 @@ const appearances = [
   { theme: 'light', language: 'en', width: 1000 },
   { theme: 'dark', language: 'en', width: 1000 },
   { theme: 'light', language: 'ar', width: 320 },
+  { theme: 'light', language: 'ru', width: 640 }, // Long words, and the sidebar takes its part of the room.
   { theme: 'dark', language: 'en', width: 320 },
 ]
 
@@ -145,8 +147,10 @@ async function showFileText(page: Page) {
 }
 
 /** Named so once it has been read. */
-const findEmptyFile = (page: Page) =>
-  page.getByRole('button', { name: new RegExp(`^empty\\.txt: (?:No text found|${ar['No text found']})$`) })
+const findEmptyFile = (page: Page) => {
+  const problems = ['No text found', ar['No text found'], ru['No text found']]
+  return page.getByRole('button', { name: new RegExp(`^empty\\.txt: (?:${problems.join('|')})$`) })
+}
 
 async function attachFiles(page: Page) {
   const paths = Object.keys(files).map(name => join(folder, name))
