@@ -87,7 +87,10 @@ export class RepositoryGuards {
           .map(([path]) => path),
       )
       for (const [path, known] of within) {
-        if (closed.has(path)) continue
+        if (closed.has(path)) {
+          known.identity ??= identify(path)
+          continue
+        }
         known.isOpen = true
         known.state ??= readDeciding(path, known.kind)
       }
@@ -183,7 +186,7 @@ export class RepositoryGuards {
       if (this.known.has(path) || (kind === 'index' && this.running.size > 0)) continue
       const isOpen = [...this.running].some(places => canWrite(places, path))
       const state = kind === 'secret' && !isOpen ? undefined : readDeciding(path, kind)
-      this.known.set(path, { kind, isOpen, state, identity: identify(path) })
+      this.known.set(path, { kind, isOpen, state })
     }
     for (const folder of gitFolders) this.gitFolders.add(folder)
   }
