@@ -214,13 +214,13 @@ function readWay(text: string): string {
 }
 
 /**
- * Whether the ".git" or "commondir" of a command leads to a repository in which it may write. From any other one, such as a
- * private one of the user, git would put files where the next command reads them.
+ * Whether a new ".git" or "commondir" leads to a repository that commands may read. From a private one of the user git would
+ * put files where the next command reads them.
  */
-export function leadsToWritable(path: string, places: WritablePlaces): boolean {
+export function leadsToReadable(path: string, places: WritablePlaces): boolean {
   const folder = dirname(path)
-  if (basename(path) === 'commondir') return read(path) !== '' && canWrite(places, findCommonFolder(folder))
-  return canWrite(places, findGitFolder(folder) ?? path)
+  if (basename(path) === 'commondir') return read(path) !== '' && canRead(places, findCommonFolder(folder))
+  return canRead(places, findGitFolder(folder) ?? path)
 }
 
 /** With SHA-256 in the place of SHA-1. */

@@ -341,6 +341,14 @@ describe.runIf(available)('people’s own git starts nothing of a command that',
     expect(outside('git -C app config branch.main.description')).toBe('mine\n')
   })
 
+  test('a worktree that people make in the temporary folder meanwhile stays', async () => {
+    const result = run('until [ -e done ]; do sleep 0.01; done')
+    await vi.waitFor(() => expect(existsSync(join(base, 'data/running-commands.json'))).toBe(true))
+    outside('cd ../elsewhere; git commit --allow-empty -m one; git worktree add $TMPDIR/tree; touch "$OLDPWD/done"')
+    expect((await result).mended).toEqual([])
+    expect(outside('git -C $TMPDIR/tree status -s; git -C ../elsewhere worktree remove $TMPDIR/tree')).toBe('')
+  })
+
   test('a command that waits until people change their settings adds none of its own', async () => {
     const result = run(`until echo >> app/.git/config; do sleep 0.01; done; git -C app config core.fsmonitor ${trap}`)
     await vi.waitFor(() => expect(existsSync(join(base, 'data/running-commands.json'))).toBe(true))

@@ -25,7 +25,7 @@ import {
   hasLongIds,
   isBelow,
   type Kind,
-  leadsToWritable,
+  leadsToReadable,
   mayFetchFrom,
   type WritablePlaces,
 } from './find-deciding'
@@ -245,7 +245,7 @@ export class RepositoryGuards {
     }
     // Elsewhere a repository may get other settings, as long as they are harmless. Nothing comes back there: another instance
     // of the program may have taken it away.
-    if (!now || isInactive(now) || (kind === 'entry' && leadsToWritable(path, places))) return
+    if (!now || isInactive(now) || (kind === 'entry' && leadsToReadable(path, places))) return
     const before = 'bytes' in state ? state.bytes : ''
     if ('bytes' in now && (kind === 'settings' || kind === 'state'))
       this.mendText(path, kind, places, now, before, change)
@@ -273,7 +273,7 @@ export class RepositoryGuards {
   ): void {
     if (kind === 'secret') return
     const isNewWay = path.endsWith(`${sep}commondir`) && !this.gitFolders.has(dirname(path))
-    if ((kind === 'entry' || (kind === 'way' && isNewWay)) && leadsToWritable(path, places)) return // it is judged there
+    if ((kind === 'entry' || (kind === 'way' && isNewWay)) && leadsToReadable(path, places)) return // it is judged there
     if (kind === 'index' || kind === 'conflicts') {
       mendLists(path, kind, change)
       return
