@@ -8,7 +8,7 @@ import type { SessionMode } from '../actions/session-mode'
 import { applyAgentMode, createLockedWorkModeEntry, resolveSetAgentMode } from '../actions/work-mode-entry'
 import { guardSessionAction } from '../conversation/session-guard'
 import type { GenerationOptions } from '../replies/generation-dependencies'
-import { generateNewReplyWithoutSessionLock } from '../replies/run/generate-unlocked'
+import { generateNewReplyUnlocked } from '../replies/run/generate-unlocked'
 import { trackSuggestionAnswer } from '../replies/run/work-mode-events'
 import { withSessionGenerationLock } from './session-lock'
 
@@ -33,7 +33,7 @@ export async function answerSuggestion(sessionId: string, replyId: string, mode:
     }
     const options: GenerationOptions =
       mode === 'work' ? { agentModeEntrySource: 'suggestion_accept' } : { skipAgentModeSuggestion: true }
-    await generateNewReplyWithoutSessionLock(sessionId, emptied, store, { ...options, operationType: 'send_message' })
+    await generateNewReplyUnlocked(sessionId, emptied, store, { ...options, operationType: 'send_message' })
   })
 }
 

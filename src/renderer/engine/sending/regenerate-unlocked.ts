@@ -5,7 +5,7 @@ import { findMessageContext } from '../../core/session/lookup'
 import { rendererApplication } from '../../platform/application'
 import { createSaveAndResendFork } from '../conversation/branches'
 import { insertMessageAfter } from '../conversation/change-messages'
-import { _generateWithoutSessionLock, generateNewReplyWithoutSessionLock } from '../replies/run/generate-unlocked'
+import { _generateWithoutSessionLock, generateNewReplyUnlocked } from '../replies/run/generate-unlocked'
 
 /** Keeps the reply and what follows as a branch, and has a new one written beside it. */
 export async function regenerateInNewForkWithoutSessionLock(sessionId: string, reply: Message): Promise<void> {
@@ -15,19 +15,19 @@ export async function regenerateInNewForkWithoutSessionLock(sessionId: string, r
   const hasAnchor = context?.list.slice(0, context.index).some(message => !message.isSummary)
   // Nothing that a branch could start from: the reply itself is written anew.
   if (!hasAnchor) return _generateWithoutSessionLock(sessionId, reply, { operationType: 'regenerate' })
-  await generateReplyWithoutSessionLock(sessionId, newReply => createSaveAndResendFork(sessionId, reply.id, newReply))
+  await generateReplyUnlocked(sessionId, newReply => createSaveAndResendFork(sessionId, reply.id, newReply))
 }
 
 /** Adds a reply below a message and writes it. Needs no lock: it may run beside other replies of the chat. */
 export function generateReplyBelowWithoutSessionLock(sessionId: string, anchorId: string): Promise<void> {
-  return generateReplyWithoutSessionLock(sessionId, async reply => {
+  return generateReplyUnlocked(sessionId, async reply => {
     await insertMessageAfter(sessionId, reply, anchorId, { showAnchor: true })
     return true
   })
 }
 
 /** Writes a reply that `store` adds to the chat. While the chat is being stopped nothing happens. */
-export async function generateReplyWithoutSessionLock(
+export async function generateReplyUnlocked(
   sessionId: string,
   store: (reply: Message) => Promise<boolean>,
 ): Promise<void> {
@@ -42,5 +42,5 @@ export async function generateReplyWithoutSessionLock(
       generationRuntime.releaseGenerationPreparationLease(lease)
     }
   }
-  await generateNewReplyWithoutSessionLock(sessionId, reply, storeWithLease, { operationType: 'regenerate' })
+  await generateNewReplyUnlocked(sessionId, reply, storeWithLease, { operationType: 'regenerate' })
 }

@@ -8,7 +8,7 @@ import { tellUnsavedText } from '../../platform/ui-state/toasts'
 import { createNewFork, createSaveAndResendFork } from '../conversation/branches'
 import { modifyMessage } from '../conversation/change-messages'
 import { guardSessionAction } from '../conversation/session-guard'
-import { generateReplyWithoutSessionLock } from './regenerate-unlocked'
+import { generateReplyUnlocked } from './regenerate-unlocked'
 import { withSessionGenerationLock } from './session-lock'
 
 const log = getLogger('session-messages')
@@ -31,7 +31,7 @@ export function saveAndResendMessage(sessionId: string, edited: Message): Promis
       if (!stored || !supportsSessionGeneration(session.type)) return
       const options = { messageGenerating: stored.generating }
       const isAllowed = await guardSessionAction(sessionId, 'save-and-resend', options)
-      if (isAllowed) await generateReplyWithoutSessionLock(sessionId, store)
+      if (isAllowed) await generateReplyUnlocked(sessionId, store)
     } catch (error) {
       if (isStored) throw error
       log.warn('The edited message could not be sent again:', error)

@@ -14,7 +14,7 @@ import { getLogger } from '../../platform/logging/logger'
 import { attachLargeFileRagMetadata } from '../attachments/long-files'
 import { runCompactionWithUIState } from '../compaction/compaction'
 import { insertMessage, insertMessages, modifyMessage } from '../conversation/change-messages'
-import { bringBackToList, generateNewReplyWithoutSessionLock } from '../replies/run/generate-unlocked'
+import { bringBackToList, generateNewReplyUnlocked } from '../replies/run/generate-unlocked'
 import { getSessionSettings } from '../sessions/session-settings'
 
 export interface Submission {
@@ -55,7 +55,7 @@ export async function submitNewUserMessageUnlocked(
     }
   }
   if (!needGenerating) await store()
-  else await generateNewReplyWithoutSessionLock(sessionId, reply, store, { operationType: 'send_message' })
+  else await generateNewReplyUnlocked(sessionId, reply, store, { operationType: 'send_message' })
 }
 
 function createReplyPlaceholder({ files, links }: Message, generating: boolean): Message {

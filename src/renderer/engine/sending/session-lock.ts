@@ -7,7 +7,7 @@ const sessionGenerationTails = new Map<string, Promise<unknown>>()
  * Lets the work on the replies of one chat run one after the other, in the order of the calls.
  *
  * A task that waits here for a second task of its chat waits for ever. So what may run inside the lock has a name that
- * ends in `Unlocked` or `WithoutSessionLock` and stands in a file that imports nothing of what takes the lock.
+ * ends in `Unlocked` (three older ones: `WithoutSessionLock`) and stands in a file that imports nothing of what takes it.
  */
 export async function withSessionGenerationLock<Result>(
   sessionId: string,

@@ -35,7 +35,7 @@ export async function bringBackToList({ id, archivedAt }: Session): Promise<void
  * Writes a reply that is new to the chat. `store` adds it, in one update with all else that the same click changes:
  * between two updates people could turn to another branch. It gives false when there is nothing to be written.
  */
-export async function generateNewReplyWithoutSessionLock(
+export async function generateNewReplyUnlocked(
   sessionId: string,
   reply: Message,
   store: () => Promise<boolean>,
