@@ -51,6 +51,9 @@ export async function closeOldRooms(folders: Room['folders']): Promise<void> {
   await guards.recover(getJournal(folders))
 }
 
+/** Whoever looks at a file there before it is used may see another one than is used then. */
+export const isRoomChanging = (path: string): boolean => guards.isChanging(path)
+
 /** The command has not run, and people may let it out. */
 export class RoomNotReadyError extends Error {
   override readonly name = 'RoomNotReadyError'

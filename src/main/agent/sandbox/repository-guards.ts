@@ -16,7 +16,7 @@ import { basename, dirname, join, resolve, sep } from 'node:path'
 import { isDeepStrictEqual } from 'node:util'
 import { once } from 'es-toolkit'
 import { getLogger } from '../../logging/logger'
-import { at, attempt, describe, forgetTexts, fromBytePath, isText, lstat } from './byte-paths'
+import { at, attempt, describe, follow, forgetTexts, fromBytePath, isText, lstat, toBytePath } from './byte-paths'
 import {
   canWrite,
   type Findings,
@@ -71,6 +71,11 @@ export class RepositoryGuards {
   /** While commands run. */
   get isBusy(): boolean {
     return this.running.size > 0
+  }
+
+  /** Whether a command that runs now can write there. */
+  isChanging(path: string): boolean {
+    return [...this.running].some(places => canWrite(places, follow(toBytePath(path))))
   }
 
   /** Before a command starts. Gives what has to be closed to it. `since` as in `FolderListings`, here and below. */

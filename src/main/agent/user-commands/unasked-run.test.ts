@@ -1,3 +1,4 @@
+import { execFileSync } from 'node:child_process'
 import { once } from 'node:events'
 import { chownSync, existsSync, mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { createServer } from 'node:http'
@@ -8,9 +9,12 @@ import { afterAll, expect, test, vi } from 'vitest'
 import { findProgram } from '../../../../scripts/chromium.mjs'
 import { UNASKED_ENVIRONMENT } from '../../../shared/commands/unasked-run'
 import { runProgram } from '../../commands/run-program'
+import { ConfinedShell, checkAvailability } from '../sandbox/confine'
+import { createWritePathGrant } from '../sandbox/write-grants'
 import { mayRunUnasked } from './unasked-run'
 
-const folder = mkdtempSync(join(tmpdir(), 'parlane-unasked-'))
+/** Commands of other tests may write in the temporary folder. */
+const folder = mkdtempSync(join(process.platform === 'linux' ? '/var/tmp' : tmpdir(), 'parlane-unasked-'))
 afterAll(() => rmSync(folder, { recursive: true }))
 
 test.runIf(process.platform === 'linux')('what a version manager has put in the place of a program asks', async () => {
@@ -55,4 +59,33 @@ test.runIf(findProgram('corepack'))('yarn runs no script that package.json names
   await ask({})
   expect(existsSync(sprung)).toBe(true) // the trap works
   server.close()
+})
+
+const room = { userData: join(folder, 'data'), temporary: join(folder, 'chats') }
+
+test('while a command runs in its room, what uses files there asks', async ({ skip }) => {
+  if (!(await checkAvailability(room)).available) skip('Nothing confines commands here')
+  const [mine, project, other] = [join(room.temporary, 'mine'), join(folder, 'project'), join(folder, 'other')]
+  for (const path of [mine, project, other]) mkdirSync(path, { recursive: true })
+  const runs = (command: string, place: string) => mayRunUnasked(command, place, { userData: room.userData })
+  const commands = [
+    ['git status', project],
+    [`cat ${project}/notes`, other],
+    ['ls', other],
+  ] as const
+  const ask = () => Promise.all(commands.map(([command, place]) => runs(command, place)))
+  execFileSync('git', ['init', '-q', project])
+  expect(await ask()).toEqual([true, true, true])
+  const shell = new ConfinedShell({
+    workingDirectoryGrant: createWritePathGrant(mine),
+    userWriteGrants: [createWritePathGrant(project)],
+    folders: room,
+  })
+  const input = `cd '${project}'; touch started; until [ -e done ]; do sleep 0.01; done`
+  const running = shell.run({ input, folder: '/', timeout: 20_000, keep: 100 })
+  await vi.waitFor(() => expect(existsSync(join(project, 'started'))).toBe(true), 10_000)
+  const answers = await ask()
+  writeFileSync(join(project, 'done'), '')
+  await running
+  expect(answers).toEqual([false, false, true])
 })

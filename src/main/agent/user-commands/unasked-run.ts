@@ -2,11 +2,14 @@
 // folder may start programs, and a model may have written them in its sandbox.
 import { existsSync } from 'node:fs'
 import { stat } from 'node:fs/promises'
-import { dirname, isAbsolute, join } from 'node:path'
+import { homedir } from 'node:os'
+import { dirname, isAbsolute, join, resolve } from 'node:path'
 import { splitReadingLine } from '../../../shared/commands/command-approval'
+import { tokenizeShellWords } from '../../../shared/commands/shell-words'
 import { filesThatDecide, repositoryStartsPrograms, UNASKED_ENVIRONMENT } from '../../../shared/commands/unasked-run'
 import { getLoginShellPath } from '../../commands/interpreters/login-path'
 import { runProgram } from '../../commands/run-program'
+import { isRoomChanging } from '../sandbox/confine'
 import { type ReadingRun, readsSecrets } from './reads-secrets'
 
 const LONGEST_ANSWER = 1024 * 1024
@@ -17,13 +20,21 @@ export async function mayRunUnasked(
   chat: Pick<ReadingRun, 'userData' | 'sessionId'>,
 ): Promise<boolean> {
   const commands = splitReadingLine(command, process.platform === 'win32' ? 'powershell' : 'bash')
-  if (!commands) return false
+  if (!commands || usesChangingPlace(commands, folder)) return false
   const folders = withParents(folder)
   if (filesThatDecide(commands).some(name => folders.some(parent => existsSync(join(parent, name))))) return false
   const programs = [...new Set(commands.map(text => text.split(' ')[0] ?? ''))]
   if (!(await Promise.all(programs.map(isOfSystem))).every(Boolean)) return false
   if (await readsSecrets({ commands, folder, ...chat })) return false
-  return !commands.some(text => text.startsWith('git ')) || isHarmlessRepository(folder)
+  if (commands.some(text => text.startsWith('git ')) && !(await isHarmlessRepository(folder))) return false
+  return !usesChangingPlace(commands, folder) // one may have begun meanwhile
+}
+
+/** A command in its room can put other settings, or a link to a key, where these were looked at. */
+function usesChangingPlace(commands: readonly string[], folder: string): boolean {
+  const words = commands.flatMap(text => tokenizeShellWords(text) ?? []).flatMap(word => word.split('='))
+  const places = words.map(word => resolve(folder, word.replace(/^(~|\$HOME|\$\{HOME\})(?=\/|$)/, homedir())))
+  return [folder, ...places].some(isRoomChanging)
 }
 
 /**
