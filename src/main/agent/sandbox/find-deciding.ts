@@ -83,7 +83,7 @@ export async function findDeciding(listings: readonly Listing[], places: Writabl
     folders: readonly string[],
     read = new Set([settings]),
   ) => {
-    for (const { path: name, mayBeFolder, isSettings, isTemplate } of names) {
+    for (const { path: name, mayBeFolder, isSettings, isWork } of names) {
       const path = name.replace(/^~[^/]*(?=\/)/, toBytePath(homedir()))
       if (isSettings) {
         const further = resolve(dirname(settings), path)
@@ -92,9 +92,10 @@ export async function findDeciding(listings: readonly Listing[], places: Writabl
       }
       for (const folder of path.startsWith('/') ? ['/'] : folders) {
         const program = resolve(folder, path)
-        if (isTemplate) {
-          // People's text may change. A link could lead to a key, which git would put where commands read it.
-          if (lstat(program)?.isSymbolicLink()) add(program, 'way')
+        if (isWork) {
+          for (let way = program; canWrite(places, way); way = dirname(way)) {
+            if (lstat(way)?.isSymbolicLink()) add(way, 'way')
+          }
           continue
         }
         const stats = stat(program)

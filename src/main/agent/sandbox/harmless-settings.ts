@@ -14,6 +14,7 @@ const HARMLESS: readonly RegExp[] = [
   /^lfs\.(repositoryformatversion|.*\.access)$/,
   /^(index\.version|gc\.auto|http\.postbuffer|rerere\.enabled|commit\.gpgsign|diff\.noprefix|blame\.ignorerevsfile)$/,
 ]
+const WORK = /^(core\.worktree|commit\.template)$/
 /** They name folders of people's projects, or a text that git reads. */
 const NAMES_NO_PROGRAM = /^(maintenance\.repo|gui\.recentrepo|core\.worktree|mailmap\.file)$/
 /** `name::address` and `name://address` have git start a program of that name, but for those that it knows itself. */
@@ -100,8 +101,8 @@ export interface NamedPath {
   mayBeFolder: boolean
   /** Holds further settings. */
   isSettings: boolean
-  /** Is put into each commit's text. */
-  isTemplate?: boolean
+  /** A text, a folder or a repository of people's work. It may change, but no link may lead git elsewhere. */
+  isWork?: boolean
 }
 
 /** Whatever the settings may name on the disk, be it a program, its script, a folder of hooks or further settings. */
@@ -109,8 +110,10 @@ export function listNamedPaths(text: string): NamedPath[] {
   const named = readLines(text).flatMap(line => {
     const [name = '', ...rest] = line.text.split('=')
     const value = unquote(rest.join('='))
-    if (line.key === 'commit.template')
-      return [{ path: value, mayBeFolder: false, isSettings: false, isTemplate: true }]
+    const work = WORK.test(line.key ?? '') ? value : ADDRESS.test(line.key ?? '') ? findLocal(value) : undefined
+    if (work?.includes('/') || (work && line.key === 'commit.template')) {
+      return [{ path: work, mayBeFolder: false, isSettings: false, isWork: true }]
+    }
     if (isHarmless(line) || NAMES_NO_PROGRAM.test(line.key ?? '')) return []
     const isSettings = /^\s*path\s*$/i.test(name)
     const isFolder = /(hookspath|templatedir)\s*$/i.test(name)

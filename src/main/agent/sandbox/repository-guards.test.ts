@@ -384,6 +384,15 @@ describe.runIf(available)('people’s own git starts nothing of a command that',
     expect(outside('git -C app status -s')).toBe('')
   })
 
+  test('a later command puts no link where the settings of an earlier one lead git', async () => {
+    onTestFinished(() => void outside(`rm -rf ${mine}/*`))
+    const first = await run(`cd ${mine}; git init -q new; cd new; mkdir work; echo 'gitdir: ../.git' > work/.git
+      git config core.worktree ../work; cd ..; git clone -q new way; git -C new remote add origin ${mine}/way`)
+    expect(first.mended).toEqual([])
+    const { mended } = await run(`cd ${mine}; rm -rf new/work way; ln -s ${home} new/work; ln -s ${home}/.private way`)
+    expect(mended.sort()).toEqual([join(mine, 'new/work'), join(mine, 'way')])
+  })
+
   test('in a worktree beside the files of git links stay', async () => {
     const { mended } = await run(`git clone -q --bare other bare && cd bare && git worktree add -q tree && cd tree
       mkdir -p node_modules/.bin node_modules/own && touch node_modules/own/a && ln -s ../own/a node_modules/.bin/a`)
