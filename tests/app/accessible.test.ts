@@ -1,13 +1,14 @@
 // Looks over every screen for what shuts people out or gets into their way: unreadable colours, controls without a
-// name, pages that are too wide, addresses that pop up under the pointer.
+// name, pages that are too wide, texts that their box cuts, addresses that pop up under the pointer.
 import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import axe from 'axe-core'
 import type { Page } from 'playwright'
 import { afterAll, beforeAll, describe, expect, test } from 'vitest'
-import ar from '../../src/renderer/locales/ar.json'
-import ru from '../../src/renderer/locales/ru.json'
+import { catalogues } from '../../src/renderer/locales/catalogues'
+import en from '../../src/renderer/locales/en.json'
+import ownTexts from '../../src/renderer/locales/own-texts.json'
 import { TestId } from '../../src/renderer/ui/test-ids'
 import { type ModelService, startModelService } from '../services/model-service'
 import { WAYS } from './attach-files'
@@ -51,7 +52,7 @@ const appearances = [
   { theme: 'dark', language: 'en', width: 1000 },
   { theme: 'light', language: 'ar', width: 320 },
   { theme: 'light', language: 'ru', width: 640 }, // Long words, and the sidebar takes its part of the room.
-  { theme: 'dark', language: 'en', width: 320 },
+  { theme: 'dark', language: 'de', width: 320 },
 ]
 
 const files = { 'notes.md': '# Notes', 'empty.txt': '' }
@@ -60,6 +61,8 @@ const userData = mkdtempSync(join(tmpdir(), 'parlane-accessible-'))
 let service: ModelService
 let program: Program
 let sessionId: string
+/** What the program says in the language of the round, by its English words. */
+let texts: Readonly<Record<string, string>> = {}
 
 beforeAll(async () => {
   writeFileSync(
@@ -103,6 +106,7 @@ afterAll(async () => {
 
 describe.each(appearances)('$theme, $language, $width wide', ({ theme, language, width }) => {
   beforeAll(async () => {
+    texts = { ...en, ...ownTexts, ...JSON.parse(catalogues[language] ?? '{}') }
     const { page } = program
     await page.setViewportSize({ width, height: 700 })
     const settings = { __version: 6, languageInited: true, language, theme: theme === 'dark' ? 0 : 1 }
@@ -146,21 +150,15 @@ async function showFileText(page: Page) {
   await page.getByRole('dialog').getByText('# Notes').waitFor()
 }
 
-/** Named so once it has been read. */
-const findEmptyFile = (page: Page) => {
-  const problems = ['No text found', ar['No text found'], ru['No text found']]
-  return page.getByRole('button', { name: new RegExp(`^empty\\.txt: (?:${problems.join('|')})$`) })
-}
-
 async function attachFiles(page: Page) {
   const paths = Object.keys(files).map(name => join(folder, name))
   await WAYS.pick(page, paths)
-  await findEmptyFile(page).waitFor()
+  await page.getByRole('button', { name: `empty.txt: ${texts['No text found']}` }).waitFor()
 }
 
 async function explainFile(page: Page) {
   await attachFiles(page)
-  await findEmptyFile(page).click()
+  await page.getByRole('button', { name: `empty.txt: ${texts['No text found']}` }).click()
   await page.getByRole('dialog').waitFor()
 }
 
@@ -195,14 +193,44 @@ async function showSidebar(page: Page) {
 
 /** One line for each: what is wrong, and the element where it is. */
 function findFaults(page: Page): Promise<string[]> {
-  return page.evaluate(async () => {
+  return page.evaluate(async texts => {
     const { violations } = await (globalThis as unknown as { axe: typeof axe }).axe.run()
     const faults = violations.flatMap(({ id, nodes }) => nodes.map(({ html }) => `${id}: ${html}`))
     const isTooWide = (element: Element) =>
       element.scrollWidth > element.clientWidth && /auto|scroll/.test(getComputedStyle(element).overflowX)
+    /** Names and whatever else people write may be of any length; the program's own words have to fit. */
+    const ownWords = new Set(texts)
+    const isOwn = (text: string) => text.split(' · ').some(part => ownWords.has(part.trim()))
+    const range = document.createRange()
+    const pen = document.createElement('canvas').getContext('2d')!
+    const isCut = (element: Element) => {
+      if (element instanceof HTMLInputElement) {
+        const { font, paddingLeft, paddingRight } = getComputedStyle(element)
+        pen.font = font
+        const words = element.value || element.placeholder
+        const room = element.clientWidth - Number.parseFloat(paddingLeft) - Number.parseFloat(paddingRight)
+        return isOwn(words) && pen.measureText(words).width > room + 1
+      }
+      return [...element.childNodes].some(node => {
+        if (!(node instanceof Text && isOwn(node.data))) return false
+        range.selectNodeContents(node)
+        const text = range.getBoundingClientRect()
+        for (let box: Element | null = element; box; box = box.parentElement) {
+          const { overflowX, position } = getComputedStyle(box)
+          const { left, right, top, bottom, width } = box.getBoundingClientRect()
+          if (/auto|scroll/.test(overflowX) || width <= 1) return false // People can scroll there, or only hear it.
+          const isOutside = text.right <= left || text.left >= right || text.bottom <= top || text.top >= bottom
+          if (/hidden|clip/.test(overflowX) && !isOutside && (text.left < left - 1 || text.right > right + 1))
+            return true
+          if (position === 'fixed') return false
+        }
+        return false
+      })
+    }
     const seen = [...document.querySelectorAll(':not(pre, textarea)')]
     const others: [fault: string, has: (element: Element) => boolean][] = [
       ['scrolls sideways', isTooWide],
+      ['is cut by its box', isCut],
       ['shows its address', element => element.matches('a[href]') && !element.closest('[data-testid=message-content]')],
       ['is slow to draw', element => getComputedStyle(element).backdropFilter !== 'none'],
     ]
@@ -213,5 +241,5 @@ function findFaults(page: Page): Promise<string[]> {
         .filter(fault => !/^region: <div[^>]* (data-position=|role="tooltip")/.test(fault))
         .map(fault => fault.slice(0, 250))
     )
-  })
+  }, Object.values(texts))
 }

@@ -47,7 +47,7 @@ export function HomePage() {
           <HomeIllustration className="shrink-0" />
           <h1 className="text-xl max-sm:text-base">{t('What can I help you with today?')}</h1>
         </div>
-        <div className="conversation-width" data-full-width={isWide || undefined}>
+        <div className="conversation-width @container" data-full-width={isWide || undefined}>
           {chat.copilotId ? (
             <ChosenCopilot chat={chat} onOpen={openSettings} onRemove={removeCopilot} />
           ) : (

@@ -19,7 +19,7 @@ export function ParlaneWelcomeCard({ model, className = '' }: ParlaneWelcomeCard
   if (hasKey || (model && model.provider !== ORVENNA_PROVIDER_ID)) return null
   return (
     <section
-      className={`flex items-center gap-4 rounded-[1.25rem] border border-line-button bg-background-raised p-4 shadow-md max-sm:flex-col max-sm:items-stretch ${className}`}
+      className={`flex flex-col gap-4 rounded-[1.25rem] border border-line-button bg-background-raised p-4 shadow-md @lg:flex-row @lg:items-center ${className}`}
     >
       <div className="min-w-0 flex-1">
         <h2 className="font-semibold">

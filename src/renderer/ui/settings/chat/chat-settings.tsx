@@ -115,7 +115,12 @@ export const ChatSettings = createFreshDialog(({ session, disableAutoSave = fals
           <section className="flex flex-col gap-3">
             <div className="flex items-center justify-between gap-2">
               <h3 className="font-semibold">{t('Specific model settings')}</h3>
-              <Button size="compact-sm" variant="subtle" onClick={() => setSettings(settingsReset)}>
+              <Button
+                className="shrink-0"
+                size="compact-sm"
+                variant="subtle"
+                onClick={() => setSettings(settingsReset)}
+              >
                 {t('Reset')}
               </Button>
             </div>

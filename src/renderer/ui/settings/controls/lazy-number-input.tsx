@@ -1,7 +1,8 @@
-import { ActionIcon, TextInput, type TextInputProps } from '@mantine/core'
+import { ActionIcon, type TextInputProps } from '@mantine/core'
 import { IconChevronDown, IconChevronUp } from '@tabler/icons-react'
 import { useTranslate } from '../../../locales/translate'
 import { ClearButton } from './clear-button'
+import { NumberField } from './number-field'
 import { readDecimal, readWhole, useTypedText } from './use-typed-text'
 
 interface LazyNumberInputProps {
@@ -29,16 +30,16 @@ interface LazyNumberInputProps {
 /** A number that may be absent. What people type counts when they leave the field, and is brought within the limits. */
 export function LazyNumberInput(props: LazyNumberInputProps) {
   const { label, value, onChange, min = Number.NEGATIVE_INFINITY, max = Number.POSITIVE_INFINITY, step = 1 } = props
+  const t = useTranslate()
   const {
     allowDecimal = true,
     isGrouped = false,
-    placeholder,
+    placeholder = t('Not set'),
     size,
     width = 64,
     disabled = false,
     hideControls = false,
   } = props
-  const t = useTranslate()
   const choose = (chosen: number) => onChange(Math.min(Math.max(chosen, min), max))
   const shown = isGrouped ? value?.toLocaleString('en-US') : value
   const { field, isTyping } = useTypedText(String(shown ?? ''), typed => {
@@ -49,13 +50,14 @@ export function LazyNumberInput(props: LazyNumberInputProps) {
   const button = { size: 'sm', disabled } as const
   return (
     <div className="flex items-center gap-0.5">
-      <TextInput
+      <NumberField
         {...field}
+        words={placeholder}
+        width={width}
         size={size}
-        w={width}
         inputMode={allowDecimal ? 'decimal' : 'numeric'}
         aria-label={label}
-        placeholder={placeholder ?? t('Not set')}
+        placeholder={placeholder}
         disabled={disabled}
         data-testid={props.inputTestId}
         rightSection={value !== undefined && !isTyping && !disabled && <ClearButton onClick={() => onChange()} />}

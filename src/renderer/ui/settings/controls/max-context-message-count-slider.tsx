@@ -1,7 +1,8 @@
-import { Slider, TextInput } from '@mantine/core'
+import { Slider } from '@mantine/core'
 import { useTranslate } from '../../../locales/translate'
 import { useDraggedValue } from './lazy-slider'
 import { findPosition, MESSAGE_COUNT_OPTIONS, NO_LIMIT } from './message-count-options'
+import { NumberField } from './number-field'
 import { SettingLabel } from './setting-label'
 import { readWhole, useTypedText } from './use-typed-text'
 
@@ -44,9 +45,10 @@ export function MaxContextMessageCountSlider({ value, onChange, inputTestId }: M
           marks={marks}
           restrictToMarks
         />
-        <TextInput
+        <NumberField
           {...field}
-          w={72}
+          words={t('No Limit')}
+          width={72}
           styles={{ input: { textAlign: 'center', paddingInline: 4 } }}
           aria-label={label}
           data-testid={inputTestId}

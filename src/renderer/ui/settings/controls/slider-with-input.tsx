@@ -1,7 +1,8 @@
-import { Slider, TextInput } from '@mantine/core'
+import { Slider } from '@mantine/core'
 import { useTranslate } from '../../../locales/translate'
 import { ClearButton } from './clear-button'
 import { useDraggedValue } from './lazy-slider'
+import { NumberField } from './number-field'
 import { readDecimal, useTypedText } from './use-typed-text'
 
 interface SliderWithInputProps {
@@ -32,9 +33,10 @@ export function SliderWithInput(props: SliderWithInputProps) {
   return (
     <div className="flex items-center gap-3">
       <Slider {...slider} className="flex-1" thumbLabel={label} label={null} min={min} max={max} step={step} />
-      <TextInput
+      <NumberField
         {...field}
-        w={72}
+        words={t('Not set')}
+        width={72}
         inputMode="decimal"
         aria-label={label}
         placeholder={t('Not set')}

@@ -26,7 +26,7 @@ function SectionNavigation({ active }: { active: string | undefined }) {
   return (
     <nav
       aria-label={t('Settings')}
-      className="flex w-44 shrink-0 flex-col gap-0.5 overflow-y-auto p-3 @xl:w-56 @3xl:w-64"
+      className="flex w-47 shrink-0 flex-col gap-0.5 overflow-y-auto p-3 @xl:w-56 @3xl:w-64"
     >
       {ITEMS.map(({ key, label, noTranslate, icon: Icon, testId }) => (
         <SectionLink
@@ -34,7 +34,7 @@ function SectionNavigation({ active }: { active: string | undefined }) {
           section={key}
           active={active}
           data-testid={testId}
-          className="flex min-h-9 items-center gap-2.5 rounded-md px-3 py-1.5 text-start text-tint-secondary hover:bg-background-hover aria-[current]:bg-background-selected aria-[current]:font-medium aria-[current]:text-tint-primary"
+          className="flex min-h-9 items-center gap-2 rounded-md px-2 py-1.5 @xl:gap-2.5 @xl:px-3 text-start text-tint-secondary hover:bg-background-hover aria-[current]:bg-background-selected aria-[current]:font-medium aria-[current]:text-tint-primary"
         >
           <Icon size={18} className="shrink-0" aria-hidden />
           <span className="min-w-0 wrap-anywhere">{noTranslate ? label : t(label)}</span>

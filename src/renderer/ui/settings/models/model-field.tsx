@@ -77,9 +77,9 @@ function ModelSelectContent({ label, choice, autoText, ...button }: ModelSelectC
       {...button}
       type="button"
       aria-label={`${label}: ${text}`}
-      className="flex min-h-8 w-80 max-w-full items-center justify-between gap-2 rounded-full border border-line-control px-3 text-start enabled:hover:bg-background-hover disabled:opacity-60"
+      className="flex min-h-8 w-80 max-w-full items-center justify-between gap-2 rounded-2xl border border-line-control px-3 py-1 text-start enabled:hover:bg-background-hover disabled:opacity-60"
     >
-      <span dir="auto" className="truncate">
+      <span dir="auto" className="min-w-0 wrap-anywhere">
         {text}
       </span>
       <IconSelector size={16} className="shrink-0 text-tint-tertiary" aria-hidden />

@@ -20,18 +20,18 @@ export function ModelPickerTrigger({ model, ...button }: ModelPickerTriggerProps
       data-testid={TestId.model.selectorTrigger}
       // The focus stays where it was, and comes back there when the list closes.
       onMouseDown={event => event.preventDefault()}
-      className={`flex min-w-0 items-center gap-1.5 rounded-full px-2.5 py-1.5 max-[360px]:px-1 text-tint-secondary hover:bg-background-hover ${model ? '' : 'animate-pulse [animation-timing-function:steps(8)]'}`}
+      className={`flex min-w-0 items-center gap-1.5 rounded-full px-2.5 py-1.5 @max-sm:px-1 text-tint-secondary hover:bg-background-hover ${model ? '' : 'animate-pulse [animation-timing-function:steps(8)]'}`}
     >
       {model && (
-        // In the smallest windows the name needs the room.
-        <span className="shrink-0 max-[360px]:hidden">
+        // In a narrow box the name needs the room.
+        <span className="shrink-0 @max-sm:hidden">
           <ProviderAvatar provider={model.provider} size={18} />
         </span>
       )}
       <span dir="auto" className="truncate">
         {label ?? t('Select Model')}
       </span>
-      <IconChevronDown size={14} className="shrink-0 max-[360px]:hidden" />
+      <IconChevronDown size={14} className="shrink-0 @max-sm:hidden" />
     </button>
   )
 }

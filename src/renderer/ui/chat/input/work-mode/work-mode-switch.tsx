@@ -134,8 +134,9 @@ function Trigger({ label, isActive, isSearching, hasProblem, isCompact = false, 
       {...common}
       size="compact-md"
       variant="subtle"
-      className="relative overflow-visible text-sm font-normal"
-      leftSection={<IconBriefcase size={18} stroke={1.75} aria-hidden />}
+      className="relative overflow-visible text-sm font-normal @max-md:px-1.5"
+      classNames={{ section: '@max-md:m-0' }}
+      leftSection={<AgentModeBadgeIcon isActive={isActive} size={18} badgeClassName="@md:hidden" />}
       rightSection={isSearching && <IconWorld size={14} aria-hidden />}
     >
       {/* In a narrow box the model's name needs the room. */}
@@ -145,12 +146,18 @@ function Trigger({ label, isActive, isSearching, hasProblem, isCompact = false, 
   )
 }
 
-function AgentModeBadgeIcon({ isActive, size }: { isActive: boolean; size: number }) {
+interface AgentModeBadgeIconProps {
+  isActive: boolean
+  size: number
+  badgeClassName?: string
+}
+
+function AgentModeBadgeIcon({ isActive, size, badgeClassName = '' }: AgentModeBadgeIconProps) {
   const Badge = isActive ? IconCircleCheckFilled : IconCircleMinus
   return (
     <span className="relative inline-flex">
       <IconBriefcase size={size} stroke={1.75} aria-hidden />
-      <span className="absolute -end-1 -bottom-1 rounded-full bg-background-raised">
+      <span className={`absolute -end-1 -bottom-1 rounded-full bg-background-raised ${badgeClassName}`}>
         <Badge size={Math.max(10, Math.round(size * 0.55))} aria-hidden />
       </span>
     </span>

@@ -23,7 +23,7 @@ export function MessageAttachmentGrid({ files = [], links = [], align = 'start' 
   const shownFiles = files.slice(0, room)
   const shownLinks = links.slice(0, room - shownFiles.length)
   return (
-    <div className="mt-2 w-125 max-w-full">
+    <div className="@container mt-2 w-125 max-w-full">
       <ul className="flex flex-wrap gap-2 data-end:justify-end" data-end={align === 'end' || undefined}>
         {shownFiles.map((file, index) => (
           // biome-ignore lint/suspicious/noArrayIndexKey: the same file may be there twice
@@ -56,5 +56,5 @@ function FileOfMessage({ file }: { file: MessageFile }) {
   return <MessageAttachment label={file.name} filename={file.name} {...file} {...useIndexing(file)} />
 }
 
-/** Half as wide as the grid, on a narrow screen as wide. */
-const ITEM = 'w-[calc(50%-0.25rem)] max-[30rem]:w-full'
+/** Half as wide as the grid, and as wide where that is narrow. */
+const ITEM = 'w-full @md:w-[calc(50%-0.25rem)]'

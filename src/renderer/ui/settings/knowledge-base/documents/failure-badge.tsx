@@ -18,7 +18,7 @@ export function FailureBadge({ file }: { file: KnowledgeBaseFile }) {
         type="button"
         aria-haspopup={needsSignIn(file) ? 'dialog' : undefined}
         onClick={needsSignIn(file) ? explain : undefined}
-        className={`shrink-0 cursor-default rounded-full px-2 py-0.5 text-xs ${isThirdParty ? 'bg-wash-warning text-tint-warning' : 'bg-background-tertiary text-tint-secondary'}`}
+        className={`cursor-default rounded-xl px-2 py-0.5 text-xs ${isThirdParty ? 'bg-wash-warning text-tint-warning' : 'bg-background-tertiary text-tint-secondary'}`}
       >
         {t(getLabel(file))}
       </button>
