@@ -90,6 +90,24 @@ export function putBack(path: string, state: KeptState): void {
   })
 }
 
+/** What git reads there, however many names the files have. */
+export const getContent = (state: KeptState | undefined): string | undefined =>
+  JSON.stringify(state, (key, value) => (key === 'names' && typeof value === 'number' ? undefined : value))
+
+export const isShared = (state: KeptState): boolean => getContent(state) !== JSON.stringify(state)
+
+/** Who writes into a file by its other names changes this one no more. */
+export function separate(path: string, state: KeptState): void {
+  if ('entries' in state) for (const [name, entry] of Object.entries(state.entries)) separate(join(path, name), entry)
+  if (!('names' in state)) return
+  inFolder(dirname(path), folder => {
+    const place = join(folder, basename(path))
+    rmSync(at(`${place}.new`), { recursive: true, force: true })
+    write(`${place}.new`, state)
+    renameSync(at(`${place}.new`), at(place))
+  })
+}
+
 function write(path: string, state: KeptState): void {
   if ('link' in state) symlinkSync(at(state.link), at(path))
   if ('bytes' in state) {

@@ -375,6 +375,13 @@ describe.runIf(available)('people’s own git starts nothing of a command that',
     expect((await first).mended).toEqual([join(project, 'plain/.git/config')])
   })
 
+  test('a copy that shares its files goes on beside the first one', async () => {
+    onTestFinished(() => void outside(`rm -rf ${mine}/*`))
+    await run(`cd ${mine}; git clone -q '${project}/other' first; git -C first worktree add -q ../tree`)
+    expect((await run(`cd ${mine}; cp -al first second`)).mended).toEqual([])
+    expect(outside(`cd ${mine}; git -C second log --format=%s; git -C tree log --format=%s`)).toBe('one\none\n')
+  })
+
   test('links among git’s files are taken away, and what they lead to stays', async () => {
     const { mended } = await run(`git clone -q other clone; cd clone/.git; ln -s ../../app/a.txt COMMIT_EDITMSG
       mkdir -p hooks; ln -s ../../../app/docs/a hooks/pre-commit; ln -sf ../../app/2.txt config`)

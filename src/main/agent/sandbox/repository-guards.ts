@@ -32,7 +32,7 @@ import {
 import { FolderListings } from './folder-listings'
 import { staysInside } from './git-index'
 import { keepHarmlessSettings, keepHarmlessState } from './harmless-settings'
-import { type KeptState, putBack, readState, setAside, takeAway } from './kept-state'
+import { getContent, isShared, type KeptState, putBack, readState, separate, setAside, takeAway } from './kept-state'
 import { identify } from './temporary-folders'
 import { PROTECTED_NAMES } from './write-paths'
 
@@ -219,9 +219,9 @@ export class RepositoryGuards {
       const before = mended.size
       // A copy of people's own repository goes on as it was. Whatever its settings name there is judged by itself.
       const copies = once(
-        () => new Set([...this.known.values()].map(({ kind, state }) => JSON.stringify([kind, state]))),
+        () => new Set([...this.known.values()].map(({ kind, state }) => `${kind} ${getContent(state)}`)),
       )
-      const isCopy = (kind: Kind, state: KeptState) => copies().has(JSON.stringify([kind, state]))
+      const isCopy = (kind: Kind, state: KeptState) => copies().has(`${kind} ${getContent(state)}`)
       // Programs that only such settings have named are nothing but files, and so is what only such links have led to.
       const getTurn = (path: string, kind: Kind) => (found.linked.has(path) ? 2 : kind === 'programs' ? 1 : 0)
       for (let turn = 0; turn <= 2 && mended.size === before; turn++) {
@@ -241,6 +241,10 @@ export class RepositoryGuards {
     if (!state || isDeepStrictEqual(now, state)) return
     if (kind === 'index' || kind === 'conflicts') {
       mendLists(path, kind, change)
+      return
+    }
+    if (now && getContent(now) === getContent(state)) {
+      change(path, () => separate(path, now), false)
       return
     }
     if (kind !== 'state' && isBelow(path, places.granted)) {
@@ -288,7 +292,11 @@ export class RepositoryGuards {
       return
     }
     const state = readDeciding(path, kind)
-    if (!state || isInactive(state) || isCopy(kind, state)) return
+    if (!state || isInactive(state)) return
+    if (isCopy(kind, state)) {
+      if (isShared(state)) change(path, () => separate(path, state), false)
+      return
+    }
     const isText = 'bytes' in state && (kind === 'settings' || kind === 'state')
     if (isText) this.mendText(path, kind, places, state, '', change)
     else change(path, () => setAside(path))
@@ -309,7 +317,10 @@ export class RepositoryGuards {
             mayWorkIn: folder => findGitFolder(resolve(dirname(path), folder)) === dirname(path),
             mayFetchFrom: folder => mayFetchFrom(path, folder, places),
           })
-    if (bytes === now.bytes && !now.names) return
+    if (bytes === now.bytes) {
+      if (now.names) change(path, () => separate(path, now), false)
+      return
+    }
     change(path, () => (bytes.trim() ? putBack(path, { ...now, bytes }) : setAside(path)))
   }
 }
