@@ -20,6 +20,10 @@ const NAMES_NO_PROGRAM = /^(maintenance\.repo|gui\.recentrepo|core\.worktree|mai
 /** `name::address` and `name://address` have git start a program of that name, but for those that it knows itself. */
 const NAMES_A_HELPER = /^\s*"?(?!(https?|ssh|git|file):\/\/)[\w+.-]+:(:|\/\/)/i
 
+/** As `git lfs install` writes them: they start what people have installed. */
+const OF_LFS =
+  /^filter\.lfs\.(clean=git-lfs clean -- %f|smudge=git-lfs smudge( --skip)? -- %f|process=git-lfs filter-process( --skip)?|required=true)$/
+
 /** One setting a line, and nothing that goes on in the next one. */
 const SECTION = /^\s*\[([a-z][a-z\d-]*)(?: "((?:[^"\\\0]|\\["\\])*)")?\]$/i
 const SETTING = /^\s*([a-z][a-z\d-]*)\s*(?:=([^"\\;#\0]*|\s*"(?:[^"\\\0]|\\["\\nt])*"))?$/i
@@ -51,7 +55,9 @@ function readLines(text: string): Line[] {
 const isHarmless = ({ key, value }: Line) =>
   key === '' ||
   (key !== undefined &&
-    (PLAIN_SETTINGS.has(key) || HARMLESS.some(harmless => harmless.test(key))) &&
+    (PLAIN_SETTINGS.has(key) ||
+      HARMLESS.some(harmless => harmless.test(key)) ||
+      OF_LFS.test(`${key}=${value.trim()}`)) &&
     !NAMES_A_HELPER.test(value))
 
 /** The repositories that people's git asks by itself. */

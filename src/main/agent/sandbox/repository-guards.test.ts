@@ -375,6 +375,13 @@ describe.runIf(available)('people’s own git starts nothing of a command that',
     expect((await first).mended).toEqual([join(project, 'plain/.git/config')])
   })
 
+  test('a clone may keep its large files elsewhere', async () => {
+    const { mended } = await run(`git clone -q other clone; cd clone; git config filter.lfs.clean 'git-lfs clean -- %f'
+      git config filter.lfs.smudge 'git-lfs smudge -- %f'; git config filter.lfs.process 'git-lfs filter-process'
+      git config filter.lfs.required true; touch clean`)
+    expect(mended).toEqual([])
+  })
+
   test('a copy that shares its files goes on beside the first one', async () => {
     onTestFinished(() => void outside(`rm -rf ${mine}/*`))
     await run(`cd ${mine}; git clone -q '${project}/other' first; git -C first worktree add -q ../tree`)
