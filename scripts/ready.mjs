@@ -58,14 +58,19 @@ function installPrograms(command) {
     }
     for (const [program, debianPackage] of Object.entries(extra)) if (!findProgram(program)) needed.push(debianPackage)
   }
+  const debian = findProgram('apt-get')
+  // Tests and benchmarks do not wait for it: they read no Chinese.
+  const isLookedAt = ['start', 'dev', 'try'].includes(command)
+  if (debian && isLookedAt && !hasChineseFont()) needed.push('fonts-noto-cjk', 'fontconfig')
   if (!needed.length) return
 
-  const debian = findProgram('apt-get')
   if (debian && process.getuid?.() === 0) {
     console.log(`Installing ${needed.join(', ')} with apt-get …`)
     const options = { stdio: 'inherit', env: { ...process.env, DEBIAN_FRONTEND: 'noninteractive' } }
-    spawnSync('apt-get', ['update', '-qq'], options)
-    spawnSync('apt-get', ['install', '-y', '-qq', '--no-install-recommends', ...needed], options)
+    // What the program can do without holds up nobody who is offline.
+    const patience = findChromium() ? ['-o', 'Acquire::Retries=0', '-o', 'Acquire::http::Timeout=10'] : []
+    spawnSync('apt-get', ['update', '-qq', ...patience], options)
+    spawnSync('apt-get', ['install', '-y', '-qq', '--no-install-recommends', ...patience, ...needed], options)
     if (findChromium()) return
   }
   const advice = debian
@@ -73,6 +78,11 @@ function installPrograms(command) {
     : 'install Chromium, Google Chrome or Microsoft Edge, or name one in PARLANE_BROWSER'
   if (!findChromium()) fail(`Parlane draws its window with an installed browser. Please type: ${advice}`)
   console.log(`For everything to work, type: ${advice}`)
+}
+
+/** Without one the first page has boxes in place of some words, whatever its language. */
+function hasChineseFont() {
+  return Boolean(spawnSync('fc-list', [':lang=zh', 'family'], { encoding: 'utf8' }).stdout)
 }
 
 function fail(message) {
