@@ -3,7 +3,7 @@ import { homedir } from 'node:os'
 import { basename, dirname, join, resolve } from 'node:path'
 import { memoize } from 'es-toolkit'
 import { at, attempt, follow, lstat, readBytes, readLink, stat, toBytePath } from './byte-paths'
-import { createPause, type Listing, OPERATIONS } from './folder-listings'
+import { createPause, type Listing, OLD_REMOTES, OPERATIONS } from './folder-listings'
 import { listNamedPaths, type NamedPath } from './harmless-settings'
 import { isSetAside } from './kept-state'
 
@@ -34,6 +34,8 @@ export type Kind =
   | 'index'
   /** Names files whose text git copies into its folder when people commit: it may be any file. */
   | 'conflicts'
+  /** An address of another repository, in a file that no git of today writes. */
+  | 'remote'
   /** A folder whose path is so long that what lies deeper can't be looked at. */
   | 'depth'
 
@@ -156,6 +158,8 @@ export async function findDeciding(listings: readonly Listing[], places: Writabl
   for (const { folder, ofGit } of listings) {
     const isOperation = OPERATIONS.includes(basename(folder)) && findings.gitFolders.has(dirname(folder))
     if (isOperation) for (const name of ofGit) if (!isSetAside(name)) add(join(folder, name), 'state')
+    const isRemote = OLD_REMOTES.includes(basename(folder)) && gitWritesIn.has(dirname(folder))
+    if (isRemote) for (const name of ofGit) add(join(folder, name), 'remote')
     if (!findings.gitFolders.has(folder)) continue
     if (ofGit.includes('MERGE_RR')) add(join(folder, 'MERGE_RR'), 'conflicts')
     for (const name of ofGit) if (/^(shared)?index(\.[\da-f]+)?$/i.test(name)) add(join(folder, name), 'index')

@@ -20,6 +20,8 @@ export interface Listing {
 
 /** Of a rebase, a picked commit and a mail. */
 export const OPERATIONS = ['rebase-merge', 'rebase-apply', 'sequencer']
+/** Where git once kept the addresses of other repositories, and still looks for them. */
+export const OLD_REMOTES = ['remotes', 'branches']
 
 interface KnownListing extends Listing {
   state: string
@@ -92,7 +94,9 @@ export class FolderListings {
       links: entries.filter(entry => entry.isSymbolicLink()).map(({ name }) => name),
       isGitFolder,
       ofGit:
-        isGitFolder || has('index') || OPERATIONS.includes(basename(folder)) ? entries.map(({ name }) => name) : [],
+        isGitFolder || has('index') || [...OPERATIONS, ...OLD_REMOTES].includes(basename(folder))
+          ? entries.map(({ name }) => name)
+          : [],
       hasGitEntry: has('.git'),
       wanted: entries
         .filter(entry => this.names.includes(entry.name) && !entry.isSymbolicLink())

@@ -268,6 +268,11 @@ describe.runIf(available)('people’s own git starts nothing of a command that',
       `as what is fetched from ${address.replace(home, '')}`,
       `git clone -q other clone; git -C clone remote set-url origin '${address}'`,
     ]),
+    [
+      'as what is fetched from an address in an old place',
+      `git clone -q other clone; cd clone; git remote remove origin; mkdir -p .git/remotes
+        printf 'URL: ${home}/.private\\nPull: refs/heads/main:refs/heads/new' > .git/remotes/origin`,
+    ],
     ['as a text for the next commit', `ln -sf ${home}/.private/key other/template`],
     ['as the work of another repository', `echo "gitdir: ${home}/.private/.git" > plain/.git`],
   ])('people’s own git copies no file of theirs to where commands read it, %s', async (_, code) => {

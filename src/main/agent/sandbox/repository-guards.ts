@@ -239,7 +239,7 @@ export class RepositoryGuards {
   private mendKnown(path: string, { kind, state }: Known, places: WritablePlaces, change: Change): void {
     const now = readDeciding(path, kind)
     if (!state || isDeepStrictEqual(now, state)) return
-    if (kind === 'index' || kind === 'conflicts') {
+    if (kind === 'index' || kind === 'conflicts' || kind === 'remote') {
       mendLists(path, kind, change)
       return
     }
@@ -283,7 +283,7 @@ export class RepositoryGuards {
     if (kind === 'secret') return
     const isNewWay = path.endsWith(`${sep}commondir`) && !this.gitFolders.has(dirname(path))
     if ((kind === 'entry' || (kind === 'way' && isNewWay)) && leadsToReadable(path, places)) return // it is judged there
-    if (kind === 'index' || kind === 'conflicts') {
+    if (kind === 'index' || kind === 'conflicts' || kind === 'remote') {
       mendLists(path, kind, change)
       return
     }
@@ -327,10 +327,10 @@ export class RepositoryGuards {
 
 type Change = (path: string, work: () => void, isTold?: boolean) => void
 
-function mendLists(path: string, kind: 'index' | 'conflicts', change: Change): void {
+function mendLists(path: string, kind: 'index' | 'conflicts' | 'remote', change: Change): void {
   if (!lstat(path)) return
-  // All that is lost is that git remembers how people solve these conflicts.
-  if (kind === 'conflicts') change(path, () => takeAway(path), false)
+  // Nobody misses it: without the list of conflicts git only forgets how people solved them.
+  if (kind !== 'index') change(path, () => takeAway(path), kind === 'remote')
   else if (!staysInside(path, hasLongIds(dirname(path)))) change(path, () => setAside(path))
 }
 
@@ -348,7 +348,7 @@ const isInactive = (state: KeptState) => 'entries' in state && Object.keys(state
  * text can't be handed over, and an interrupted operation may go on.
  */
 const isClosable = (path: string, { kind, state }: Known) =>
-  !['state', 'index', 'conflicts', 'depth'].includes(kind) &&
+  !['state', 'index', 'conflicts', 'remote', 'depth'].includes(kind) &&
   !(state && 'link' in state) &&
   !hasOtherNames(path, state) &&
   isText(path)
