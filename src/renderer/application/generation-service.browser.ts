@@ -327,14 +327,14 @@ describe('when nothing can be stored', () => {
     const storage = breakStorage()
     await expect(stopAllMessageGenerations(sessionId)).rejects.toThrow('Failed to persist')
     await sending.catch(() => {})
-    expect((await readShown()).some(({ generating }) => generating)).toBe(false)
+    expect(describeAll(await readShown())).toEqual(['u:Hi'])
     storage.mockRestore()
 
     speak = async function* () {
       yield* [text('Hello'), finish]
     }
     await send('Again')
-    expect(describeAll((await readStored()).messages).slice(-2)).toEqual(['u:Again', 'a:Hello'])
+    expect(describeAll((await readStored()).messages)).toEqual(['u:Hi', 'u:Again', 'a:Hello'])
   })
 
   test('the end of a reply stays on the screen, and is stored with the next message', async () => {

@@ -3,7 +3,7 @@
  * an earlier run of the program. A reply that is paused waits for the user and is left alone.
  *
  * The model is left at once. What follows, finishing the reply in storage, happens one stop after the other. A stop that
- * can't store its replies has failed, but leaves nothing behind: people see the replies ended, and can go on.
+ * can't store its replies has failed, but leaves nothing behind: people see the replies ended, and repeat the stop.
  */
 import type { Message } from '../../../../shared/session/message'
 import type { Session } from '../../../../shared/session/session'

@@ -1,9 +1,11 @@
+import type { Session } from '../../../../shared/session/session'
 import { closeLeftReply, isBlankGenerationPlaceholder } from '../../../core/session/ended-replies'
 import { findMessage } from '../../../core/session/lookup'
+import { applyMessageRemoval } from '../../../core/session/remove-message'
 import { rendererApplication } from '../../../platform/application'
 import { getLogger } from '../../../platform/logging/logger'
 import { removeMessage } from '../../conversation/remove-message'
-import { persistStreamingMessage } from './streaming-persistence'
+import { persistStreamingMessage, storeShownSoon } from './streaming-persistence'
 
 const log = getLogger('generation-service')
 
@@ -12,12 +14,13 @@ const log = getLogger('generation-service')
  * that was stopped before its first word leaves no trace.
  */
 export async function closeAbandonedReply(sessionId: string, messageId: string): Promise<void> {
-  const { sessionQueryBridge, sessionWrites, generationRuntime } = rendererApplication
+  const { sessionQueryBridge, generationRuntime } = rendererApplication
+  let isBlank = false
   try {
     const session = await sessionQueryBridge.getSession(sessionId)
     const message = session && findMessage(session, messageId)
     if (!message || generationRuntime.get(sessionId, messageId)) return
-    const isBlank = isBlankGenerationPlaceholder(message)
+    isBlank = isBlankGenerationPlaceholder(message)
     if (!message.generating) {
       if (isBlank && message.finishReason === 'canceled') await removeMessage(sessionId, messageId)
       return
@@ -28,9 +31,11 @@ export async function closeAbandonedReply(sessionId: string, messageId: string):
     if (isBlank) await removeMessage(sessionId, messageId)
     else await persistStreamingMessage(sessionId, closed, { refreshCounting: true })
   } catch (error) {
-    sessionWrites.discardHeldSession(sessionId)
-    const shown = sessionQueryBridge.getCachedSession(sessionId)
-    if (shown) sessionWrites.writeSoon(shown)
+    if (isBlank) {
+      const remove = (shown: Session) => applyMessageRemoval(shown, sessionId, messageId)
+      sessionQueryBridge.updateSessionCache(sessionId, remove)
+    }
+    storeShownSoon(sessionId)
     log.error('A reply could not be closed:', error)
   }
 }

@@ -58,12 +58,21 @@ export async function persistStreamingMessage(
   try {
     await streamingWriteCoordinator.persistTerminal(key, write)
   } catch (error) {
-    // What can't be stored now is at least on the screen, all of it, until whoever closes the reply tries again.
+    // What can't be stored now is at least on the screen, all of it.
     const { generating: _, ...ended } = stored
     await sessionQueryBridge.updateMessageCache(sessionId, message.id, ended).catch(() => {})
+    storeShownSoon(sessionId)
     throw error
   }
   generationRuntime.settle(sessionId, message.id)
+}
+
+/** For a chat that could not be stored: what people see of it is, once there is room. */
+export function storeShownSoon(sessionId: string): void {
+  const { sessionQueryBridge, sessionWrites } = rendererApplication
+  sessionWrites.discardHeldSession(sessionId)
+  const shown = sessionQueryBridge.getCachedSession(sessionId)
+  if (shown) sessionWrites.writeSoon(shown)
 }
 
 /** For the moment before the page goes, in which nothing gets a second turn: all that running replies hold is kept. */
