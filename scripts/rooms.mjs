@@ -27,6 +27,7 @@ export const orders = {
   ],
   'src/renderer/engine': [
     [
+      'running',
       'sessions',
       'tokens',
       'attachments',
@@ -51,6 +52,7 @@ const described = [
   'src/main/documents',
   'src/renderer/platform',
   'src/renderer/engine',
+  'src/renderer/engine/replies',
   'src/renderer/agent',
   'src/renderer/ui/chat',
 ]
@@ -94,6 +96,26 @@ const listImports = text =>
   [...text.matchAll(/^(?:import|export|\})[^'"\n]*['"]([^'"\n]+)['"]|\bimport\(\s*['"]([^'"\n]+)['"]/gm)].map(
     ([, named, loaded]) => named ?? loaded,
   )
+
+/**
+ * Whoever takes a service out of `rendererApplication` knows the room that declares it there, as if by an import. Takes
+ * and gives pairs: of path and text, and of paths.
+ */
+export function listServiceUses(files) {
+  const owners = new Map(
+    files.flatMap(([path, text]) => {
+      const [, members = ''] = /^ *(?:export )?interface RendererApplication \{\n([^}]*)/m.exec(text) ?? []
+      return [...members.matchAll(/^ +(\w+)\??[:(]/gm)].map(([, name]) => [name, path])
+    }),
+  )
+  return files.flatMap(([path, text]) => {
+    const taken = [...text.matchAll(/\{([^{}]*)\} = rendererApplication$|\brendererApplication\.(\w+)/gm)]
+    const names = taken.flatMap(([, list, name]) =>
+      name ? [name] : list.split(',').map(part => part.split(':')[0].trim()),
+    )
+    return [...new Set(names)].flatMap(name => (owners.has(name) ? [[path, owners.get(name)]] : []))
+  })
+}
 
 /**
  * Neighbours that lead back to each other, with an import for each step. Takes pairs of paths. Circles of mere files are
@@ -187,13 +209,18 @@ function listFiles(folder) {
 /** Prints what is wrong; true when all is well. */
 export function checkRooms() {
   const files = listFiles('src').map(path => [path, readFileSync(path, 'utf8')])
-  const problems = files.flatMap(([path, text]) =>
-    findForbiddenImports(path, text).map(problem => `${path}: ${problem}`),
-  )
+  const services = listServiceUses(files)
+  const problems = [
+    ...files.flatMap(([path, text]) => findForbiddenImports(path, text).map(problem => `${path}: ${problem}`)),
+    ...services.flatMap(([from, to]) => {
+      const problem = judgePath(from, to)
+      return problem ? [`${from}: ${problem}, nor by way of rendererApplication`] : []
+    }),
+  ]
   const imports = files.flatMap(([path, text]) =>
     listImports(text).flatMap(name => (name.startsWith('.') ? [[path, join(dirname(path), name)]] : [])),
   )
-  const circles = findCircles(imports).map(steps => `A circle of rooms:\n  ${steps.join('\n  ')}`)
+  const circles = findCircles([...imports, ...services]).map(steps => `A circle of rooms:\n  ${steps.join('\n  ')}`)
   const nameless = findRoomsWithoutLine()
   for (const problem of [...problems, ...circles, ...nameless]) console.error(problem)
   if (problems.length) console.error('The order of the rooms stands in scripts/rooms.mjs.')

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { findCircles, findForbiddenImports, listDescribedRooms } from './rooms.mjs'
+import { findCircles, findForbiddenImports, listDescribedRooms, listServiceUses } from './rooms.mjs'
 
 test.each([
   ['src/renderer/engine/sending/a.ts', "import { b } from '../../core/agent/b'", true],
@@ -29,6 +29,17 @@ test('rooms that lead back to each other are found, also over a third one, and m
     ['src/main/store/b.ts', 'src/main/store/a'],
   ] as const
   expect(findCircles(files)).toEqual([])
+})
+
+test('whoever takes a service out of the application knows the room that declares it', () => {
+  const service = ['a/replies.ts', 'declare module {\n  interface RendererApplication {\n    replies: Replies\n  }\n}']
+  const users = ['const { queue, replies: all } = rendererApplication', 'await rendererApplication.replies.end()']
+  const strangers = ['const { replies } = rendererApplication.settings', 'const { replies } = session']
+  const files = [...users, ...strangers].map((text, index) => [`b/${index}.ts`, `${text}\n`])
+  expect(listServiceUses([service, ...files] as [string, string][])).toEqual([
+    ['b/0.ts', 'a/replies.ts'],
+    ['b/1.ts', 'a/replies.ts'],
+  ])
 })
 
 test('a document describes each room whose name stands in a tree with its purpose', () => {

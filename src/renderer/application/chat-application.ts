@@ -1,7 +1,8 @@
 import type { QueryClient } from '@tanstack/react-query'
 import { SettingsService, type SettingsServiceOptions, type SettingsStorage } from '../core/settings/settings-service'
 import { silenceSession } from '../engine/queue/silence-session'
-import { GenerationRuntimeStore } from '../engine/replies/running-replies'
+import { createGenerationHooks } from '../engine/running/generation-hooks'
+import { GenerationRuntimeStore } from '../engine/running/running-replies'
 import { SessionEventBus } from '../engine/sessions/session-event-bus'
 import type { CurrentSessionRepository } from '../engine/sessions/session-repository'
 import { SessionService } from '../engine/sessions/session-service'
@@ -12,7 +13,6 @@ import { createSessionHooks } from '../platform/session-cache/session-hooks'
 import { SessionQueryBridge } from '../platform/session-cache/session-query-bridge'
 import type { LastUsedModelStore } from '../platform/settings/last-used-models'
 import { createSettingsStore } from '../platform/settings/settings-store'
-import { createGenerationHooks } from './generation-hooks'
 import type { QueryLifecycle } from './query-lifecycle'
 
 /** What the services stand on: the program has its storage here, a test its own. */
@@ -31,9 +31,6 @@ export interface ChatApplicationParts {
 declare module '../platform/application' {
   interface RendererApplication {
     queryLifecycle?: QueryLifecycle
-    sessions: SessionService
-    sessionEvents: SessionEventBus
-    sessionWrites: SessionWriteCoordinator
     /** Loads what the services need before the first screen; once for all who ask. */
     bootstrap(): Promise<void>
     /** Ends every service, for good. */

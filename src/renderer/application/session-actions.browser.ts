@@ -23,7 +23,7 @@ import {
   persistSessionPromptContextSnapshotGuarded,
   setSessionAgentMode,
 } from '../engine/actions/work-mode'
-import { sessionStopOperationKey } from '../engine/replies/stop-operations'
+import { sessionStopOperationKey } from '../engine/running/stop-operations'
 import { changeSettingsAtOnce } from '../engine/sessions/change-settings'
 import { searchSessions } from '../engine/sessions/search-sessions'
 import { rendererApplication, setRendererApplication } from '../platform/application'

@@ -2,7 +2,7 @@ import { rendererApplication } from '../../platform/application'
 import { getLogger } from '../../platform/logging/logger'
 import { isSessionGenerating } from '../actions/session-activity'
 import { stopAllMessageGenerations } from '../replies/stop/stop-replies'
-import { sessionStopOperationKey } from '../replies/stop-operations'
+import { sessionStopOperationKey } from '../running/stop-operations'
 import { getQueuePausedReason, pauseQueue } from './message-queue'
 
 const log = getLogger('session-list')

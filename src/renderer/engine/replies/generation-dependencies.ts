@@ -8,7 +8,7 @@ import type { CompactionPoint, Session } from '../../../shared/session/session'
 import type { ProviderOptions, SessionSettings, WorkModeValue } from '../../../shared/settings/session-settings'
 import type { Settings } from '../../../shared/settings/settings'
 import type { AttachmentResolver } from '../../models/messages/attachment-resolver'
-import type { GenerationEntry } from './running-replies'
+import type { GenerationEntry } from '../running/running-replies'
 
 export interface GenerationOptions {
   /** "send_message" for a new user turn, "regenerate" for every other start. */

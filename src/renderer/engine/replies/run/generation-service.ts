@@ -26,6 +26,7 @@ import { getLogger } from '../../../platform/logging/logger'
 import { markSessionReplyCompleted } from '../../actions/session-activity'
 import { setSessionAgentMode } from '../../actions/work-mode'
 import { getSessionAgentModeEntry } from '../../actions/work-mode-entry'
+import type { GenerationEntry } from '../../running/running-replies'
 import { askForText } from '../../sessions/ask-for-text'
 import { markFirstSuccessfulChatCompleted } from '../../sessions/first-successful-chat'
 import { getSessionSettings } from '../../sessions/session-settings'
@@ -37,7 +38,6 @@ import type {
   SteeringConsumer,
   ToolCallsToRun,
 } from '../generation-dependencies'
-import type { GenerationEntry } from '../running-replies'
 import { persistStreamingMessage, updateStreamingCache } from '../store/streaming-persistence'
 import { trackGenerateEvent } from './generate-event'
 import { handleGenerationError } from './generation-error'

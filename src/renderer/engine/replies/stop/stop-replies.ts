@@ -12,7 +12,7 @@ import { findMessage } from '../../../core/session/lookup'
 import { getCurrentConversationMessages } from '../../../core/session/reachable-messages'
 import { rendererApplication } from '../../../platform/application'
 import { removeMessage } from '../../conversation/remove-message'
-import type { GenerationEntry } from '../running-replies'
+import type { GenerationEntry } from '../../running/running-replies'
 import { closeAbandonedReply } from '../store/close-reply'
 import { flushStreamingCache, persistStreamingMessage } from '../store/streaming-persistence'
 

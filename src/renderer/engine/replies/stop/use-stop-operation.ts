@@ -1,7 +1,7 @@
 // The stop buttons: of a chat, and of one reply while several are being written.
 import { useCallback, useSyncExternalStore } from 'react'
 import { rendererApplication } from '../../../platform/application'
-import { messageStopOperationKey, type ReplyStopStatus, sessionStopOperationKey } from '../stop-operations'
+import { messageStopOperationKey, type ReplyStopStatus, sessionStopOperationKey } from '../../running/stop-operations'
 import { stopAllMessageGenerations, stopMessageGeneration } from './stop-replies'
 
 export interface StopOperation {

@@ -4,7 +4,7 @@ import { findLastRetryableToolCallPart } from '../../../../core/pauses/tool-call
 import { removeMessage } from '../../../../engine/conversation/remove-message'
 import { guardSessionAction } from '../../../../engine/conversation/session-guard'
 import { stopMessageGeneration } from '../../../../engine/replies/stop/stop-replies'
-import { messageStopOperationKey } from '../../../../engine/replies/stop-operations'
+import { messageStopOperationKey } from '../../../../engine/running/stop-operations'
 import { regenerateInNewFork } from '../../../../engine/sending/regenerate'
 import { retryFromLastToolCallAfterApiError } from '../../../../engine/sending/settle-tool-calls'
 import { translate } from '../../../../locales/translate'

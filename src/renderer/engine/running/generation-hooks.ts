@@ -1,7 +1,7 @@
 import { useSyncExternalStore } from 'react'
-import type { GenerationRuntimeStore } from '../engine/replies/running-replies'
+import type { GenerationRuntimeStore } from './running-replies'
 
-declare module '../platform/application' {
+declare module '../../platform/application' {
   interface RendererApplication {
     generationHooks: ReturnType<typeof createGenerationHooks>
   }
