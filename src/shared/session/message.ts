@@ -219,7 +219,7 @@ export const MessageLinkSchema = z.object({
 export type MessageLink = z.infer<typeof MessageLinkSchema>
 
 /** The picture entry of old messages; newer ones have image parts. */
-export const MessagePictureSchema = z.object({
+const MessagePictureSchema = z.object({
   url: z.string().optional(),
   storageKey: z.string().optional(),
   loading: z.boolean().optional(),

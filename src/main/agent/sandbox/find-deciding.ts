@@ -258,7 +258,7 @@ export function canWrite(places: WritablePlaces, path: string): boolean {
   return !places.closed.has(path) && path !== dirname(path) && canWrite(places, dirname(path))
 }
 
-export function canRead(places: WritablePlaces, path: string): boolean {
+function canRead(places: WritablePlaces, path: string): boolean {
   if (places.granted.has(path) || places.free.has(path) || places.readable?.has(path)) return true
   return !places.closed.has(path) && (path === dirname(path) || canRead(places, dirname(path)))
 }

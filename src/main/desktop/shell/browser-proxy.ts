@@ -17,7 +17,7 @@ export async function setBrowserProxy(browser: Browser, userData: string, rules:
 }
 
 /** Reads "host:port" and "scheme://host:port". */
-export function proxySettings(rules: string | null): object {
+function proxySettings(rules: string | null): object {
   if (!rules) return { mode: 'direct' }
   const { protocol, hostname, port } = new URL(rules.includes('://') ? rules : `http://${rules}`)
   const scheme = protocol.slice(0, -1).replace(/^socks$/, 'socks5')

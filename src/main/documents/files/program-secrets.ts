@@ -5,7 +5,7 @@ import { basename, dirname, isAbsolute, join, relative, resolve, sep } from 'nod
 import { findPlace } from './with-open-file'
 
 /** All of the user-data folder is secret, also what comes later, but for a model's own things and the log. */
-export const OPEN_FOLDERS = ['builtin-skills', 'command-output', 'logs', 'parlane-qa', 'parlane-sandbox', 'skills']
+const OPEN_FOLDERS = ['builtin-skills', 'command-output', 'logs', 'parlane-qa', 'parlane-sandbox', 'skills']
 
 /** As many links as Linux follows. */
 const MOST_LINKS = 40

@@ -28,7 +28,7 @@ const nameDirectories = (directories: readonly string[]): WorkspaceInstructions 
   budgetExhausted: false,
 })
 
-export function describeWorkspace(workspace: WorkspaceInstructions): string {
+function describeWorkspace(workspace: WorkspaceInstructions): string {
   const { directories, files, skippedDirectoryCount: skipped, budgetExhausted } = workspace
   const blocks = files.filter(({ content }) => content.trim()).map(describeFile)
   return [

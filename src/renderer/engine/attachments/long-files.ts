@@ -20,7 +20,7 @@ const controller = () => platform.getSessionAttachmentRagController()
 type Owner = Omit<LongFileOwner, 'attachmentId'>
 type NamedFile = Partial<MessageFile> & Pick<MessageFile, 'name'>
 
-export function isLongFile({ name, ragMode, storageKey, sessionAttachmentAvailability }: NamedFile): boolean {
+function isLongFile({ name, ragMode, storageKey, sessionAttachmentAvailability }: NamedFile): boolean {
   const isMeant = ragMode === 'session-retrieval' && sessionAttachmentAvailability !== 'blocked'
   return isMeant && Boolean(storageKey) && isSessionAttachmentRagSupportedFilePath(name)
 }

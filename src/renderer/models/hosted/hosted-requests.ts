@@ -80,7 +80,7 @@ export async function askHostedService<Answer extends z.ZodType>(
   return answer.parse(await boundedAnswer(response).json())
 }
 
-export async function sendToHostedService(
+async function sendToHostedService(
   url: string,
   { method = 'POST', body, headers, signal, retry = 2, isAuthenticated = false }: HostedRequest = {},
 ): Promise<Response> {

@@ -8,7 +8,7 @@ import type { ModelSelection, Settings } from '../../../shared/settings/settings
 import { getProviderModels } from './provider-models'
 
 /** Others may be set up and used by older chats, but are not offered. "custom" stands for all that the user defined. */
-export const OFFERED_PROVIDER_IDS: readonly string[] = [ORVENNA_PROVIDER_ID]
+const OFFERED_PROVIDER_IDS: readonly string[] = [ORVENNA_PROVIDER_ID]
 
 /** Credentials stay in the settings: a list has no use for them. */
 export interface OfferedProvider extends ProviderBaseInfo {

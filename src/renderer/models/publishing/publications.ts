@@ -63,7 +63,7 @@ function currentAccountEmail(): string | undefined {
 }
 
 /** Both records change at once, so that none names a page that the other doesn't know. */
-export function notePublication(
+function notePublication(
   { loftwellSlugs, loftwellSessionPublications }: Settings,
   { uniqueId, sessionId }: PublishedPage,
   result: PublishResult,

@@ -36,7 +36,7 @@ function download(name: string, address: string): void {
 }
 
 /** Keeps the ending, by which the system knows how to open it. */
-export function shortenName(name: string): string {
+function shortenName(name: string): string {
   const ending = /\.\w{1,8}$/.exec(name)?.[0] ?? ''
   const base = new TextEncoder().encode(name.slice(0, name.length - ending.length))
   // A character that is cut in two comes out as one that stands for none.

@@ -39,7 +39,7 @@ export class Claude extends AnthropicFormatModel<ClaudeOptions> {
 }
 
 /** Asks for a summary of the thinking, which newer models keep to themselves otherwise. */
-export function showThinking(modelId: string, body: RequestInit['body']): RequestInit['body'] {
+function showThinking(modelId: string, body: RequestInit['body']): RequestInit['body'] {
   const request = typeof body === 'string' ? parseRecord(body) : undefined
   if (!request) return body
   const isAdaptive =

@@ -61,7 +61,7 @@ function characterMaps(): string {
 }
 
 /** An item that stands lower than the one before by more than half its height begins a new line. */
-export function joinTextItems(items: readonly Pick<TextItem, 'str' | 'transform' | 'height' | 'hasEOL'>[]): string {
+function joinTextItems(items: readonly Pick<TextItem, 'str' | 'transform' | 'height' | 'hasEOL'>[]): string {
   let text = ''
   let isInLine = false
   let previous: number | undefined

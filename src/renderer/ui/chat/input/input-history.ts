@@ -19,7 +19,7 @@ export function addToInputHistory(text: string): void {
  * The text that takes the place of the one in the box: an older one for 1, a newer one for -1, the same at either end.
  * Nothing when people have written the text themselves.
  */
-export function findInInputHistory(text: string, step: 1 | -1): string | undefined {
+function findInInputHistory(text: string, step: 1 | -1): string | undefined {
   const history = readInputHistory()
   const index = history.indexOf(text)
   if (text && index === -1) return undefined

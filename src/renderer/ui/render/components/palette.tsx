@@ -127,7 +127,7 @@ interface PaletteItemProps {
 }
 
 /** A row with a content of its own. Most rows are a `PaletteRow`. */
-export function PaletteItem({ id, onChoose, hint, children }: PaletteItemProps) {
+function PaletteItem({ id, onChoose, hint, children }: PaletteItemProps) {
   return (
     <Command.Item
       value={id}

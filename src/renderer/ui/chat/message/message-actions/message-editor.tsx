@@ -41,7 +41,7 @@ const log = getLogger('message-editor')
 const NOTICE_MILLISECONDS = 2500
 
 /** Changes who said a message, and each of its texts. Pictures, thoughts and tool calls between them stay. */
-export const MessageEditor = createFreshDialog((properties: MessageEditorProperties) => {
+const MessageEditor = createFreshDialog((properties: MessageEditorProperties) => {
   const { sessionId, msg, hideSaveAndResend = false, resendOnly = false, lastOutputTextOnly = false } = properties
   const t = useTranslate()
   const modal = useModal()

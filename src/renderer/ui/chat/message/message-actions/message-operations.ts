@@ -33,7 +33,7 @@ export async function retryLastStep(sessionId: string, message: Message): Promis
 }
 
 /** Has a reply written anew; the old one stays as a branch. */
-export async function replyAgain(sessionId: string, message: Message): Promise<void> {
+async function replyAgain(sessionId: string, message: Message): Promise<void> {
   if (!(await guardSessionAction(sessionId, 'regenerate'))) return
   if (message.generating) await stopAndWait(sessionId, message)
   await regenerateInNewFork(sessionId, message)
