@@ -1,7 +1,7 @@
 import { getDefaultStore } from 'jotai'
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import type { Message } from '../../shared/session/message'
-import { readMessage } from '../core/session/conversation-notation'
+import { readMessage } from '../core/session/test-conversations'
 import {
   getSessionActivity,
   isSessionGenerating,

@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest'
 import type { Message } from '../../../shared/session/message'
 import type { CompactionPoint, Session } from '../../../shared/session/session'
 import type { Settings } from '../../../shared/settings/settings'
-import { type Notation, readConversation, readMessage, writeConversation } from '../session/conversation-notation'
+import { type Notation, readConversation, readMessage, writeConversation } from '../session/test-conversations'
 import { buildCompactionCommitPatch } from './commit-compaction'
 import { summarizeConversation } from './compaction-prompt'
 import {

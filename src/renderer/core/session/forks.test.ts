@@ -1,6 +1,5 @@
 import { expect, test, vi } from 'vitest'
 import type { Session } from '../../../shared/session/session'
-import { type Notation, readConversation, readMessage, writeConversation } from './conversation-notation'
 import { ForkService } from './fork-service'
 import {
   buildCreateForkPatch,
@@ -11,6 +10,7 @@ import {
   buildSwitchForkToPatch,
 } from './forks'
 import type { SessionMessagesPatch } from './lookup'
+import { type Notation, readConversation, readMessage, writeConversation } from './test-conversations'
 
 type Build = (session: Session) => SessionMessagesPatch | null
 

@@ -1,11 +1,11 @@
 import { expect, test } from 'vitest'
 import type { MessageToolCallPart } from '../../../shared/session/message'
 import { findLastCompactionBoundaryMessage } from './compaction-boundary'
-import { readConversation, readMessage, readMessages, writeMessages } from './conversation-notation'
 import { getGenerationControlMessages } from './generation-control'
 import { findMessageContext, findMessageLocation, findMessageSourceThread } from './lookup'
 import { insertMessageAt } from './message-list'
 import { getConversationMessages, getReachableSessionMessages } from './reachable-messages'
+import { readConversation, readMessage, readMessages, writeMessages } from './test-conversations'
 import { flattenToolCallPart, flattenToolCallPartsToText } from './tool-calls-as-text'
 
 const session = readConversation({

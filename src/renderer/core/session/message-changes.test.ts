@@ -1,11 +1,11 @@
 import { expect, test } from 'vitest'
 import type { MessageContentPart } from '../../../shared/session/message'
 import type { Session } from '../../../shared/session/session'
-import { type Notation, readConversation, readMessage, writeConversation } from './conversation-notation'
 import { applyMessageEdit } from './edit-message'
 import { applyMessageInsert } from './insert-message'
 import { applyMessageRemoval } from './remove-message'
 import { MessageAnchorNotFoundError } from './session-errors'
+import { type Notation, readConversation, readMessage, writeConversation } from './test-conversations'
 import { applyMessagesReplace, applyMessageUpdate } from './update-message'
 
 type Change = (session: Session) => Session

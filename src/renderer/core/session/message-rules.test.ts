@@ -8,12 +8,12 @@ import {
   resolveAutoTitleAction,
   sanitizeGeneratedSessionName,
 } from './auto-title'
-import { readConversation, readMessage } from './conversation-notation'
 import { describeError } from './describe-error'
 import { countWord, getEditableTextPartIndexes, getMessageText, isEmptyMessage } from './message-text'
 import { hasContentForAutoTitle, hasSuccessfulUserAssistantTurn, isSuccessfulAssistantReply } from './replies'
 import { runInChunks } from './run-in-chunks'
 import { assertNoMessageDataUpdate, createSessionMetaRecord, projectSessionMetaUpdate } from './session-meta'
+import { readConversation, readMessage } from './test-conversations'
 
 const text = (value: string): MessageContentPart => ({ type: 'text', text: value })
 const call: MessageContentPart = { type: 'tool-call', state: 'call', toolCallId: 'c', toolName: 'find' }

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { Message, MessageContentPart } from '../../../shared/session/message'
-import { readMessage, readMessages, writeMessages } from './conversation-notation'
 import { orderSteeredMessagesForModel, sequenceMessages } from './sequence-messages'
+import { readMessage, readMessages, writeMessages } from './test-conversations'
 
 const text = (value: string): MessageContentPart => ({ type: 'text', text: value })
 const call: MessageContentPart = { type: 'tool-call', state: 'result', toolCallId: 'c', toolName: 'find' }

@@ -1,9 +1,9 @@
 import { expect, test, vi } from 'vitest'
 import type { Message, MessageContentPart } from '../../../shared/session/message'
-import { readMessage, readMessages, writeMessages } from './conversation-notation'
 import { finalizeStaleGeneratingMessage, loadMessages } from './load-messages'
 import { migrateMessage, type StoredMessage } from './migrate-message'
 import { normalizeRepositoryError, SessionRepositoryError } from './session-errors'
+import { readMessage, readMessages, writeMessages } from './test-conversations'
 
 const text = (value: string): MessageContentPart => ({ type: 'text', text: value })
 const reasoning: MessageContentPart = { type: 'reasoning', text: 'hm' }

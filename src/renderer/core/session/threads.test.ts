@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { Session } from '../../../shared/session/session'
-import { readMessage } from './conversation-notation'
 import { getMessageText } from './message-text'
+import { readMessage } from './test-conversations'
 import {
   clearConversation,
   getCurrentThreadHistoryHash,

@@ -1,6 +1,6 @@
 import { afterEach, expect, test } from 'vitest'
 import type { WorkModeEntry } from '../../../shared/settings/session-settings'
-import { readConversation } from '../../core/session/conversation-notation'
+import { readConversation } from '../../core/session/test-conversations'
 import { uiStore } from '../../platform/ui-state/ui-store'
 import { hasConversationStarted, isActionAvailableInMode, isThreadHistoryAvailable } from './session-mode'
 import {

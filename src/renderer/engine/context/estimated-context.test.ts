@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { readMessages, writeMessages } from '../../core/session/conversation-notation'
+import { readMessages, writeMessages } from '../../core/session/test-conversations'
 import { getContextMessagesForTokenEstimation, selectMessagesForSendContext } from './estimated-context'
 
 test.each([

@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { Message, MessageFile } from '../../../shared/session/message'
-import { readMessage } from '../../core/session/conversation-notation'
 import { getMessageText } from '../../core/session/message-text'
+import { readMessage } from '../../core/session/test-conversations'
 import { storage } from '../../platform/storage'
 import { trackBlobWrite } from '../../platform/storage/recent-blob-writes'
 import { escapeXmlText, formatFileSize, mergeAttachmentContent } from './attachment-text'

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { Session } from '../../../shared/session/session'
-import { type Notation, readConversation, writeConversation } from '../../core/session/conversation-notation'
+import { type Notation, readConversation, writeConversation } from '../../core/session/test-conversations'
 import { migrateSession, type StoredSession } from './migrate-session'
 import { recoverSessionOnLoad } from './recover-session'
 

@@ -1,8 +1,8 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { ApiError } from '../../../shared/errors/errors'
 import type { Session } from '../../../shared/session/session'
-import { readMessage } from '../../core/session/conversation-notation'
 import { getMessageText } from '../../core/session/message-text'
+import { readMessage } from '../../core/session/test-conversations'
 import type { TextRequest } from './ask-for-text'
 import { SessionNamingService } from './session-naming-service'
 

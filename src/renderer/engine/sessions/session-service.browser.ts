@@ -1,7 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import type { Session } from '../../../shared/session/session'
-import { readMessage, readMessages, writeMessages } from '../../core/session/conversation-notation'
 import type { SessionEvent } from '../../core/session/session-events'
+import { readMessage, readMessages, writeMessages } from '../../core/session/test-conversations'
 import { createTestSessions } from './test-sessions'
 
 type TestSessions = ReturnType<typeof createTestSessions>

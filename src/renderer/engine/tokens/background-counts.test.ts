@@ -1,7 +1,7 @@
 // What a chat lacks is found, counted and stored.
 import { expect, test, vi } from 'vitest'
 import type { Message } from '../../../shared/session/message'
-import { readMessage, readMessages } from '../../core/session/conversation-notation'
+import { readMessage, readMessages } from '../../core/session/test-conversations'
 import { analyzeContextTokens, type CountingRules, type TokenTask } from './analyze-tokens'
 import { ComputationQueue } from './computation-queue'
 import type { TokenCount } from './count-tasks'

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { Message } from '../../../shared/session/message'
-import { readMessage } from '../../core/session/conversation-notation'
+import { readMessage } from '../../core/session/test-conversations'
 import { estimateDeepSeekTokens } from './deepseek-tokens'
 import { estimateDraftTokensImmediately, estimateTokens } from './estimate-tokens'
 import { estimateTokensFromMessages, sumCachedTokensFromMessages } from './message-tokens'

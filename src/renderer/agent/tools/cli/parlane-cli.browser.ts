@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, onTestFinished, test } from 'vitest'
 import { createTestApplication } from '../../../application/test-application'
-import { readMessage, readMessages } from '../../../core/session/conversation-notation'
+import { readMessage, readMessages } from '../../../core/session/test-conversations'
 import { authInfoStore } from '../../../models/hosted/auth-info'
 import { rendererApplication, setRendererApplication } from '../../../platform/application'
 import type { ParlaneCliInput } from './command-line'
