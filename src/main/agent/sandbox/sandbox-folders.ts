@@ -6,7 +6,7 @@ import { join } from 'node:path'
 import { getCommandOutputCaptureRoot } from '../../commands/output/capture'
 import { getParlaneQaPaths } from '../../environment/qa-run-mode'
 import { getLogger } from '../../logging/logger'
-import { safeRealpathSync } from './write-grants'
+import { safeRealpathSync, type WriteGrant } from './write-grants'
 
 const STALE_DIR_MAX_AGE_MS = 7 * 24 * 60 * 60 * 1000
 const log = getLogger('sandbox')
@@ -20,6 +20,14 @@ export interface SandboxFolders {
   artifacts: string
   /** Long outputs of commands. */
   captures: string
+}
+
+/** Where the commands and file tools of one chat may write. */
+export interface Room {
+  workingDirectoryGrant: WriteGrant
+  /** Further folders for writing, which people chose. */
+  userWriteGrants: readonly WriteGrant[]
+  folders: Pick<SandboxFolders, 'userData' | 'temporary'>
 }
 
 export function getSandboxFolders(userData: string): SandboxFolders {

@@ -1,5 +1,6 @@
 import { runningCommands } from '../../commands/running-commands'
-import { ConfinedShell, type Room } from './confine'
+import { ConfinedShell } from './confine'
+import type { Room } from './sandbox-folders'
 
 /** The room of one chat. */
 export class SandboxSession {

@@ -9,8 +9,13 @@ import { clearFailedCommandRetries } from '../../commands/failed-commands'
 import { getLoginShellPath } from '../../commands/interpreters/login-path'
 import { runningCommands } from '../../commands/running-commands'
 import { getLogger } from '../../logging/logger'
-import type { Room } from './confine'
-import { cleanupStaleSandboxDirs, findWorkingFolder, getSandboxFolders, type SandboxFolders } from './sandbox-folders'
+import {
+  cleanupStaleSandboxDirs,
+  findWorkingFolder,
+  getSandboxFolders,
+  type Room,
+  type SandboxFolders,
+} from './sandbox-folders'
 import { SandboxSession } from './sandbox-session'
 import { createWritePathGrant, getSafeUserWriteGrants, isInside, safeRealpathSync } from './write-grants'
 

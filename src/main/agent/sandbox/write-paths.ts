@@ -1,7 +1,7 @@
 // Where the file tools may write. They run unconfined, so each path is judged here as it leads at this moment.
 import { lstat, realpath } from 'node:fs/promises'
 import { basename, dirname, join, relative, resolve, sep } from 'node:path'
-import type { Room } from './confine'
+import type { Room } from './sandbox-folders'
 import { createWritePathGrant, isInside, type WriteGrant } from './write-grants'
 
 /** Write to `canonicalTarget`, and follow no link at its end. */
