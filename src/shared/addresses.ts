@@ -114,6 +114,20 @@ const ADDRESSES = {
   /** What an instance of SearXNG may be called; a new one answers here. */
   searxngExample: { variable: 'PARLANE_SEARXNG_EXAMPLE', standard: 'http://localhost:8080' },
 
+  /** Two services that translate what no catalogue holds. The second gives a key to everybody who asks, at an address of its own. */
+  googleTranslateOrigin: {
+    variable: 'PARLANE_GOOGLE_TRANSLATE_ORIGIN',
+    standard: 'https://translate.googleapis.com',
+  },
+  microsoftTranslateOrigin: {
+    variable: 'PARLANE_MICROSOFT_TRANSLATE_ORIGIN',
+    standard: 'https://api-edge.cognitive.microsofttranslator.com',
+  },
+  microsoftTranslateKeyOrigin: {
+    variable: 'PARLANE_MICROSOFT_TRANSLATE_KEY_ORIGIN',
+    standard: 'https://edge.microsoft.com',
+  },
+
   /** MinerU reads difficult documents; people get its tokens on the second page. */
   mineruApi: { variable: 'PARLANE_MINERU_API', standard: 'https://mineru.net/api/v4' },
   mineruTokenPage: { variable: 'PARLANE_MINERU_TOKEN_PAGE', standard: 'https://mineru.net/apiManage/token' },

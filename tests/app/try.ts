@@ -10,6 +10,7 @@ import { LOGIN_CODE, startHostedService } from '../services/hosted-service'
 import { startModelService } from '../services/model-service'
 import { startSearchService } from '../services/search-service'
 import { startSkillsService } from '../services/skills-service'
+import { startTranslationService } from '../services/translation-service'
 import { browserWithPort, freePort, launch, PAGE_READY } from './program'
 import { storeChats, WORK_MODE } from './stored-chats'
 
@@ -26,6 +27,7 @@ const services = {
   PARLANE_BING_ORIGIN: await startSearchService(),
 }
 const hosted = await startHostedService()
+const translation = await startTranslationService()
 const skills = await startSkillsService({ 'parlane/samples': SAMPLE_SKILLS })
 skills.marketplace = [
   { name: 'tides', description: 'Tells when the water is high.', source: 'parlane/samples', installs: 1200 },
@@ -54,6 +56,7 @@ const program = launch({
     ...mapValues(services, ({ origin }) => origin),
     ...skills.env,
     ...hosted.env,
+    ...translation.env,
     PARLANE_BROWSER: browserWithPort(userData, port),
   },
 })
@@ -67,6 +70,6 @@ if (page) await storeChats(page, [{ name: 'Work mode', settings: WORK_MODE }])
 await browser.close() // Only leaves it.
 
 await program.ended
-for (const service of [...Object.values(services), hosted, skills]) await service.close()
+for (const service of [...Object.values(services), hosted, skills, translation]) await service.close()
 rmSync(userData, { recursive: true, force: true, maxRetries: 5 })
 process.exit(program.process.exitCode ?? 1)

@@ -32,6 +32,14 @@ export function useTranslate(): Translate {
   return useSyncExternalStore(subscribe, getCurrent, getCurrent)
 }
 
+/** What the language's own catalogue has for a text: English stands in for nothing here. */
+export function findTranslation(text: string): string | undefined {
+  const own = { fallbackLng: [] }
+  return translationInstance.exists(text, own)
+    ? translationInstance.t(text, { ...own, skipInterpolation: true })
+    : undefined
+}
+
 /** A new function for each language, so that memoised components notice. */
 let current = createTranslate()
 translationInstance.on('languageChanged', () => {

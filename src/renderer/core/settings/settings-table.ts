@@ -17,6 +17,8 @@ type Rowless =
   | 'favoritedModels'
   | `mcp.${string}`
   | 'skills.enabledSkillNames'
+  // Beside what it changes
+  | 'skills.translationEnabled'
   // What the program remembers by itself
   | 'serviceKey'
   | 'languageInited'
@@ -46,7 +48,6 @@ type Rowless =
   | 'defaultAssistantAvatarKey'
   | `backgroundImage${string}`
   | `shortcuts.${string}`
-  | 'skills.translationEnabled'
 
 export type TabledSetting = Exclude<SettingPath, Rowless>
 

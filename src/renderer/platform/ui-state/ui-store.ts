@@ -38,6 +38,8 @@ const KEPT_FIELDS = KeptSchema.keyof().options
 export interface Toast {
   id: string
   content: string
+  /** A second line, such as a translation that has come later. */
+  detail?: string
   /** In milliseconds; three seconds without it, and with `UNTIL_USED` for as long as its button was not pressed. */
   duration?: number
   action?: ToastAction
@@ -131,6 +133,8 @@ interface Fields {
 interface Operations {
   /** Gives the id by which it can be removed. */
   addToast(content: string, duration?: number, action?: ToastAction): string
+  /** One that has gone stays gone. */
+  changeToast(id: string, change: Pick<Toast, 'detail' | 'duration'>): void
   removeToast(id: string): void
   setQuote(quote: string): void
   setMessageListElement(element: HTMLElement | null): void
@@ -218,6 +222,8 @@ export const uiStore = createStore<Fields & Operations>()(
           set(({ toasts }) => ({ toasts: [...toasts, { id, content, duration, action }] }))
           return id
         },
+        changeToast: (id, change) =>
+          set(({ toasts }) => ({ toasts: toasts.map(toast => (toast.id === id ? { ...toast, ...change } : toast)) })),
         removeToast: id => set(({ toasts }) => ({ toasts: toasts.filter(toast => toast.id !== id) })),
 
         setNewSessionState: next =>

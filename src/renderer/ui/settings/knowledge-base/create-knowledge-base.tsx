@@ -1,5 +1,4 @@
 import { type FormEvent, useState } from 'react'
-import { getErrorMessage } from '../../../../shared/errors/error-status'
 import { toRagModelString } from '../../../../shared/knowledge-base/model-strings'
 import type { KnowledgeBaseProviderMode } from '../../../../shared/knowledge-base/requests'
 import type { DocumentParserConfig } from '../../../../shared/settings/settings'
@@ -8,8 +7,8 @@ import { trackEvent } from '../../../platform/analytics/usage-events'
 import { platform } from '../../../platform/desktop/platform'
 import { invalidateKnowledgeBases } from '../../../platform/knowledge-base/knowledge-base-queries'
 import { useSettingsStore } from '../../../platform/settings/current-settings'
-import { toastActions } from '../../../platform/ui-state/toasts'
 import { AdaptiveModal } from '../../render/components/adaptive-modal'
+import { toastError } from '../../render/error-notices/toast-error'
 import { DocumentParserSelector } from './document-parser-selector'
 import {
   KnowledgeBaseFormActions,
@@ -74,7 +73,7 @@ export function CreateKnowledgeBase({ opened, onClose }: CreateKnowledgeBaseProp
       onClose()
       await invalidateKnowledgeBases()
     } catch (error) {
-      toastActions.add(t('Failed to create knowledge base, Error: {{error}}', { error: t.any(getErrorMessage(error)) }))
+      toastError(error, (reason = '') => t('Failed to create knowledge base, Error: {{error}}', { error: reason }))
     } finally {
       setBusy(false)
     }

@@ -1,14 +1,13 @@
 import { type FormEvent, useState } from 'react'
-import { getErrorMessage } from '../../../../shared/errors/error-status'
 import { parseKnowledgeBaseModelString, toRagModelString } from '../../../../shared/knowledge-base/model-strings'
 import type { KnowledgeBase } from '../../../../shared/knowledge-base/requests'
 import type { ModelSelection } from '../../../../shared/settings/settings'
 import { useTranslate } from '../../../locales/translate'
 import { platform } from '../../../platform/desktop/platform'
 import { invalidateKnowledgeBases } from '../../../platform/knowledge-base/knowledge-base-queries'
-import { toastActions } from '../../../platform/ui-state/toasts'
 import { AdaptiveModal } from '../../render/components/adaptive-modal'
 import { openDialog } from '../../render/components/dialogs/dialogs'
+import { toastError } from '../../render/error-notices/toast-error'
 import {
   DocumentParserDisplay,
   KnowledgeBaseFormActions,
@@ -54,7 +53,7 @@ function EditForm({ base, onClose, onEdit }: EditFormProps) {
   const controller = platform.getKnowledgeBaseController()
 
   /** Closes the dialog, unless it fails: then people learn why and can try again. */
-  const store = async (change: () => Promise<void>, describeFailure: (error: string) => string) => {
+  const store = async (change: () => Promise<void>, describeFailure: (reason?: string) => string) => {
     if (isBusy) return
     setBusy(true)
     try {
@@ -62,7 +61,7 @@ function EditForm({ base, onClose, onEdit }: EditFormProps) {
       await invalidateKnowledgeBases()
       onClose()
     } catch (error) {
-      toastActions.add(describeFailure(t.any(getErrorMessage(error))))
+      toastError(error, describeFailure)
       setBusy(false)
     }
   }
@@ -76,7 +75,7 @@ function EditForm({ base, onClose, onEdit }: EditFormProps) {
     }
     void store(
       () => controller.update(change),
-      error => t('Failed to update knowledge base, Error: {{error}}', { error }),
+      (error = '') => t('Failed to update knowledge base, Error: {{error}}', { error }),
     )
   }
   const remove = async () => {
@@ -92,7 +91,7 @@ function EditForm({ base, onClose, onEdit }: EditFormProps) {
     if (!isWanted) return
     void store(
       () => controller.delete(base.id),
-      error => t('Failed to delete knowledge base, Error: {{error}}', { error }),
+      (error = '') => t('Failed to delete knowledge base, Error: {{error}}', { error }),
     )
   }
   return (

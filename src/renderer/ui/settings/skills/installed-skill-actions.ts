@@ -5,8 +5,8 @@ import { translate } from '../../../locales/translate'
 import { platform } from '../../../platform/desktop/platform'
 import { toastActions } from '../../../platform/ui-state/toasts'
 import { type ActionMenuItem, DANGER } from '../../render/components/action-menu/action-menu-items'
+import { toastError } from '../../render/error-notices/toast-error'
 import { turnSkill } from './enabled-skills'
-import { tellFailure } from './tell-failure'
 
 export function getInstalledSkillActions({ name }: DiscoveredSkill, onDeleted: () => void): ActionMenuItem[] {
   return [
@@ -24,24 +24,28 @@ export function getInstalledSkillActions({ name }: DiscoveredSkill, onDeleted: (
 }
 
 async function checkForUpdate(name: string) {
+  const describe = (reason?: string) => reason ?? translate('Failed to check for updates')
   try {
     const { hasUpdate, error } = await platform.checkForSkillUpdate(name)
-    if (error) toastActions.add(translate.any(error))
+    if (error) toastError(error, describe)
     else if (hasUpdate) toastActions.add(translate('Update available for {{name}}', { name }))
     else toastActions.add(translate('No updates for {{name}}', { name }))
   } catch (error) {
-    tellFailure(error, translate('Failed to check for updates'))
+    toastError(error, describe)
   }
 }
 
 async function deleteSkill(name: string): Promise<boolean> {
+  const describe = (reason?: string) => reason ?? translate('Failed to delete skill')
   try {
     const { success, error } = await skillsController.deleteSkill(name)
-    if (success) turnSkill(name, false)
-    toastActions.add(success ? translate('Skill deleted') : translate.any(error || translate('Failed to delete skill')))
+    if (success) {
+      turnSkill(name, false)
+      toastActions.add(translate('Skill deleted'))
+    } else toastError(error, describe)
     return success
   } catch (error) {
-    tellFailure(error, translate('Failed to delete skill'))
+    toastError(error, describe)
     return false
   }
 }

@@ -6,26 +6,42 @@ import { useTranslate } from '../../../locales/translate'
 import { ActionMenu } from '../../render/components/action-menu/action-menu'
 import type { ActionMenuItem } from '../../render/components/action-menu/action-menu-items'
 import { AppTooltip } from '../../render/components/app-tooltip'
+import type { SkillTranslation } from './use-skill-translation'
 
 interface SkillCardProps {
   skill: DiscoveredSkill
+  translation?: SkillTranslation
   isEnabled: boolean
   onSwitch: (name: string, isOn: boolean) => void
   /** What can be done with it, for skills that people have installed. */
   getActions?: (skill: DiscoveredSkill) => ActionMenuItem[]
 }
 
-export const SkillCard = memo(function SkillCard({ skill, isEnabled, onSwitch, getActions }: SkillCardProps) {
-  const { name, description, source } = skill
+export const SkillCard = memo(function SkillCard({
+  skill,
+  translation,
+  isEnabled,
+  onSwitch,
+  getActions,
+}: SkillCardProps) {
+  const { name, source } = skill
+  const { name: translatedName, description } = translation ?? skill
   return (
     <div
       data-off={!isEnabled || undefined}
       className="flex h-full flex-col gap-2 rounded-lg border border-line p-4 data-off:opacity-72"
     >
       <div className="flex min-h-7 items-center gap-2">
-        <h4 className="min-w-0 flex-1 truncate font-semibold" title={name}>
-          {name}
-        </h4>
+        <div className="min-w-0 flex-1">
+          <h4 className="truncate font-semibold" title={name}>
+            {name}
+          </h4>
+          {translatedName !== name && (
+            <p className="truncate text-xs text-tint-tertiary" title={translatedName}>
+              {translatedName}
+            </p>
+          )}
+        </div>
         {getActions && <CardMenu title={name} getItems={() => getActions(skill)} />}
         <Switch aria-label={name} checked={isEnabled} onChange={event => onSwitch(name, event.currentTarget.checked)} />
       </div>

@@ -13,11 +13,13 @@ import { AppTooltip } from '../../render/components/app-tooltip'
 import { turnSkill } from './enabled-skills'
 import { getInstalledSkillActions } from './installed-skill-actions'
 import { SkillCard } from './skill-card'
+import type { SkillTranslations } from './use-skill-translation'
 
 const log = getLogger('skills')
 
 interface SkillListsProps {
   skills: readonly DiscoveredSkill[]
+  translations: SkillTranslations
   isDiscovering: boolean
   discover: () => void
   openMarketplace: () => void
@@ -46,18 +48,21 @@ export function SkillLists({ skills, ...others }: SkillListsProps) {
 }
 
 const Lists = memo(function Lists(props: SkillListsProps & { search: string }) {
-  const { skills, search, isDiscovering, discover, openMarketplace } = props
+  const { skills, translations, search, isDiscovering, discover, openMarketplace } = props
   const t = useTranslate()
   const { builtin = [], installed = [], 'claude-code': claude = [], agents = [] } = groupBy(skills, getOrigin)
-  const isFound = ({ name, description, source }: DiscoveredSkill) =>
-    containsText(search, [name, description, source?.repo])
+  const isFound = ({ path, name, description, source }: DiscoveredSkill) => {
+    const translation = translations.get(path)
+    return containsText(search, [name, description, source?.repo, translation?.name, translation?.description])
+  }
   const getActions = useCallback((skill: DiscoveredSkill) => getInstalledSkillActions(skill, discover), [discover])
   return (
     <>
-      <SkillGroup title={t('Built-in Skills')} skills={builtin} isFound={isFound} />
+      <SkillGroup title={t('Built-in Skills')} skills={builtin} {...{ translations, isFound }} />
       <SkillGroup
         title={t('Installed Skills')}
         skills={installed}
+        translations={translations}
         isFound={isFound}
         getActions={getActions}
         controls={
@@ -82,8 +87,18 @@ const Lists = memo(function Lists(props: SkillListsProps & { search: string }) {
           )
         }
       />
-      <SkillGroup title={t('Claude Code Skills')} folder="~/.claude/skills" skills={claude} isFound={isFound} />
-      <SkillGroup title={t('Local Agent Skills')} folder="~/.agents/skills" skills={agents} isFound={isFound} />
+      <SkillGroup
+        title={t('Claude Code Skills')}
+        folder="~/.claude/skills"
+        skills={claude}
+        {...{ translations, isFound }}
+      />
+      <SkillGroup
+        title={t('Local Agent Skills')}
+        folder="~/.agents/skills"
+        skills={agents}
+        {...{ translations, isFound }}
+      />
     </>
   )
 })
@@ -103,6 +118,7 @@ interface SkillGroupProps {
   /** From which other programs have them, too. */
   folder?: string
   skills: readonly DiscoveredSkill[]
+  translations: SkillTranslations
   isFound: (skill: DiscoveredSkill) => boolean
   getActions?: (skill: DiscoveredSkill) => ActionMenuItem[]
   controls?: ReactNode
@@ -110,7 +126,8 @@ interface SkillGroupProps {
   empty?: ReactNode
 }
 
-function SkillGroup({ title, folder, skills, isFound, getActions, controls, empty }: SkillGroupProps) {
+function SkillGroup(props: SkillGroupProps) {
+  const { title, folder, skills, translations, isFound, getActions, controls, empty } = props
   const titleId = useId()
   const enabled = new Set(useSettingsStore(settings => settings.skills.enabledSkillNames))
   const found = new Set(skills.filter(isFound))
@@ -136,7 +153,13 @@ function SkillGroup({ title, folder, skills, isFound, getActions, controls, empt
             hidden={!found.has(skill)}
             className="min-w-0 [contain-intrinsic-height:auto_8rem] [content-visibility:auto]"
           >
-            <SkillCard skill={skill} isEnabled={enabled.has(skill.name)} onSwitch={turnSkill} getActions={getActions} />
+            <SkillCard
+              skill={skill}
+              translation={translations.get(skill.path)}
+              isEnabled={enabled.has(skill.name)}
+              onSwitch={turnSkill}
+              getActions={getActions}
+            />
           </li>
         ))}
       </ul>

@@ -1,17 +1,21 @@
-import { Button, Loader } from '@mantine/core'
+import { Button, Loader, Switch } from '@mantine/core'
 import { IconBrandGithub, IconPlus } from '@tabler/icons-react'
 import { useCallback, useMemo, useState } from 'react'
 import { useTranslate } from '../../../locales/translate'
+import { rendererApplication } from '../../../platform/application'
+import { useSettingsStore } from '../../../platform/settings/current-settings'
 import { LoadFailure } from '../controls/load-failure'
 import { GitHubInstall } from './github/github-install'
 import { SkillsSpotlight } from './marketplace/skills-spotlight'
 import { SkillLists } from './skill-lists'
 import { useDiscoveredSkills } from './use-discovered-skills'
+import { useSkillTranslation } from './use-skill-translation'
 
 /** What models can learn here: people switch skills on and off, add them and delete them. */
 export function SkillsSettings() {
   const t = useTranslate()
   const { skills, isDiscovering, discover } = useDiscoveredSkills()
+  const { translations, isTranslating } = useSkillTranslation(skills)
   const [isMarketplaceOpen, setMarketplaceOpen] = useState(false)
   const [isGitHubShown, setGitHubShown] = useState(false)
   const added = useMemo(() => skills?.filter(({ isBuiltin }) => !isBuiltin) ?? [], [skills])
@@ -22,7 +26,7 @@ export function SkillsSettings() {
         <h2 className="text-xl font-semibold">Skills</h2>
         <p className="text-tint-secondary">{t('Enabled skills will be available in Task mode.')}</p>
       </div>
-      <div className="flex flex-wrap gap-2">
+      <div className="flex flex-wrap items-center gap-2">
         <Button leftSection={<IconPlus size={16} />} onClick={openMarketplace}>
           {t('Add Skills')}
         </Button>
@@ -34,9 +38,10 @@ export function SkillsSettings() {
         >
           {t('Install from GitHub')}
         </Button>
+        <TranslationSwitch isTranslating={isTranslating} />
       </div>
       {isGitHubShown && <GitHubInstall onInstalled={discover} />}
-      {skills && <SkillLists {...{ skills, isDiscovering, discover, openMarketplace }} />}
+      {skills && <SkillLists {...{ skills, translations, isDiscovering, discover, openMarketplace }} />}
       {!skills && isDiscovering && <Loader className="self-center" />}
       {!skills && !isDiscovering && <LoadFailure onRetry={discover} />}
       <SkillsSpotlight
@@ -45,6 +50,20 @@ export function SkillsSettings() {
         installed={added}
         onInstalled={discover}
       />
+    </div>
+  )
+}
+
+/** Of notices about failures, too. */
+function TranslationSwitch({ isTranslating }: { isTranslating: boolean }) {
+  const t = useTranslate()
+  const isOn = useSettingsStore(settings => settings.skills.translationEnabled)
+  const turn = (translationEnabled: boolean) =>
+    rendererApplication.settings.updateSettings(({ skills }) => ({ skills: { ...skills, translationEnabled } }))
+  return (
+    <div className="ms-auto flex items-center gap-2">
+      {isTranslating && <Loader size={16} />}
+      <Switch label={t('Translate')} checked={isOn} onChange={event => turn(event.currentTarget.checked)} />
     </div>
   )
 }

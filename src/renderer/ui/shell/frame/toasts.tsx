@@ -2,11 +2,10 @@ import { Button } from '@mantine/core'
 import { useEffect, useRef, useState } from 'react'
 import { getLogger } from '../../../platform/logging/logger'
 import { settingsNavigation } from '../../../platform/ui-state/settings-navigation'
-import { toastActions, UNTIL_USED } from '../../../platform/ui-state/toasts'
+import { NOTICE_DURATION, toastActions, UNTIL_USED } from '../../../platform/ui-state/toasts'
 import { type Toast, useUIStore } from '../../../platform/ui-state/ui-store'
 import { layers } from '../../render/theme/layers'
 
-const DURATION = 3000
 const log = getLogger('toasts')
 
 /** The notices at the window's corner. */
@@ -31,7 +30,7 @@ export function Toasts() {
  * people go on working, and "Undo" is still there. One that has to be used stays until then.
  */
 function ToastNotice({ toast }: { toast: Toast }) {
-  const { id, content, duration = DURATION, action } = toast
+  const { id, content, detail, duration = NOTICE_DURATION, action } = toast
   const isKept = duration === UNTIL_USED
   const hasAction = action !== undefined
   const notice = useRef<HTMLDivElement>(null)
@@ -70,9 +69,14 @@ function ToastNotice({ toast }: { toast: Toast }) {
       onFocus={() => hold(true)}
       onBlur={() => hold(false)}
     >
-      <span className="-my-1 max-h-40 min-w-0 overflow-y-auto py-1 wrap-anywhere first-letter:uppercase">
-        {content}
-      </span>
+      <div className="-my-1 max-h-40 min-w-0 overflow-y-auto py-1 wrap-anywhere">
+        <p className="first-letter:uppercase">{content}</p>
+        {detail && (
+          <p dir="auto" className="pt-1 text-tint-secondary">
+            {detail}
+          </p>
+        )}
+      </div>
       {action && (
         <Button size="compact-sm" variant="light" className="shrink-0" onClick={act}>
           {action.label}

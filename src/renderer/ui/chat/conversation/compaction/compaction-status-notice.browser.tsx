@@ -1,8 +1,12 @@
-import { afterEach, expect, test, vi } from 'vitest'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { page } from 'vitest/browser'
+import { createTestApplication } from '../../../../application/test-application'
+import { setRendererApplication } from '../../../../platform/application'
 import { dropCompactionUIState, setCompactionUIState } from '../../../../platform/ui-state/compaction-state'
 import { findAccessibilityFaults, showOnPage } from '../../../render/theme/test-page'
 import { CompactionStatusNotice } from './compaction-status-notice'
+
+beforeEach(() => setRendererApplication(createTestApplication()))
 
 afterEach(() => {
   vi.useRealTimers()

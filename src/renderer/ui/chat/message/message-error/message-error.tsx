@@ -1,8 +1,9 @@
 import { ActionIcon, Button } from '@mantine/core'
-import { IconCheck, IconCopy, IconReload, IconSettings } from '@tabler/icons-react'
+import { IconCheck, IconCopy, IconLanguage, IconReload, IconSettings } from '@tabler/icons-react'
 import { useMemo, useState } from 'react'
 import type { Message } from '../../../../../shared/session/message'
 import { useTranslate } from '../../../../locales/translate'
+import { useLanguage } from '../../../../platform/settings/current-settings'
 import { settingsNavigation } from '../../../../platform/ui-state/settings-navigation'
 import { AppTooltip } from '../../../render/components/app-tooltip'
 import { FoldMark } from '../../../render/components/fold-mark'
@@ -11,6 +12,7 @@ import { TestId } from '../../../test-ids'
 import { type MessageErrorPresentation, resolveMessageErrorPresentation } from './error-presentation'
 import { getTruncatedText, shouldTruncate } from './error-text'
 import { ErrorTip } from './error-tip'
+import { translateAnswer } from './translate-answer'
 
 interface MessageErrTipsProps {
   msg: Message
@@ -87,7 +89,10 @@ function getProviderPath(presentation: MessageErrorPresentation): string {
 /** What the service reported. A long text is unfolded by a click on it. */
 export function ReportedText({ text }: { text: string }) {
   const t = useTranslate()
+  const language = useLanguage()
   const [isExpanded, setExpanded] = useState(false)
+  const { translation, isTranslating, toggleTranslation } = useTranslation(text)
+  const shown = translation ?? text
   const isLong = shouldTruncate(text)
   const toggle = () => setExpanded(!isExpanded)
   const toggleUnlessSelecting = () => {
@@ -109,14 +114,58 @@ export function ReportedText({ text }: { text: string }) {
       {/* biome-ignore lint/a11y/noStaticElementInteractions: only a larger target for the button beside it */}
       {/* biome-ignore lint/a11y/useKeyWithClickEvents: see above */}
       <div
-        dir="ltr"
+        dir={translation ? 'auto' : 'ltr'}
         className={`min-w-0 flex-1 font-mono whitespace-pre-wrap wrap-anywhere select-text ${isLong ? 'cursor-pointer' : ''}`.trim()}
         onClick={toggleUnlessSelecting}
       >
-        {isExpanded ? text : getTruncatedText(text)}
+        {isExpanded ? shown : getTruncatedText(shown)}
       </div>
-      <CopyButton text={text} />
+      {language !== 'en' && (
+        <TranslateButton
+          isTranslated={translation !== undefined}
+          isTranslating={isTranslating}
+          onClick={() => {
+            setExpanded(true)
+            void toggleTranslation()
+          }}
+        />
+      )}
+      <CopyButton text={shown} />
     </div>
+  )
+}
+
+/** A translation is shown only for the text and in the language that it was made for. */
+function useTranslation(text: string) {
+  const language = useLanguage()
+  const [kept, keep] = useState<{ text: string; language: string; translation: string }>()
+  const [isTranslating, setTranslating] = useState(false)
+  const translation = kept?.text === text && kept.language === language ? kept.translation : undefined
+  const toggleTranslation = async () => {
+    if (translation !== undefined) return keep(undefined)
+    setTranslating(true)
+    const found = await translateAnswer(text)
+    if (found) keep({ text, language, translation: found })
+    setTranslating(false)
+  }
+  return { translation, isTranslating, toggleTranslation }
+}
+
+interface TranslateButtonProps {
+  isTranslated: boolean
+  isTranslating: boolean
+  onClick: () => void
+}
+
+function TranslateButton({ isTranslated, isTranslating, onClick }: TranslateButtonProps) {
+  const t = useTranslate()
+  const label = t(isTranslated ? 'Show original' : 'Translate')
+  return (
+    <AppTooltip label={label} openDelay={1000}>
+      <ActionIcon size={22} my={-2} aria-label={label} loading={isTranslating} onClick={onClick}>
+        <IconLanguage size={14} />
+      </ActionIcon>
+    </AppTooltip>
   )
 }
 

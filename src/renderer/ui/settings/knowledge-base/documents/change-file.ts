@@ -1,10 +1,8 @@
-import { getErrorMessage } from '../../../../../shared/errors/error-status'
 import { isExpectedKnowledgeBaseFileStateError } from '../../../../../shared/errors/knowledge-base-errors'
 import type { KnowledgeBaseFile, Outcome } from '../../../../../shared/knowledge-base/requests'
-import { translate } from '../../../../locales/translate'
 import { invalidateFiles } from '../../../../platform/knowledge-base/knowledge-base-queries'
 import { getLogger } from '../../../../platform/logging/logger'
-import { toastActions } from '../../../../platform/ui-state/toasts'
+import { toastError } from '../../../render/error-notices/toast-error'
 
 const log = getLogger('knowledge-base')
 
@@ -17,7 +15,7 @@ export async function changeFile(file: KnowledgeBaseFile, change: (id: number) =
     log.warn(`The file ${file.id} can't be changed:`, error)
     // The file had moved on before the click: nothing went wrong.
     if (!isExpectedKnowledgeBaseFileStateError(error)) {
-      toastActions.add(`${file.filename}: ${translate.any(getErrorMessage(error))}`)
+      toastError(error, (reason = '') => `${file.filename}: ${reason}`)
     }
   }
   await invalidateFiles(file.kb_id)

@@ -1,5 +1,4 @@
 import { partition } from 'es-toolkit'
-import { getErrorMessage } from '../../../../../shared/errors/error-status'
 import {
   KNOWLEDGE_BASE_MAX_FILE_SIZE,
   KNOWLEDGE_BASE_MAX_FILE_SIZE_LABEL,
@@ -10,6 +9,7 @@ import { bucketPlausibleCount, trackEvent } from '../../../../platform/analytics
 import { platform } from '../../../../platform/desktop/platform'
 import { invalidateFiles } from '../../../../platform/knowledge-base/knowledge-base-queries'
 import { toastActions } from '../../../../platform/ui-state/toasts'
+import { toastError } from '../../../render/error-notices/toast-error'
 import { getMediaType } from './document-formats'
 
 /** Tells what went wrong and what did not. Gives the files that are too large, and how many are in the base now. */
@@ -47,8 +47,9 @@ async function uploadFile(baseId: number, file: File): Promise<boolean> {
       .uploadFile(baseId, { name: file.name, path, type: getMediaType(file), size: file.size })
     return true
   } catch (error) {
-    const values = { filename: file.name, error: translate.any(getErrorMessage(error)) }
-    toastActions.add(translate('Failed to upload {{filename}}: {{error}}', values))
+    toastError(error, (reason = '') =>
+      translate('Failed to upload {{filename}}: {{error}}', { filename: file.name, error: reason }),
+    )
     return false
   }
 }

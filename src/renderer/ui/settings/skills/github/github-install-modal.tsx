@@ -6,8 +6,8 @@ import type { DetectedSkill } from '../../../../../shared/skills/skills'
 import { skillsController } from '../../../../agent/skills/skills'
 import { useTranslate } from '../../../../locales/translate'
 import { AdaptiveModal } from '../../../render/components/adaptive-modal'
+import { describeFailure } from '../../../render/error-notices/toast-error'
 import { turnSkill } from '../enabled-skills'
-import { describeFailure } from '../tell-failure'
 
 interface GitHubInstallModalProps extends Repository {
   opened: boolean

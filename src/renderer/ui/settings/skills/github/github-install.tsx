@@ -6,7 +6,7 @@ import type { DetectedSkill } from '../../../../../shared/skills/skills'
 import { useTranslate } from '../../../../locales/translate'
 import { platform } from '../../../../platform/desktop/platform'
 import { toastActions } from '../../../../platform/ui-state/toasts'
-import { tellFailure } from '../tell-failure'
+import { toastError } from '../../../render/error-notices/toast-error'
 import { GitHubInstallModal } from './github-install-modal'
 import { readRepositoryAddress } from './read-repository-address'
 
@@ -28,7 +28,7 @@ export function GitHubInstall({ onInstalled }: { onInstalled: () => void }) {
       setFound({ ...repository, skills })
       setOpen(true)
     } catch (error) {
-      tellFailure(error, t('Failed to scan repository'))
+      toastError(error, reason => reason ?? t('Failed to scan repository'))
     } finally {
       setScanning(false)
     }

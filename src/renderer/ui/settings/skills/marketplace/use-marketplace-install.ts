@@ -5,6 +5,7 @@ import { translate } from '../../../../locales/translate'
 import { getLogger } from '../../../../platform/logging/logger'
 import { toastActions } from '../../../../platform/ui-state/toasts'
 import { openDialog } from '../../../render/components/dialogs/dialogs'
+import { toastError } from '../../../render/error-notices/toast-error'
 import { turnSkill } from '../enabled-skills'
 import { type EntryState, getEntryUniqueKey, getPrimarySkillKey, type SkillEntry, toInstallRequest } from './entries'
 
@@ -53,12 +54,10 @@ async function confirmReplacing(entry: SkillEntry, { name: ownName, source }: Di
 async function install(entry: SkillEntry): Promise<boolean> {
   try {
     const { success, skillName, error } = await skillsController.installMarketplaceSkill(toInstallRequest(entry))
-    if (success) turnSkill(skillName, true)
-    toastActions.add(
-      success
-        ? translate('Installed "{{name}}"', { name: skillName })
-        : translate.any(error || translate('Installation failed')),
-    )
+    if (success) {
+      turnSkill(skillName, true)
+      toastActions.add(translate('Installed "{{name}}"', { name: skillName }))
+    } else toastError(error, reason => reason ?? translate('Installation failed'))
     return success
   } catch (error) {
     log.error(`The skill "${entry.name}" could not be installed:`, error)
