@@ -18,6 +18,7 @@ test.each([
   ['ar', 'Parser: {{parser}}', { parser: 'MinerU' }, 'المحلل: MinerU'],
   ['de', 'File saved to {{uri}}', { uri: '/home/me/a.txt' }, 'Datei gespeichert unter /home/me/a.txt'],
   ['en', '{{count}} file(s) failed to parse', { count: 1 }, '1 file(s) failed to parse'],
+  ['fr', '{{label}}: {{value}}', { label: 'Nom', value: '$t(Close) {{label}} $&' }, 'Nom : $t(Close) {{label}} $&'],
   ['en', '+{{count}} more lines', { count: 1 }, '+1 more line'],
   ['en', '+{{count}} more lines', { count: 21 }, '+21 more lines'],
   ['en', 'About {{name}}', { name: '<b> & "c"' }, 'About <b> & "c"'],

@@ -89,7 +89,13 @@ function MessageBox(props: InputBoxProps) {
 
   const thread = useUndoableThreadStart(
     () => startNewThread(sessionId),
-    error => toastActions.add(`${t('Failed')}: ${error instanceof Error ? t.any(error.message) : error}`),
+    error =>
+      toastActions.add(
+        t('{{label}}: {{value}}', {
+          label: t('Failed'),
+          value: error instanceof Error ? t.any(error.message) : String(error),
+        }),
+      ),
   )
 
   const { control, blockReason } = getSubmitAvailability(lockState)

@@ -34,7 +34,7 @@ export const FileParseError = createFreshDialog(({ errorCode, fileName }: FilePa
     <AdaptiveModal opened={modal.visible} onClose={close} title={t('File Processing Error')}>
       {fileName && (
         <p className="pb-3 text-xs wrap-anywhere text-tint-tertiary">
-          {t('File')}: <bdi>{fileName}</bdi>
+          {t('{{label}}: {{value}}', { label: t('File'), value: fileName })}
         </p>
       )}
       <Alert variant="light" color="parlane-warning" radius="md" icon={<IconAlertCircle />}>

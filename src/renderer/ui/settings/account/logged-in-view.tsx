@@ -24,7 +24,10 @@ export function LoggedInView({ ref, clearAuthTokens }: LoggedInViewProps) {
     <div ref={ref} className="flex flex-col gap-4">
       <header className="flex items-center gap-2">
         <h2 className="text-xl font-semibold">ParlaneAI</h2>
-        <ActionIcon aria-label={`${t('Open in Browser')}: ParlaneAI`} onClick={() => void openLinkWithAuth('/')}>
+        <ActionIcon
+          aria-label={t('{{label}}: {{value}}', { label: t('Open in Browser'), value: 'ParlaneAI' })}
+          onClick={() => void openLinkWithAuth('/')}
+        >
           <IconExternalLink size={18} />
         </ActionIcon>
       </header>

@@ -69,7 +69,7 @@ function OwnServerCard({ server }: { server: MCPServerConfig }) {
         <Button
           size="compact-sm"
           variant="subtle"
-          aria-label={`${t('Edit')} ${name}`}
+          aria-label={t('{{label}}: {{value}}', { label: t('Edit'), value: name })}
           onClick={() => openConfigModal({ mode: 'edit', server })}
         >
           {t('Edit')}

@@ -126,13 +126,13 @@ test('whoever switches on a server of the hosted service without an account is l
 
 test('what is opened and saved stays as it was, and is deleted only when people mean it', async () => {
   const stored = store()
-  await page.getByRole('button', { name: 'Edit Weather' }).click()
+  await page.getByRole('button', { name: 'Edit: Weather' }).click()
   await expect.element(field('HTTP Header')).toHaveValue('Empty=')
   await button('Save').click()
   await expect.element(dialog).not.toBeInTheDocument()
   expect(getServers()).toEqual([{ ...stored, protocolMode: 'legacy', isKnown: true }])
 
-  await page.getByRole('button', { name: 'Edit Weather' }).click()
+  await page.getByRole('button', { name: 'Edit: Weather' }).click()
   for (const answer of ['Cancel', 'Delete']) {
     expect(getServers()).toHaveLength(1)
     await dialog.first().getByRole('button', { name: 'Delete' }).click()
@@ -144,19 +144,19 @@ test('what is opened and saved stays as it was, and is deleted only when people 
 
 test('what was written is neither lost with one key nor there when the dialog opens again', async () => {
   store()
-  await page.getByRole('button', { name: 'Edit Weather' }).click()
+  await page.getByRole('button', { name: 'Edit: Weather' }).click()
   await field('Name').fill('Other')
   await userEvent.keyboard('{Escape}')
   await button('Continue Editing').click()
   await expect.element(field('Name')).toHaveValue('Other')
   await userEvent.keyboard('{Escape}')
   await button('Discard Changes').click()
-  await page.getByRole('button', { name: 'Edit Weather' }).click()
+  await page.getByRole('button', { name: 'Edit: Weather' }).click()
   await expect.element(field('Name')).toHaveValue('Weather')
   await field('Name').fill('Third')
   await userEvent.keyboard('{Escape}')
   await button('Discard Changes').click() // The question lies above the dialog each time.
-  await page.getByRole('button', { name: 'Edit Weather' }).click()
+  await page.getByRole('button', { name: 'Edit: Weather' }).click()
   await expect.element(field('Name')).toHaveValue('Weather')
   await userEvent.keyboard('{Escape}')
   await expect.element(dialog).not.toBeInTheDocument()

@@ -37,7 +37,12 @@ export function ServerRegistrySpotlight({ opened, onClose }: ServerRegistrySpotl
     if (servers.length === 0) return toastActions.add(t('No MCP servers parsed from clipboard'))
     addServers(servers)
     const names = servers.map(({ name }) => name).join(', ')
-    toastActions.add(`${t('{{count}} MCP servers imported', { count: servers.length })}: ${names}`)
+    toastActions.add(
+      t('{{label}}: {{value}}', {
+        label: t('{{count}} MCP servers imported', { count: servers.length }),
+        value: names,
+      }),
+    )
   }
   const choosing = (act: () => unknown) => () => {
     onClose()

@@ -2,6 +2,7 @@ import { Input } from '@mantine/core'
 import { IconSelector } from '@tabler/icons-react'
 import type { ComponentProps } from 'react'
 import type { ModelSelection } from '../../../../shared/settings/settings'
+import { useTranslate } from '../../../locales/translate'
 import type { ModelFilter } from '../../../models/lists/model-search'
 import { getUsableProviders } from '../../../models/lists/offered-providers'
 import { ModelPicker } from '../../chat/input/model-picker/model-picker'
@@ -70,13 +71,14 @@ interface ModelSelectContentProps extends Omit<ComponentProps<'button'>, 'childr
 
 /** Shows a chosen model with its provider, and opens the list around it. */
 function ModelSelectContent({ label, choice, autoText, ...button }: ModelSelectContentProps) {
+  const t = useTranslate()
   const names = useModelNames(choice)
   const text = names ? `${names.provider}/${names.model}` : autoText
   return (
     <button
       {...button}
       type="button"
-      aria-label={`${label}: ${text}`}
+      aria-label={t('{{label}}: {{value}}', { label, value: text })}
       className="flex min-h-8 w-80 max-w-full items-center justify-between gap-2 rounded-2xl border border-line-control px-3 py-1 text-start enabled:hover:bg-background-hover disabled:opacity-60"
     >
       <span dir="auto" className="min-w-0 wrap-anywhere">

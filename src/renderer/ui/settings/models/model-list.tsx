@@ -108,7 +108,7 @@ function ModelRow({ model, providerId, onEditModel, onDeleteModel, choice }: Mod
       </div>
       {onEditModel && (
         <ActionIcon
-          aria-label={`${t('Edit')}: ${name}`}
+          aria-label={t('{{label}}: {{value}}', { label: t('Edit'), value: name })}
           data-testid={TestId.settings.providerModelEdit}
           onClick={() => onEditModel(model)}
         >
@@ -117,7 +117,7 @@ function ModelRow({ model, providerId, onEditModel, onDeleteModel, choice }: Mod
       )}
       {onDeleteModel && (
         <ActionIcon
-          aria-label={`${t('Delete')}: ${name}`}
+          aria-label={t('{{label}}: {{value}}', { label: t('Delete'), value: name })}
           data-testid={TestId.settings.providerModelDelete}
           onClick={() => onDeleteModel(modelId)}
         >
@@ -127,7 +127,7 @@ function ModelRow({ model, providerId, onEditModel, onDeleteModel, choice }: Mod
       {choice && (
         // One button for both, so that the keyboard stays where it is.
         <ActionIcon
-          aria-label={`${isChosen ? t('Remove') : t('Add')}: ${name}`}
+          aria-label={t('{{label}}: {{value}}', { label: isChosen ? t('Remove') : t('Add'), value: name })}
           className={isChosen ? 'text-tint-error' : 'text-tint-success'}
           onClick={() => (isChosen ? choice.remove(modelId) : choice.add(model))}
         >
@@ -141,7 +141,8 @@ function ModelRow({ model, providerId, onEditModel, onDeleteModel, choice }: Mod
 function ModelFacts({ model: { type, capabilities = [], contextWindow, maxOutput } }: { model: ProviderModelInfo }) {
   const t = useTranslate()
   const kind = { embedding: t('Embedding'), rerank: t('Rerank'), image: t('Image'), chat: undefined }[type ?? 'chat']
-  const count = (label: string, tokens: number) => `${label}: ${formatCompactNumber(tokens)} ${t('tokens')}`
+  const count = (label: string, tokens: number) =>
+    t('{{label}}: {{value}}', { label, value: `${formatCompactNumber(tokens)} ${t('tokens')}` })
   return (
     <div className="flex flex-wrap items-center gap-x-2.5 gap-y-1 text-xs text-tint-tertiary empty:hidden">
       {kind && (

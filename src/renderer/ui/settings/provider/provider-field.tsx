@@ -45,7 +45,7 @@ export function AddressPreview({ provider }: { provider: ProviderBaseInfo }) {
   const { apiHost, apiPath } = previewAddress(provider, providerSettings)
   return (
     <p className="text-xs text-tint-tertiary">
-      {t('Preview')}: <bdi dir="ltr">{apiHost + apiPath}</bdi>
+      {t('{{label}}: {{value}}', { label: t('Preview'), value: apiHost + apiPath })}
     </p>
   )
 }

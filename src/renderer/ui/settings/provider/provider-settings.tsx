@@ -60,7 +60,10 @@ function Header({ provider }: { provider: ProviderBaseInfo }) {
         {isCustom(provider) ? name : t.any(name)}
       </h2>
       {website && (
-        <ActionIcon aria-label={`${t('Open in Browser')}: ${name}`} onClick={() => platform.openLink(website)}>
+        <ActionIcon
+          aria-label={t('{{label}}: {{value}}', { label: t('Open in Browser'), value: name })}
+          onClick={() => platform.openLink(website)}
+        >
           <IconExternalLink size={18} />
         </ActionIcon>
       )}

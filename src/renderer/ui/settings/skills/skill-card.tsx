@@ -86,7 +86,11 @@ const takeFocus = (button: HTMLElement | null) => button?.focus()
 function MenuButton({ title, ...button }: { title: string } & ComponentProps<typeof ActionIcon<'button'>>) {
   const t = useTranslate()
   return (
-    <ActionIcon aria-label={`${t('More')}: ${title}`} aria-haspopup="menu" {...button}>
+    <ActionIcon
+      aria-label={t('{{label}}: {{value}}', { label: t('More'), value: title })}
+      aria-haspopup="menu"
+      {...button}
+    >
       <IconDots size={18} />
     </ActionIcon>
   )

@@ -65,7 +65,10 @@ function CopilotMenu({ copilot }: { copilot: Copilot }) {
         { text: t('Delete'), icon: IconTrash, doubleCheck: true, onClick: () => deleteCopilot(copilot) },
       ]}
     >
-      <ActionIcon aria-label={`${t('More')}: ${copilot.name}`} className="relative z-1">
+      <ActionIcon
+        aria-label={t('{{label}}: {{value}}', { label: t('More'), value: copilot.name })}
+        className="relative z-1"
+      >
         {isPinned ? <IconPinFilled size={18} className="text-tint-brand" /> : <IconDots size={18} />}
       </ActionIcon>
     </ActionMenu>

@@ -37,7 +37,7 @@ export function SessionNameField({ name, onLeave, onKey }: SessionNameFieldProps
       // biome-ignore lint/a11y/noAutofocus: somebody has just asked for it
       autoFocus
       dir="auto"
-      aria-label={`${t('Edit')}: ${name}`}
+      aria-label={t('{{label}}: {{value}}', { label: t('Edit'), value: name })}
       defaultValue={name}
       className="session-name-field"
       onFocus={event => event.currentTarget.select()}

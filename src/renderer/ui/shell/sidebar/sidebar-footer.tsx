@@ -83,8 +83,11 @@ function FooterLink({ label, detail, icon: Icon, testId, open }: FooterLinkProps
   return (
     <button type="button" data-testid={testId} className="sidebar-link" onClick={openAndLeave}>
       <Icon size={16} aria-hidden />
-      <span className="truncate">{label}</span>
-      {detail && <span className="truncate text-xs text-tint-tertiary">{detail}</span>}
+      {/* A detail that has no room beside the label falls out of sight whole. */}
+      <span className="flex h-5 min-w-0 flex-wrap items-center gap-x-2 overflow-hidden">
+        <span className="max-w-full truncate">{label}</span>
+        {detail && <span className="text-xs/5 text-tint-tertiary">{detail}</span>}
+      </span>
     </button>
   )
 }

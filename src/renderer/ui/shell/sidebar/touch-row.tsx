@@ -102,7 +102,7 @@ function MovableSession({ session }: SessionItemProps) {
       ref={handle?.ref}
       type="button"
       tabIndex={-1}
-      aria-label={`${t('Adjust order')}: ${session.name}`}
+      aria-label={t('{{label}}: {{value}}', { label: t('Adjust order'), value: session.name })}
       aria-describedby={handle?.descriptionId}
       className="session-body cursor-grab"
     >

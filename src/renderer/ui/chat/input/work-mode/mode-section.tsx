@@ -124,7 +124,7 @@ function MissingSandbox() {
   if (!reason) return null
   return (
     <p role="status" className="mt-1 rounded-md bg-wash-warning p-2 text-xs wrap-anywhere text-tint-warning">
-      {t('Sandbox Not Available')}: {t.any(reason)}
+      {t('{{label}}: {{value}}', { label: t('Sandbox Not Available'), value: t.any(reason) })}
     </p>
   )
 }

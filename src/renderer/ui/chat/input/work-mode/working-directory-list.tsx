@@ -44,7 +44,7 @@ export function WorkingDirectoryList({ sessionId, disabled = false }: { sessionI
           <ActionIcon
             size={24}
             color="parlane-error"
-            aria-label={`${t('Remove')} ${path}`}
+            aria-label={t('{{label}}: {{value}}', { label: t('Remove'), value: path })}
             disabled={disabled}
             onClick={runAndStay(() => change.removeWorkingDirectory(path))}
           >

@@ -29,7 +29,7 @@ export function FileChip({ draftFile, onDelete }: { draftFile: DraftFile; onDele
   const showText = () => {
     const parser = getParserTypeLabel(parserType, t)
     void openDialog('content-viewer', {
-      title: `${t('File Content')}: ${file.name}`,
+      title: t('{{label}}: {{value}}', { label: t('File Content'), value: file.name }),
       content,
       storageKey,
       metadata: parser ? [{ value: parser }] : [],

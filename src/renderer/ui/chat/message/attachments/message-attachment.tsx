@@ -158,7 +158,10 @@ function IndexingMark({ state }: { state: IndexingState }) {
 const LONGEST_ADDRESS = 50
 
 function nameContent({ filename, url }: MessageAttachmentProps, t: Translate): string {
-  if (filename) return `${t('File Content')}: ${filename}`
+  if (filename) return t('{{label}}: {{value}}', { label: t('File Content'), value: filename })
   if (!url) return t('Content')
-  return `${t('Link Content')}: ${url.length > LONGEST_ADDRESS ? `${cutText(url, LONGEST_ADDRESS)}...` : url}`
+  return t('{{label}}: {{value}}', {
+    label: t('Link Content'),
+    value: url.length > LONGEST_ADDRESS ? `${cutText(url, LONGEST_ADDRESS)}...` : url,
+  })
 }

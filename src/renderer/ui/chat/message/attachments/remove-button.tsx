@@ -11,7 +11,7 @@ export function RemoveButton({ onDelete, name }: { onDelete: () => void; name?: 
       radius="xl"
       variant="default"
       className="absolute end-1 top-1 border-line bg-background-raised opacity-0 transition-opacity group-hover:opacity-100 group-has-focus-visible:opacity-100 hover:bg-background-secondary pointer-coarse:opacity-100"
-      aria-label={name ? `${t('Remove')}: ${name}` : t('Remove')}
+      aria-label={name ? t('{{label}}: {{value}}', { label: t('Remove'), value: name }) : t('Remove')}
       onMouseDown={event => event.preventDefault()} // People go on writing where they were.
       onClick={event => {
         event.stopPropagation()

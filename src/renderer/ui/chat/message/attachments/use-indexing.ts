@@ -41,7 +41,12 @@ export function useIndexing({ sessionAttachmentId: id }: Pick<MessageFile, 'sess
       toastActions.add(t('Queued'))
       await refetch()
     } catch (error) {
-      toastActions.add(`${t('Failed')}: ${error instanceof Error ? error.message : error}`)
+      toastActions.add(
+        t('{{label}}: {{value}}', {
+          label: t('Failed'),
+          value: error instanceof Error ? error.message : String(error),
+        }),
+      )
     } finally {
       setRecovering(false)
     }

@@ -97,7 +97,9 @@ function RetryingIndicator({ attempt, maxAttempts }: { attempt: number; maxAttem
 /** The model is writing down what it wants a tool to do. */
 export function PreparingToolCallStatus({ status: { toolName, progress } }: { status: PreparingToolCall }) {
   const t = useTranslate()
-  const label = toolName ? `${t('Preparing')} ${getToolName(toolName, undefined, t)}` : t('Preparing tool call')
+  const label = toolName
+    ? t('Preparing {{tool}}', { tool: getToolName(toolName, undefined, t) })
+    : t('Preparing tool call')
   const written = formatPreparingProgress(progress, t)
   return (
     <p className="flex items-center gap-2 text-sm text-tint-secondary">

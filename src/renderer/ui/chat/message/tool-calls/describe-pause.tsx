@@ -140,7 +140,9 @@ function ImageRequest({ images }: { images: ImageGenerationApprovalDetails }) {
     <>
       <DecisionText isProse text={prompt} label={t('Prompt')} className={`${BAR_BOX} text-sm`} />
       <p className="text-sm text-tint-secondary">
-        {[`${t('Number of images')}: ${count}`, aspectRatio, style].filter(Boolean).join(' · ')}
+        {[t('{{label}}: {{value}}', { label: t('Number of images'), value: count }), aspectRatio, style]
+          .filter(Boolean)
+          .join(' · ')}
       </p>
       {billing === 'provider' && (
         <p className="text-sm text-tint-warning">

@@ -154,7 +154,7 @@ function ArtifactPicture({ path, name }: { path: string; name: string }) {
     <button
       type="button"
       className="w-fit max-w-[min(25rem,100%)] enabled:cursor-zoom-in"
-      aria-label={`${t('View Image')}: ${name}`}
+      aria-label={t('{{label}}: {{value}}', { label: t('View Image'), value: name })}
       disabled={!address}
       onClick={() => address && uiStore.getState().setPictureShow({ picture: { url: address } })}
     >

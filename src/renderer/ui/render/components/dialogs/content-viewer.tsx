@@ -45,7 +45,7 @@ export const ContentViewer = createFreshDialog(({ title, content, storageKey, me
     >
       {metadata?.map(({ label, value }) => (
         <p key={label ?? value} className="pb-1 text-xs wrap-anywhere text-tint-tertiary">
-          {label ? `${label}: ${value}` : value}
+          {label ? t('{{label}}: {{value}}', { label, value }) : value}
         </p>
       ))}
     </TextDialog>

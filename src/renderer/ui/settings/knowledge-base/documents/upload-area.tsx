@@ -56,10 +56,10 @@ export function UploadArea({ base }: { base: KnowledgeBase }) {
           <span className={isOver ? undefined : 'invisible'}>{t('Drop files here')}</span>
         </span>
         <span className="text-xs text-tint-tertiary">
-          {t('Supported formats')}: <bdi>{extensions.join(', ')}</bdi>
+          {t('{{label}}: {{value}}', { label: t('Supported formats'), value: extensions.join(', ') })}
         </span>
         <span className="text-xs text-tint-tertiary">
-          {t('Maximum file size')}: <bdi>{KNOWLEDGE_BASE_MAX_FILE_SIZE_LABEL}</bdi>
+          {t('{{label}}: {{value}}', { label: t('Maximum file size'), value: KNOWLEDGE_BASE_MAX_FILE_SIZE_LABEL })}
         </span>
       </button>
       <input
