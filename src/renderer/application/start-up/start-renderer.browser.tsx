@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
+import { translationInstance } from '../../locales/i18n'
 import { setRendererApplication } from '../../platform/application'
 import { IndexedDBSessionMetaStorage } from '../../platform/databases/session-meta-storage'
 import { StorageUnreadableError } from '../../platform/databases/storage-errors'
@@ -9,7 +10,8 @@ import { createTestApplication } from '../test-application'
 import { startRenderer } from './start-renderer'
 import { initializeRenderer } from './steps'
 
-beforeEach(() => {
+beforeEach(async () => {
+  await translationInstance.changeLanguage('en')
   document.body.innerHTML = '<div id="root"></div><div class="splash-screen"><div id="log-root"></div></div>'
 })
 afterEach(() => {

@@ -89,7 +89,9 @@ function requireRoom() {
 
 /** Everything that screens read at once. */
 export async function bootstrapRenderer(application: RendererApplication): Promise<Settings> {
-  const recalled = recallLatestEntries().catch(error => logger.error('Drafts may lack what was written last:', error))
+  const recalled = recallLatestEntries()
+    .then(() => uiStore.persist.rehydrate())
+    .catch(error => logger.error('Drafts and choices may lack what was changed last:', error))
   await Promise.all([application.bootstrap(), initOnboardingStore(), initRecentDirectoriesStore(), recalled])
   return application.settings.getSettings()
 }

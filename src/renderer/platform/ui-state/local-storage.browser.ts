@@ -4,6 +4,8 @@ import {
   LAST_USED_MODEL_PERSIST_KEY,
   LastUsedModelsSchema,
 } from '../settings/last-used-models'
+import { storage } from '../storage'
+import { recallLatestEntries } from './kept-twice'
 import { keepInLocalStorage } from './local-storage'
 import { recentDirectoriesStore } from './recent-directories'
 import { uiStore } from './ui-store'
@@ -46,6 +48,19 @@ test('one wrong field costs that field alone', async () => {
     sidebarWidth: null,
     agentModeSmartSwitchingDefault: true,
   })
+})
+
+test('a choice that people have made right before a crash counts', async () => {
+  const { setNewSessionCommandApprovalModeDefault: choose } = uiStore.getState()
+  choose('full_access')
+  const onDisk = { ...localStorage }
+  choose('always_ask')
+  await storage.flush()
+  localStorage.clear()
+  Object.assign(localStorage, onDisk)
+  await recallLatestEntries()
+  await uiStore.persist.rehydrate()
+  expect(uiStore.getState().newSessionCommandApprovalModeDefault).toBe('always_ask')
 })
 
 test('a change before the load writes nothing over what is stored', async () => {

@@ -35,7 +35,10 @@ export function keepAtomLocally<Value>(schema: z.ZodType<Value>) {
  * The library hands over the whole kept part at every change of its store. Only a new one is written, and nothing is
  * written over what has not been read.
  */
-export function keepInLocalStorage<Kept extends object>(schema: z.ZodType<Kept>): PersistStorage<Partial<Kept>> {
+export function keepInLocalStorage<Kept extends object>(
+  schema: z.ZodType<Kept>,
+  keep: (name: string, value: object) => void = keepLocally,
+): PersistStorage<Partial<Kept>> {
   const StoredSchema = z.object({ state: schema, version: z.number().optional() })
   let last: Partial<Kept> | undefined
   return {
@@ -50,7 +53,7 @@ export function keepInLocalStorage<Kept extends object>(schema: z.ZodType<Kept>)
     setItem(name, { state, version }) {
       if (!last || shallow(last, state)) return
       last = state
-      keepLocally(name, { state, version })
+      keep(name, { state, version })
     },
     removeItem(name) {
       keepLocally(name, undefined)

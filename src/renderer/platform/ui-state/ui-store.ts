@@ -15,6 +15,7 @@ import {
   type WorkModeEntry,
 } from '../../../shared/settings/session-settings'
 import { type RealTheme, readInitialTheme } from './initial-theme'
+import { keepTwice } from './kept-twice'
 import { keepInLocalStorage } from './local-storage'
 
 /** The key of the chat that does not exist yet, in maps from a chat's id to a choice. */
@@ -250,7 +251,8 @@ export const uiStore = createStore<Fields & Operations>()(
     {
       name: 'ui-store',
       version: 0,
-      storage: keepInLocalStorage(KeptSchema),
+      // Twice: no crash may give the next chat the full access that people have just taken back.
+      storage: keepInLocalStorage(KeptSchema, (name, value) => keepTwice(name, JSON.stringify(value))),
       partialize: state => pick(state, KEPT_FIELDS),
     },
   ),
