@@ -39,7 +39,7 @@ const PLACE = /\{\s*(\d+)\s*\}/g
 
 /** Folders may have blanks in their names, so all between the first and the last slash of a line belongs to it. */
 const PATH = String.raw`(?<![\p{L}\p{N}])(?:[A-Za-z]:|~)?[\\\/].*[\\\/]\S*`
-const QUOTATION = String.raw`"[^"\n]*"|“[^”\n]*”|\x60[^\x60\n]*\x60|(?<![\p{L}\p{N}])'[^'\n]*'(?![\p{L}\p{N}])`
+const QUOTATION = String.raw`"[^"\n]*"|“[^“”\n]*”|\x60[^\x60\n]*\x60|(?<![\p{L}\p{N}])'[^'\n]*'(?![\p{L}\p{N}])`
 
 /** What stands between blanks, without the marks of the sentence around it. */
 const INNER = /[^\s.,:;!?()[\]"'…](?:\S*[^\s.,:;!?()[\]"'…])?/gu

@@ -10,6 +10,7 @@ import { invalidateFiles } from '../../../../platform/knowledge-base/knowledge-b
 import { toastActions } from '../../../../platform/ui-state/toasts'
 import { FileIcon } from '../../../chat/message/attachments/file-icon'
 import { AdaptiveModal } from '../../../render/components/adaptive-modal'
+import { toastError } from '../../../render/error-notices/toast-error'
 import { FailureBadge } from './failure-badge'
 import { canRetryKnowledgeBaseFileWithServer } from './server-parsing'
 
@@ -31,7 +32,7 @@ export function RemoteRetryModal({ opened, onClose, failedFiles }: RemoteRetryMo
     try {
       await platform.getKnowledgeBaseController().retryFile(file.id, true)
     } catch (error) {
-      return t.any(getErrorMessage(error))
+      return getErrorMessage(error)
     }
   }
   const retry = async (files: readonly KnowledgeBaseFile[]) => {
@@ -46,11 +47,8 @@ export function RemoteRetryModal({ opened, onClose, failedFiles }: RemoteRetryMo
   const retryOne = async (file: KnowledgeBaseFile) => {
     const { filename } = file
     const [error] = await retry([file])
-    toastActions.add(
-      error === undefined
-        ? t('File {{filename}} queued for server parsing', { filename })
-        : t('Failed to retry {{filename}}: {{error}}', { filename, error }),
-    )
+    if (error === undefined) toastActions.add(t('File {{filename}} queued for server parsing', { filename }))
+    else toastError(error, (reason = '') => t('Failed to retry {{filename}}: {{error}}', { filename, error: reason }))
   }
   const retryAll = async () => {
     const failures = await retry(retryable)
