@@ -72,6 +72,18 @@ test('what the browser had not brought to disk is there again, and nothing older
   expect(new Draft('written').text).toBe('Half a question more')
 })
 
+test('a change that the browser has lost is there again, though it has kept a later one', async () => {
+  const onDisk = { ...localStorage }
+  getDraft('lost').setText('First')
+  getDraft('lost').save()
+  localStorage.clear()
+  Object.assign(localStorage, onDisk)
+  getDraft('kept').setText('Then')
+  getDraft('kept').save()
+  await recallLatestEntries()
+  expect([new Draft('lost').text, new Draft('kept').text]).toEqual(['First', 'Then'])
+})
+
 describe('files', () => {
   const notes = new File(['a'], 'notes.md', { lastModified: 1 })
 
