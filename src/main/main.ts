@@ -138,7 +138,7 @@ try {
   if (!mainWindow?.current) {
     process.exitCode = 1
     const { showProblem } = await import('./desktop/shell/show-problem')
-    await showProblem(error instanceof Error ? error.message : String(error))
+    await showProblem(describeProblem(error))
     await shutDown.quit() // nobody would see that it still runs
   }
 }
@@ -158,6 +158,12 @@ function takeSecondStart(args: string[]): boolean {
     void mainWindow.showOrHideWindow()
   }
   return true
+}
+
+function describeProblem(error: unknown): string {
+  if (!(error instanceof Error)) return String(error)
+  if (!('code' in error && error.code === 'ENOSPC')) return error.message
+  return 'Your disk is full. Free up some space, then start Parlane again. Your chats and drafts are safe.'
 }
 
 function openDeepLink(window: MainWindow, link: string): void {

@@ -5,12 +5,18 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { onTestFinished } from 'vitest'
 
-/** It goes when the test has finished. Where nobody may make one, the test is skipped. */
-export function mountSmallDisk(skip: (reason: string) => void): string {
+/**
+ * It goes when the test has finished. Where nobody may make one, the test is skipped. In memory it would differ: folders
+ * take no room there.
+ */
+export function mountSmallDisk(skip: (reason: string) => void, ...options: string[]): string {
   const disk = mkdtempSync(join(tmpdir(), 'parlane-disk-'))
+  const image = `${disk}.img`
   onTestFinished(() => rmdirSync(disk))
+  onTestFinished(() => rmSync(image, { force: true }))
   try {
-    execFileSync('mount', ['-t', 'tmpfs', '-o', 'size=100m', 'tmpfs', disk], { stdio: 'pipe' })
+    execFileSync('mkfs.ext4', ['-q', '-m', '0', ...options, image, '100m'], { stdio: 'pipe' })
+    execFileSync('mount', ['-o', 'loop', image, disk], { stdio: 'pipe' })
   } catch {
     skip('Only the administrator of a Linux machine may make a small disk')
   }

@@ -6,6 +6,7 @@ import { type BrowserEvent, type Commands, DevToolsPipe } from './devtools-pipe'
 import { Emitter } from './emitter'
 import { findBrowser } from './find-browser'
 import { HOST, ORIGIN } from './page-server'
+import { findTemporaryFolder } from './previous-browser'
 import type { ShellOptions } from './shell'
 
 export const hasX11 = () => process.platform === 'linux' && Boolean(process.env.DISPLAY)
@@ -31,6 +32,7 @@ export class Browser extends Emitter<{ event: [event: BrowserEvent] }> {
     }
     this.child = spawn(findBrowser(), browserArguments(options, profile, port), {
       stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'],
+      env: { ...process.env, TMPDIR: findTemporaryFolder() },
       // Ctrl+C in a terminal goes to all of its programs: this one must live until its page has been closed.
       detached: process.platform !== 'win32',
     })

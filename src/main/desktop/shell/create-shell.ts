@@ -111,7 +111,7 @@ class ChromiumShell extends Emitter<ShellEvents> implements Shell {
       await window.open(options, this.proxy)
     } catch (error) {
       this.window = null
-      throw error
+      throw this.roomWanted ? new NoRoomError(this.roomWanted) : error
     }
     return window
   }

@@ -2,11 +2,12 @@
 // browser names itself and its computer in a link, which stays after a crash.
 import { execFile } from 'node:child_process'
 import { createHash, randomUUID } from 'node:crypto'
-import { readdirSync, readFileSync, readlinkSync, rmSync } from 'node:fs'
+import { existsSync, readdirSync, readFileSync, readlinkSync, rmSync } from 'node:fs'
 import { hostname, tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { setTimeout } from 'node:timers/promises'
 import { promisify } from 'node:util'
+import { freeRoom, ROOM_TO_OPEN } from './database-copies'
 import { askQuestion } from './system-dialog'
 
 const ENDS_WITHIN_MS = 10_000
@@ -15,13 +16,23 @@ const DISK_ANSWERS_WITHIN_MS = 5000
 /** Where the browser keeps all that is its own, and what the page stores. */
 export const profileOf = (userData: string) => join(userData, 'web-view')
 
+/** The last one lies in memory: a full disk often holds the others too. */
+const TEMPORARY_FOLDERS = [tmpdir(), ...(process.platform === 'linux' ? ['/dev/shm'] : [])]
+
+/** For the browser, which does not start without any room there. */
+export function findTemporaryFolder(): string {
+  return TEMPORARY_FOLDERS.find(folder => existsSync(folder) && freeRoom(folder) >= ROOM_TO_OPEN) ?? tmpdir()
+}
+
 /** For a while, in the place of the real one. */
-export const nameEmptyProfile = (userData: string) => join(tmpdir(), startOfName(userData) + randomUUID())
+export const nameEmptyProfile = (userData: string) => join(findTemporaryFolder(), startOfName(userData) + randomUUID())
 
 /** Also those that a killed program has left. */
 export function removeEmptyProfiles(userData: string): void {
-  for (const name of readdirSync(tmpdir()).filter(name => name.startsWith(startOfName(userData)))) {
-    rmSync(join(tmpdir(), name), { recursive: true, force: true, maxRetries: 5 })
+  for (const folder of TEMPORARY_FOLDERS.filter(existsSync)) {
+    for (const name of readdirSync(folder).filter(name => name.startsWith(startOfName(userData)))) {
+      rmSync(join(folder, name), { recursive: true, force: true, maxRetries: 5 })
+    }
   }
 }
 
