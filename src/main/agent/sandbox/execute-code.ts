@@ -24,7 +24,7 @@ import { tailTruncate } from '../../commands/output/truncate'
 import { runProgram } from '../../commands/run-program'
 import { withoutCredentials } from '../../commands/without-credentials'
 import { getLogger } from '../../logging/logger'
-import { getGitSettings } from './git-settings'
+import { getGitSettings } from './repositories/git-settings'
 import type { Sandbox } from './sandbox'
 import type { SandboxSession } from './sandbox-session'
 

@@ -16,7 +16,7 @@ import {
   writeFileSync,
 } from 'node:fs'
 import { basename, dirname, join } from 'node:path'
-import { at, lstat, readBytes, readLink } from './byte-paths'
+import { at, lstat, readBytes, readLink } from '../byte-paths'
 
 export type KeptState =
   | { link: string }

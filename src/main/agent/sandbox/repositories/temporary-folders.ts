@@ -1,8 +1,8 @@
 // All programs share the system's temporary folder. Commands write there, too, but not in what others keep in it: nobody then
 // has to look through that for what a command has left behind, and nothing of it is taken for the work of one.
 import { readFileSync, renameSync, writeFileSync } from 'node:fs'
-import { getLogger } from '../../logging/logger'
-import { attempt, lstat } from './byte-paths'
+import { getLogger } from '../../../logging/logger'
+import { attempt, lstat } from '../byte-paths'
 import type { FolderListings } from './folder-listings'
 
 /** To look through more folders takes longer than to close the one around them. */

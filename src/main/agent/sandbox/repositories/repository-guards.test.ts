@@ -2,10 +2,10 @@ import { execFileSync } from 'node:child_process'
 import { existsSync, mkdirSync, mkdtempSync, readFileSync, utimesSync, writeFileSync } from 'node:fs'
 import { join, relative } from 'node:path'
 import { afterAll, beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest'
-import { ConfinedShell, checkAvailability } from './confine'
+import { ConfinedShell, checkAvailability } from '../confine'
+import { createWritePathGrant } from '../write-grants'
 import { getGitSettings } from './git-settings'
 import { RepositoryGuards } from './repository-guards'
-import { createWritePathGrant } from './write-grants'
 
 const started = process.cwd()
 process.chdir('/')

@@ -3,8 +3,8 @@
 import { createHash } from 'node:crypto'
 import { mkdir, rename, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
-import { runProgram } from '../../commands/run-program'
-import { lookAgain } from './look-again'
+import { runProgram } from '../../../commands/run-program'
+import { lookAgain } from '../look-again'
 
 /** In small letters. Their values are names, numbers and paths, and start no program. */
 export const PLAIN_SETTINGS: ReadonlySet<string> = new Set([

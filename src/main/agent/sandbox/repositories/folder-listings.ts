@@ -3,7 +3,7 @@
 import { chmodSync, readdirSync, type Stats } from 'node:fs'
 import { basename } from 'node:path'
 import { setImmediate as letOthersWork } from 'node:timers/promises'
-import { at, attempt, describe, isSettled, lstat } from './byte-paths'
+import { at, attempt, describe, isSettled, lstat } from '../byte-paths'
 
 export interface Listing {
   folder: string

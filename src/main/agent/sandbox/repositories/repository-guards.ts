@@ -15,8 +15,9 @@ import {
 import { basename, dirname, join, resolve, sep } from 'node:path'
 import { isDeepStrictEqual } from 'node:util'
 import { once } from 'es-toolkit'
-import { getLogger } from '../../logging/logger'
-import { at, attempt, describe, follow, forgetTexts, fromBytePath, isText, lstat, toBytePath } from './byte-paths'
+import { getLogger } from '../../../logging/logger'
+import { at, attempt, describe, follow, forgetTexts, fromBytePath, isText, lstat, toBytePath } from '../byte-paths'
+import { PROTECTED_NAMES } from '../write-paths'
 import {
   canWrite,
   type Findings,
@@ -34,7 +35,6 @@ import { staysInside } from './git-index'
 import { keepHarmlessSettings, keepHarmlessState } from './harmless-settings'
 import { getContent, isShared, type KeptState, putBack, readState, separate, setAside, takeAway } from './kept-state'
 import { identify } from './temporary-folders'
-import { PROTECTED_NAMES } from './write-paths'
 
 interface Known {
   kind: Kind

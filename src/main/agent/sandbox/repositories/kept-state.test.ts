@@ -1,7 +1,7 @@
 import { mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
-import { fillDisk, mountSmallDisk } from '../../../../tests/app/small-disk'
+import { fillDisk, mountSmallDisk } from '../../../../../tests/app/small-disk'
 import { putBack, readState } from './kept-state'
 
 test('settings and hooks of people come back on a disk that a command has filled', ({ skip }) => {

@@ -1,6 +1,6 @@
 // Git writes the files of its index wherever their names lead, also out of the repository: a mere `git restore .` would
 // replace the user's own settings.
-import { readPlainFile } from './byte-paths'
+import { readPlainFile } from '../byte-paths'
 
 const [HEADER, STATS, FLAGS] = [12, 40, 2]
 const [HAS_MORE_FLAGS, NAME_LENGTH] = [0x4000, 0xfff]
