@@ -28,6 +28,9 @@ export interface Program {
   kill(): Promise<void>
 }
 
+/** Where no service answers: what a test doesn't stand in for is away. */
+const NOBODY = 'http://127.0.0.1:9'
+
 /** Resolves once the page has loaded and made its first call. */
 export async function startProgram(options: ProgramOptions = {}): Promise<Program> {
   const userData = options.userData ?? mkdtempSync(join(tmpdir(), 'parlane-test-'))
@@ -40,7 +43,9 @@ export async function startProgram(options: ProgramOptions = {}): Promise<Progra
       PARLANE_QA: '1',
       PARLANE_QA_TASK_ID: 'test',
       PARLANE_QA_TASK_ROOT: taskRoot,
-      PARLANE_MODEL_CATALOGUE_ORIGIN: 'http://127.0.0.1:9', // where nobody answers
+      PARLANE_MODEL_CATALOGUE_ORIGIN: NOBODY,
+      PARLANE_GOOGLE_TRANSLATE_ORIGIN: NOBODY,
+      PARLANE_MICROSOFT_TRANSLATE_KEY_ORIGIN: NOBODY,
       ...options.env,
     },
   })
