@@ -3,6 +3,7 @@ import { mkdirSync, readdirSync, rmSync, truncateSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { freeRoom } from '../../src/main/desktop/shell/database-copies'
+import { findEmptyProfiles } from '../../src/main/desktop/shell/previous-browser'
 import { TestId } from '../../src/renderer/ui/test-ids'
 import { launch, PAGE_READY, startProgram } from './program'
 import { emptyDisk, fillDisk, mountSmallDisk } from './small-disk'
@@ -35,10 +36,17 @@ test('a full disk is named, and chats and drafts, though damaged, are there as s
   await expect.poll(() => log().match(new RegExp(PAGE_READY, 'g'))).toHaveLength(2)
   await stop()
 
+  fillDisk(disk)
+  const killedAgain = launch({ userData, env })
+  await killedAgain.output(PAGE_READY)
+  await killedAgain.end('SIGKILL')
+  emptyDisk(disk)
+
   const after = await startProgram({ userData })
   await after.page.getByTestId(TestId.sidebar.sessionItem).getByText('Trips').waitFor()
   await expect.poll(() => after.page.getByTestId(TestId.chat.messageInput).inputValue()).toBe('Half a question')
   await after.stop()
+  expect(findEmptyProfiles(userData)).toEqual([])
 })
 
 test('a disk that can hold no more files has no room, however much of it is free', ({ skip }) => {

@@ -238,7 +238,7 @@ class ChromiumShell extends Emitter<ShellEvents> implements Shell {
       },
     })
     if (roomWanted) {
-      this.ended = window.ended.then(() => removeEmptyProfiles(this.options.userData)).catch(() => {}) // the next one does it
+      this.ended = window.ended
       const timer = setInterval(() => {
         if (freeRoom(this.options.userData) >= roomWanted) this.emit('storageBack')
       }, ROOM_INTERVAL)
@@ -249,6 +249,7 @@ class ChromiumShell extends Emitter<ShellEvents> implements Shell {
         .then(() => this.forEachStore('copied', copies => copies.closed()))
         .catch(() => window.ended) // another browser had the profile
     }
+    this.ended = this.ended.then(() => removeEmptyProfiles(this.options.userData)).catch(() => {}) // the next one does it
     return window
   }
 

@@ -29,12 +29,15 @@ export const nameEmptyProfile = (userData: string) => join(findTemporaryFolder()
 
 /** Also those that a killed program has left. */
 export function removeEmptyProfiles(userData: string): void {
-  for (const folder of TEMPORARY_FOLDERS.filter(existsSync)) {
-    for (const name of readdirSync(folder).filter(name => name.startsWith(startOfName(userData)))) {
-      rmSync(join(folder, name), { recursive: true, force: true, maxRetries: 5 })
-    }
+  for (const profile of findEmptyProfiles(userData)) {
+    rmSync(profile, { recursive: true, force: true, maxRetries: 5 })
   }
 }
+
+export const findEmptyProfiles = (userData: string): string[] =>
+  TEMPORARY_FOLDERS.filter(existsSync).flatMap(folder =>
+    readdirSync(folder).flatMap(name => (name.startsWith(startOfName(userData)) ? join(folder, name) : [])),
+  )
 
 const startOfName = (userData: string) => `parlane-${createHash('sha256').update(userData).digest('hex').slice(0, 16)}-`
 
