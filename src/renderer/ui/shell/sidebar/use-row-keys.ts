@@ -13,6 +13,9 @@ export function useRowKeys(list: RefObject<VirtuosoHandle | null>, rows: readonl
   const focusRow = (index: number) => {
     const row = rows[index]
     if (!row) return
+    // The list may take this row out of the page. Had it the focus then, the browser would lay out the page in the middle of
+    // that, and scroll back to what is there at that moment.
+    if (document.activeElement instanceof HTMLElement) document.activeElement.blur()
     list.current?.scrollIntoView({ index, done: () => focusWhenDrawn(row.id) })
   }
   const move = (from: number, step: 1 | -1) => {
