@@ -182,7 +182,7 @@ async function saveSoul(page: Page) {
   const soul = page.locator('[role=dialog] section:has(textarea)')
   await soul.locator('textarea').fill(`# Soul ${Date.now()}`)
   await soul.getByRole('button').first().click()
-  await page.locator('.fixed[role=status] span').first().waitFor()
+  await page.locator('.fixed[role=status] p').first().waitFor()
 }
 
 async function showSidebar(page: Page) {
