@@ -86,9 +86,9 @@ describe.runIf(available)('in its room', () => {
     set('.gitconfig', 'user.name', 'Ann "the tide" \\ O’Hara')
     set('.gitconfig', 'http.extraheader', 'Authorization: tide')
     set('.gitconfig', 'url.https://ann:tide@example.com.insteadOf', 'https://example.com')
-    set('.gitconfig', `includeIf.gitdir:${base}/work/.path`, '.work')
-    set('.work', 'user.email', 'ann@work.example')
-    const project = join(base, 'work/tides')
+    set('.gitconfig', `includeIf.gitdir:${base}/office/.path`, '.office')
+    set('.office', 'user.email', 'ann@office.example')
+    const project = join(base, 'office/tides')
     mkdirSync(project, { recursive: true })
     execFileSync('git', ['init', '-q'], { cwd: project })
     sandbox.initSandboxWithTempDir('chat', [project])
@@ -96,6 +96,6 @@ describe.runIf(available)('in its room', () => {
       'git commit -q --allow-empty -m one && git log --format="%an %ae" && git config --global -l',
     )
     const name = 'Ann "the tide" \\ O’Hara'
-    expect(stdout).toBe(`${name} ann@work.example\nuser.name=${name}\nuser.email=ann@work.example\n`)
+    expect(stdout).toBe(`${name} ann@office.example\nuser.name=${name}\nuser.email=ann@office.example\n`)
   })
 })
