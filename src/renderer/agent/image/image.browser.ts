@@ -127,7 +127,10 @@ test.each([
 test('a drawing that would take minutes ends, and the page goes on meanwhile', async () => {
   const points = Array.from({ length: 3000 }, (_, index) => `${index % 100},${(index * 7) % 100}`).join(' ')
   const marker = `<marker id="m" markerWidth="100" markerHeight="100">${'<circle r="50" opacity=".1"/>'.repeat(300)}</marker>`
-  const heavy = svg(`${marker}<polyline points="${points}" marker-mid="url(#m)"/>`, 'width="2000" viewBox="0 0 100 100"')
+  const heavy = svg(
+    `${marker}<polyline points="${points}" marker-mid="url(#m)"/>`,
+    'width="2000" viewBox="0 0 100 100"',
+  )
   let isDone = false
   const drawing = svgToPngBase64(toDataUrl(heavy)).finally(() => {
     isDone = true
