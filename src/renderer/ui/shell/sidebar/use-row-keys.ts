@@ -38,7 +38,7 @@ export function useRowKeys(list: RefObject<VirtuosoHandle | null>, rows: readonl
       if (isOnTheWay.current) return
       const id = target.closest<HTMLElement>('[data-session-id]')?.dataset.sessionId
       if (id !== undefined) focusedId.current = id
-      else if (target.matches('[data-virtuoso-scroller]:focus-visible')) {
+      else if (target.matches(`${SCROLLER}:focus-visible`)) {
         const known = [focusedId.current, openId].map(id => rows.findIndex(row => row.id === id))
         move(known.find(index => index >= 0) ?? 0, 1)
       }
@@ -56,7 +56,7 @@ export function useRowKeys(list: RefObject<VirtuosoHandle | null>, rows: readonl
         event.preventDefault()
         moves[event.key]?.()
       }
-      if (event.key === 'Tab' && event.shiftKey) skipOnce(event.currentTarget.querySelector('[data-virtuoso-scroller]'))
+      if (event.key === 'Tab' && event.shiftKey) skipOnce(event.currentTarget.querySelector<HTMLElement>(SCROLLER))
     },
   }
 }
@@ -70,7 +70,7 @@ function focusWhenDrawn(id: string, isWanted: () => boolean, frames = 60): void 
   requestAnimationFrame(() => {
     if (!isWanted()) return
     const { activeElement } = document
-    if (activeElement !== document.body && !activeElement?.closest('[data-virtuoso-scroller]')) return // People went on.
+    if (activeElement !== document.body && !activeElement?.closest(SCROLLER)) return // People went on.
     const link = findLink(id)
     if (link) link.focus({ preventScroll: true })
     else if (frames > 0) focusWhenDrawn(id, isWanted, frames - 1)
