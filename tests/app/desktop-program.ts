@@ -6,7 +6,7 @@ import { chromium, type Page } from 'playwright'
 import { onTestFinished } from 'vitest'
 import { type Desktop, startDesktop } from './desktop'
 import { type Panel, startPanel } from './panel'
-import { browserWithPort, freePort, type Launched, launch, PAGE_READY } from './program'
+import { browserWithPort, freePort, type Launched, launch, PAGE_READY, passOverFirstStart } from './program'
 
 export interface DesktopProgram extends Launched {
   desktop: Desktop
@@ -26,6 +26,7 @@ export async function startOnDesktop(options: {
 }): Promise<DesktopProgram> {
   const userData = mkdtempSync(join(tmpdir(), 'parlane-desktop-'))
   onTestFinished(() => rmSync(userData, { recursive: true, force: true, maxRetries: 5 }))
+  passOverFirstStart(userData)
   const desktop = await startDesktop()
   onTestFinished(() => desktop.stop())
   const panel = options.withPanel ? await startPanel() : null
