@@ -1,27 +1,11 @@
-// Which parts of the settings file are secret, and how they are written and read.
+// How the secrets of the settings file are written and read.
+import { type ChangeSecret, changeSettingsSecrets } from '../../shared/settings/settings-secrets'
 import { isSealed, type SecretBox } from './secret-box'
 
 type Content = Record<string, unknown>
 
-/** These keys hold nothing secret, "settings" only at the paths below. Any other key is encrypted whole. */
+/** These keys hold nothing secret, "settings" only in some places. Any other key is encrypted whole. */
 const PLAIN_KEYS = new Set(['configs', 'configVersion', 'windowState', 'lastShownAboutDialogVersion', 'settings'])
-
-const EACH = '*'
-const PROVIDER_SECRETS = ['apiKey', 'accessKey', 'secretKey', 'sessionToken', 'oauth']
-
-/** A record that is not valid without its secret is encrypted whole, so that it is absent when it can't be opened. */
-const SETTINGS_SECRETS = [
-  ...PROVIDER_SECRETS.map(name => ['providers', EACH, name]),
-  ...PROVIDER_SECRETS.map(name => ['customProviders', EACH, 'defaultSettings', name]),
-  ['serviceKey'],
-  ['extension', 'webSearch', 'tavilyApiKey'],
-  ['extension', 'webSearch', 'bochaApiKey'],
-  ['extension', 'webSearch', 'queritApiKey'],
-  ['extension', 'documentParser', 'mineru'],
-  ...['args', 'url', 'env', 'headers'].map(name => ['mcp', 'servers', EACH, 'transport', name]),
-  ['mcp', 'oauth'],
-  ['loftwellPublishKey'],
-]
 
 /** Encrypts the secrets of the settings file and opens them again. */
 export class SecretFields {
@@ -73,33 +57,12 @@ export function hasPlainSecret(file: Content): boolean {
 const isEmpty = (value: unknown) =>
   value === undefined || value === null || value === '' || (Array.isArray(value) && value.length === 0)
 
-/** Gets a secret, or undefined where one is missing, with its place inside the settings; "" for a whole entry. */
-type Change = (value: unknown, place: string) => unknown
-
-function changeSecrets(content: Content, change: Change): Content {
+/** The place of a whole entry is "". */
+function changeSecrets(content: Content, change: ChangeSecret): Content {
   const entries = Object.entries(content).map(([key, value]) => [key, PLAIN_KEYS.has(key) ? value : change(value, '')])
   const changed: Content = Object.fromEntries(entries)
   if ('settings' in changed) {
-    changed.settings = SETTINGS_SECRETS.reduce<unknown>(
-      (value, path) => changeAt(value, path, '', change),
-      changed.settings,
-    )
+    changed.settings = changeSettingsSecrets(changed.settings, change)
   }
   return changed
-}
-
-function changeAt(parent: unknown, [name, ...rest]: readonly string[], place: string, change: Change): unknown {
-  if (typeof parent !== 'object' || parent === null || name === undefined) return parent
-  if (Array.isArray(parent)) {
-    if (name !== EACH) return parent
-    return parent.map((entry, index) => changeAt(entry, rest, `${place}/${entry?.id ?? index}`, change))
-  }
-  const record: Content = { ...parent }
-  for (const key of name === EACH ? Object.keys(record) : [name]) {
-    const inside = `${place}/${key}`
-    const value = rest.length ? changeAt(record[key], rest, inside, change) : change(record[key], inside)
-    if (value === undefined) delete record[key]
-    else record[key] = value
-  }
-  return record
 }

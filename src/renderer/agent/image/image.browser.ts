@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { encodeBase64 } from '../../core/base64'
+import { encodeBase64 } from '../../../shared/base64'
 import { mediaTypeFromExtension, mediaTypeFromMagicBytes } from './media-type'
 import { readRasterImageBounds } from './raster-bounds'
 import { calculateSvgRasterSize, parseSvg, svgToPngBase64 } from './rasterise-svg'

@@ -1,4 +1,4 @@
-import { decodeBase64Text, encodeBase64 } from '../../core/base64'
+import { decodeBase64Text, encodeBase64 } from '../../../shared/base64'
 import { drawApart } from './draw-apart'
 import { isDrawable, svgHasUnsafeResources } from './svg-safety'
 

@@ -1,7 +1,7 @@
 // Puts the scripts, styles and pictures of a page into the page itself, so that it works wherever it is taken.
 
+import { decodeBase64Text } from '../../../shared/base64'
 import { getMimeType } from '../../../shared/files/media-types'
-import { decodeBase64Text } from '../base64'
 import { isLocalAssetRef, resolveAssetPath } from './asset-paths'
 
 export type ReadAsset = (path: string) => Promise<{ success: boolean; base64?: string }>

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import type { Message, MessageToolCallPart } from '../../../shared/session/message'
+import { getToolResultImageReference } from '../../../shared/session/tool-result-image'
 import { findGroupedLastTurnStart } from './last-turn'
 import { getSubmitAvailability, IDLE_SESSION_LOCK_STATE, sessionLockStatesEqual } from './lock-state'
 import { planAttachmentOwnershipTransfers } from './long-file-owners'
@@ -8,7 +9,6 @@ import { finalizeReasoningDuration, getAbortStoppedAt, getToolInputId, shouldPer
 import { readConversation, readMessage, readMessages, writeMessages } from './test-conversations'
 import { countLines } from './text-values'
 import { estimateMessageToolCallTokens } from './tool-call-tokens'
-import { getToolResultImageReference } from './tool-result-image'
 
 const say = (id: string, text: string): Message => ({ ...readMessage(id), contentParts: [{ type: 'text', text }] })
 const call: MessageToolCallPart = { type: 'tool-call', state: 'call', toolCallId: 'c', toolName: 'view_image' }

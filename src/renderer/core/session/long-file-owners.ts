@@ -1,21 +1,8 @@
 // Which message the index of a long file belongs to.
-import { omit } from 'es-toolkit'
 import type { LongFileOwner } from '../../../shared/long-files/requests'
-import type { Message, MessageFile } from '../../../shared/session/message'
+import { resetRagState } from '../../../shared/session/long-file-state'
+import type { Message } from '../../../shared/session/message'
 import { changeItems } from '../change-items'
-
-/** What a file remembers of its index. */
-export const INDEX_STATE = [
-  'sessionAttachmentId',
-  'sessionAttachmentAvailability',
-  'sessionAttachmentIndexStatus',
-  'sessionAttachmentStatus',
-  'sessionAttachmentChunkCount',
-  'sessionAttachmentTotalChunks',
-  'sessionAttachmentEmbeddedChunks',
-  'sessionAttachmentIndexingStage',
-] as const
-export type FileState = Pick<MessageFile, (typeof INDEX_STATE)[number]>
 
 export interface AttachmentOwnershipTransfer {
   attachmentId: number
@@ -58,13 +45,6 @@ export function collectAttachmentOwnershipClaims(sessionId: string, messages: re
 export function withoutIndexes(message: Message): Message {
   const files = message.files && changeItems(message.files, resetRagState)
   return files === message.files ? message : { ...message, files }
-}
-
-/** It is still to be searched, and gets an index of its own. */
-export function resetRagState(file: MessageFile): MessageFile {
-  return file.ragMode === 'session-retrieval'
-    ? omit(file, [...INDEX_STATE, 'sessionAttachmentBlockedReason', 'sessionAttachmentWarningReason'])
-    : file
 }
 
 function attachmentIds(message: Message): number[] {

@@ -1,9 +1,5 @@
 // Reading text from values of unknown shape.
 
-export function nonEmptyString(value: unknown): string | undefined {
-  return typeof value === 'string' && value ? value : undefined
-}
-
 export function getStringValue(record: Readonly<Record<string, unknown>>, key: string): string | undefined {
   const value = record[key]
   return typeof value === 'string' ? value : undefined

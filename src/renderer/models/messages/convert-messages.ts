@@ -3,6 +3,7 @@ import type { AssistantContent, ModelMessage, ToolResultPart, UserContent } from
 import { asRecord, parseRecord } from '../../../shared/records'
 import type { Message, MessageContentPart, MessageToolCallPart } from '../../../shared/session/message'
 import { type ProviderMetadata, pickPersistableProviderMetadata } from '../../../shared/session/provider-metadata'
+import { getToolResultImageReference } from '../../../shared/session/tool-result-image'
 import {
   buildViewImageToolResultContent,
   buildViewImageUserMessage,
@@ -11,7 +12,6 @@ import {
 } from '../../core/agent-texts/view-image'
 import { getMessageText } from '../../core/session/message-text'
 import { DEFAULT_TOOL_RESULT_IMAGE_INLINE_LIMIT } from '../../core/session/streaming'
-import { getToolResultImageReference } from '../../core/session/tool-result-image'
 import { type ImageLoader, resolveImageData } from './image-data'
 import {
   hasGoogleThoughtSignature,

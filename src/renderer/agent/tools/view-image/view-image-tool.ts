@@ -1,5 +1,6 @@
 // Lets a model see pictures: what it has drawn in its chat's room, or a file of the user.
 import type { ModelMessage, ToolResultPart } from 'ai'
+import { encodeBase64 } from '../../../../shared/base64'
 import { asRecord, stringField } from '../../../../shared/records'
 import {
   buildViewImageToolResultContent,
@@ -9,7 +10,6 @@ import {
   type ViewedImage,
   viewImageAttachmentNotice,
 } from '../../../core/agent-texts/view-image'
-import { encodeBase64 } from '../../../core/base64'
 import { platform } from '../../../platform/desktop/platform'
 import { getLogger } from '../../../platform/logging/logger'
 import { storage } from '../../../platform/storage'

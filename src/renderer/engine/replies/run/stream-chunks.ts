@@ -19,6 +19,7 @@ import type {
   MessageUsage,
 } from '../../../../shared/session/message'
 import type { ProviderMetadata } from '../../../../shared/session/provider-metadata'
+import { extractToolResultImage } from '../../../../shared/session/tool-result-image'
 import {
   finalizeToolCallDuration,
   getToolInputDelta,
@@ -28,7 +29,6 @@ import {
   TOOL_RESULT_PREVIEW_LENGTH,
   TOOL_RESULT_SIZE_LIMIT,
 } from '../../../core/session/streaming'
-import { extractToolResultImage } from '../../../core/session/tool-result-image'
 import { ToolInputProgress } from './tool-input-progress'
 
 export interface StreamState extends ReplyState {

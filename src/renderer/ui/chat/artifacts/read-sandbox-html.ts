@@ -1,5 +1,5 @@
+import { encodeBase64 } from '../../../../shared/base64'
 import { inlineSandboxHtmlAssets } from '../../../core/artifacts/inline-assets'
-import { encodeBase64 } from '../../../core/base64'
 import { platform } from '../../../platform/desktop/platform'
 
 const MAX_BYTES = 32 * 1024 * 1024

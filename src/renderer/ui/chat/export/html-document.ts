@@ -1,5 +1,5 @@
 import { addresses } from '../../../../shared/addresses'
-import { encodeBase64 } from '../../../core/base64'
+import { encodeBase64 } from '../../../../shared/base64'
 import codeStyle from '../../render/markdown/code/code.css?inline'
 import diagramStyle from '../../render/markdown/diagrams/diagrams.css?inline'
 import formulaStyle from '../../render/markdown/formula.css?inline'

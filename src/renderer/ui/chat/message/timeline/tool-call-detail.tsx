@@ -1,5 +1,5 @@
 import type { MessageToolCallPart } from '../../../../../shared/session/message'
-import { getToolResultImageReference } from '../../../../core/session/tool-result-image'
+import { getToolResultImageReference } from '../../../../../shared/session/tool-result-image'
 import { CommandExecutionDetails } from '../tool-calls/command-details'
 import { isCommandExecutionPart } from '../tool-calls/command-result'
 import { PausedToolCallDetails } from '../tool-calls/describe-pause'

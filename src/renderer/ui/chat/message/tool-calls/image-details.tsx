@@ -1,5 +1,5 @@
 import type { MessageToolCallPart } from '../../../../../shared/session/message'
-import type { ToolResultImageReference } from '../../../../core/session/tool-result-image'
+import type { ToolResultImageReference } from '../../../../../shared/session/tool-result-image'
 import { PictureRow } from '../attachments/message-picture'
 import { getFirstStringValue } from './payload'
 

@@ -15,7 +15,8 @@ export function encodeBase64(bytes: Uint8Array): string {
 /** The text that stands in base64, as UTF-8. */
 export const decodeBase64Text = (base64: string): string => new TextDecoder().decode(decodeBase64(base64))
 
-function decodeBase64(base64: string): Uint8Array {
+/** White space is left out; anything else that is no base64 fails. */
+export function decodeBase64(base64: string): Uint8Array<ArrayBuffer> {
   // Here, too, it is ten times as fast.
   if ('fromBase64' in Uint8Array && typeof Uint8Array.fromBase64 === 'function') return Uint8Array.fromBase64(base64)
   return Uint8Array.from(atob(base64), character => character.charCodeAt(0))

@@ -1,7 +1,6 @@
 // Tools hand over a picture as the storage key of a blob inside their result.
-import { isRecord } from '../../../shared/records'
-import type { MessageToolCallPart } from '../../../shared/session/message'
-import { nonEmptyString } from './text-values'
+import { isRecord } from '../records'
+import type { MessageToolCallPart } from './message'
 
 export interface ToolResultImageReference {
   storageKey: string
@@ -30,4 +29,8 @@ function describeImage(storageKey: string, result: Record<string, unknown>): Too
   const mediaType = nonEmptyString(result.media_type)
   const filePath = nonEmptyString(result.file_path)
   return { storageKey, ...(mediaType && { mediaType }), ...(filePath && { filePath }) }
+}
+
+function nonEmptyString(value: unknown): string | undefined {
+  return typeof value === 'string' && value ? value : undefined
 }
