@@ -15,7 +15,7 @@ export function markFirstSuccessfulChatCompleted(): void {
 export async function getHasCompletedFirstSuccessfulChat(): Promise<boolean> {
   try {
     const known = localStorage.getItem(KEY)
-    if (known) return known === '1'
+    if (known === '1' || known === '0') return known === '1'
     const hasAnswer = await findAnswer()
     remember(hasAnswer ? '1' : '0')
     return hasAnswer
@@ -27,7 +27,9 @@ export async function getHasCompletedFirstSuccessfulChat(): Promise<boolean> {
 
 async function findAnswer(): Promise<boolean> {
   const { sessions } = rendererApplication
-  for (const { id } of await sessions.listAllSessionsMeta()) {
+  const { builtInTemplateSessionIds } = await import('../../content/demo-sessions/demo-sessions')
+  for (const { id, hidden, type = 'chat' } of await sessions.listAllSessionsMeta()) {
+    if (builtInTemplateSessionIds.has(id) || hidden || type !== 'chat') continue
     const session = await sessions.getSession(id)
     const lists = [session?.messages, ...(session?.threads ?? []).map(({ messages }) => messages)]
     if (lists.some(messages => messages && hasSuccessfulUserAssistantTurn(messages))) return true

@@ -28,6 +28,7 @@ test.each<[string, Partial<Message>, SessionType, string[]]>([
   ['a failed reply', { error: 'x', firstTokenLatency: 0 }, 'chat', ['GPT', '2 words']],
   ['a canceled reply', { finishReason: 'canceled', model: undefined }, 'chat', ['unknown', '2 words', '1.2s']],
   ['a reply without an end', { finishReason: undefined, wordCount: 0 }, 'chat', ['GPT', '0 words', '1.2s']],
+  ['an example', { model: 'unknown', usage: undefined, firstTokenLatency: undefined }, 'chat', ['2 words']],
   ['a question', { role: 'user', model: undefined }, 'chat', ['2 words']],
   ['a picture', { style: 'vivid' }, 'picture', ['GPT', 'vivid']],
 ])('%s', (_, changes, sessionType, expected) => {

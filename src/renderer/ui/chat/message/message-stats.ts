@@ -26,7 +26,9 @@ export function createMessageStats(
   if (msg.generating) return []
   const isReply = msg.role === 'assistant'
   const stats: MessageStatItem[] = []
-  if (show.showModelName && isReply) stats.push({ label: msg.model ?? t('unknown'), tooltip: t('Model') })
+  // The answers in example chats name no model, and nobody misses it there.
+  if (show.showModelName && isReply && msg.model !== 'unknown')
+    stats.push({ label: msg.model ?? t('unknown'), tooltip: t('Model') })
   if (sessionType === 'picture') {
     if (show.showModelName && isReply && msg.style) stats.push({ label: msg.style })
   } else {
