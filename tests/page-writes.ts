@@ -48,7 +48,7 @@ globalThis.parlaneBridge = createBridge({
 const post = Worker.prototype.postMessage
 Worker.prototype.postMessage = function (this: Worker, request: StorageRequest) {
   const { task, id, ...pieces } = request
-  const isWrite = task && task.do !== 'read' && task.do !== 'list-keys'
+  const isWrite = task && !['read', 'list-keys', 'find-blobs'].includes(task.do)
   if (!isWrite || !doors.refuses(`${task.do} ${request.key}`)) return post.call(this, request)
   post.call(this, pieces)
   const error = { name: 'QuotaExceededError', message: 'Encountered full disk while committing' }

@@ -3,6 +3,7 @@ import type { Settings } from '../../../shared/settings/settings'
 import { listServersOfSettings } from '../../agent/mcp/builtin-servers'
 import { mcpController } from '../../agent/mcp/mcp-controller'
 import { rememberWaitingSessions } from '../../engine/actions/waiting-sessions'
+import { startBlobCleanup } from '../../engine/attachments/clean-up-blobs'
 import { initSessionAttachmentRagMaintenance } from '../../engine/attachments/clean-up-long-files'
 import { listQueuedMessages } from '../../engine/queue/message-queue'
 import { translate } from '../../locales/translate'
@@ -60,6 +61,7 @@ export const startUpSteps: readonly StartUpStep[] = [
     name: 'look after the indexes of long files',
     run: () => initSessionAttachmentRagMaintenance(listWaitingFiles),
   },
+  { name: 'delete files that nobody refers to, now and then', run: startBlobCleanup },
   { name: 'tell when nothing can be saved', run: tellOfFailedWrites },
   { name: 'tell where files are saved', run: tellOfSavedFiles },
   { name: 'tell of damage', run: tellOfDamage },

@@ -7,7 +7,11 @@ import { reportError } from '../../platform/crash-reports/report-error'
 import { platform } from '../../platform/desktop/platform'
 
 /** Tells of a failure without the file's name or path, and without the words of an error, which may hold them. */
-export async function reportFilePreprocessFailure(file: File, failure: FilePreprocessFailure): Promise<void> {
+export async function reportFilePreprocessFailure(
+  file: File,
+  failure: FilePreprocessFailure,
+  extraTags: Readonly<Record<string, string>> = {},
+): Promise<void> {
   const { code, stage, originalError } = failure
   if (EXPECTED_FILE_PREPROCESS_ERROR_CODES.has(code)) return
   reportError(createSafeReportedError(originalError ?? failure, code), {
@@ -22,6 +26,7 @@ export async function reportFilePreprocessFailure(file: File, failure: FilePrepr
       preprocess_stage: stage,
       user_error_code: code,
       ...(code === FILE_STORAGE_QUOTA_EXCEEDED_ERROR && (await getStorageEstimateTags())),
+      ...extraTags,
     },
   })
 }

@@ -24,3 +24,17 @@ export function isBlobRecentlyWritten(key: string, windowMs: number): boolean {
   const time = writes.get(key)
   return time !== undefined && Date.now() - time <= windowMs
 }
+
+/** What people have picked in forms that are still open: no record names it until they save. */
+const pickedInForms = new Set<ReadonlySet<string>>()
+
+/** Gives what to call when the form is gone. Its blobs count as new then, as a record that names them may be on its way. */
+export function holdBlobsOfForm(picked: ReadonlySet<string>): () => void {
+  pickedInForms.add(picked)
+  return () => {
+    for (const key of picked) trackBlobWrite(key)
+    pickedInForms.delete(picked)
+  }
+}
+
+export const listBlobsOfForms = (): string[] => [...pickedInForms].flatMap(picked => [...picked])

@@ -1,6 +1,8 @@
+import { partition } from 'es-toolkit'
 import type { Bridge } from '../../../bridge/bridge'
 import { explainStorageError } from '../databases/storage-errors'
 import type { LocalValues } from './local-values/local-values'
+import { createBlobFinder } from './named-blobs'
 import { trackBlobWrite } from './recent-blob-writes'
 import { serialize } from './serialize'
 import { StorageKey } from './storage-keys'
@@ -61,6 +63,13 @@ export function storePlatform(ipc: Bridge, values: LocalValues) {
     async getAllStoreKeys(): Promise<string[]> {
       const keys = await Promise.all([values.getAllKeys(), ipc.invoke('getAllStoreKeys')])
       return keys.flat()
+    },
+    /** Which of the blobs these values name. */
+    async findNamedBlobs(keys: readonly string[], blobs: readonly string[]): Promise<string[]> {
+      const [inFile, inPage] = partition(keys, key => FILE_KEYS.has(key))
+      const fromFile = await Promise.all(inFile.map(key => ipc.invoke('getStoreValue', key)))
+      const found = inPage.length > 0 ? await values.findBlobs(inPage, blobs) : []
+      return [...found, ...createBlobFinder(blobs)(JSON.stringify(fromFile))]
     },
     async setAllStoreValues(entries: Readonly<Record<string, unknown>>): Promise<void> {
       for (const [key, value] of Object.entries(entries)) await setStoreValue(key, value)

@@ -1,5 +1,6 @@
 import { StorageFailure } from '../databases/storage-errors'
 import { getLogger } from '../logging/logger'
+import { createBlobFinder } from './named-blobs'
 import { StorageKey } from './storage-keys'
 import type { StorePlatform } from './store-platform'
 
@@ -126,6 +127,7 @@ export class StoreStorage extends BaseStorage {
   /** Each stays until it is stored, also after a failure. */
   private readonly waiting = new Map<string, WaitingWrite>()
   private readonly failureListeners = new Set<(error: unknown, key: string) => void>()
+  private readonly changeListeners = new Set<(key: string) => void>()
   private isTakenOver = false
 
   override async getItem<Value>(key: string, initialValue: Value): Promise<Value> {
@@ -145,10 +147,12 @@ export class StoreStorage extends BaseStorage {
     const since = earlier && !earlier.done && !earlier.hasFailed ? earlier.since : now
     const timer = setTimeout(() => void this.writeWaiting(key), Math.min(QUIET_TIME, since + LONGEST_WAIT - now))
     this.waiting.set(key, { value, since, timer })
+    this.tellOfChange(key)
   }
 
   override setItemNow(key: string, value: unknown): Promise<void> {
     this.cancelWaiting(key)
+    this.tellOfChange(key)
     return super.setItemNow(key, value)
   }
 
@@ -158,7 +162,10 @@ export class StoreStorage extends BaseStorage {
   }
 
   override setAll(values: Readonly<Record<string, unknown>>): Promise<void> {
-    for (const key of Object.keys(values)) this.cancelWaiting(key)
+    for (const key of Object.keys(values)) {
+      this.cancelWaiting(key)
+      this.tellOfChange(key)
+    }
     return super.setAll(values)
   }
 
@@ -176,6 +183,20 @@ export class StoreStorage extends BaseStorage {
   override async flush(): Promise<void> {
     await this.writeAllWaiting()
     await super.flush()
+  }
+
+  /** Which of the blobs these values name, as they are now: what can't be written at the moment counts as well. */
+  async findNamedBlobs(keys: readonly string[], blobs: readonly string[]): Promise<string[]> {
+    await Promise.all(keys.map(key => this.writeWaiting(key)))
+    const found = await this.platform.findNamedBlobs(keys, blobs)
+    const unwritten = keys.flatMap(key => this.waiting.get(key)?.value ?? [])
+    return unwritten.length > 0 ? [...found, ...createBlobFinder(blobs)(JSON.stringify(unwritten))] : found
+  }
+
+  /** The listener gets the key of each value that is about to change. */
+  onChange(listener: (key: string) => void): () => void {
+    this.changeListeners.add(listener)
+    return () => void this.changeListeners.delete(listener)
   }
 
   /** For the moment in which the page is left. */
@@ -231,6 +252,10 @@ export class StoreStorage extends BaseStorage {
       waiting.hasFailed = true
       for (const listener of this.failureListeners) listener(error, key)
     }
+  }
+
+  private tellOfChange(key: string): void {
+    for (const listener of this.changeListeners) listener(key)
   }
 
   private cancelWaiting(key: string): void {

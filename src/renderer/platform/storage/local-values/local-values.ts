@@ -89,6 +89,13 @@ export class LocalValues {
     return Object.fromEntries(await Promise.all(keys.map(async key => [key, await this.get(key)])))
   }
 
+  /** Which of the blobs these values name. Fails when one of them can't be read. */
+  async findBlobs(values: readonly string[], blobs: readonly string[]): Promise<string[]> {
+    await this.settle(...values.map(key => this.changes.get(key)))
+    const { keys = [] } = await this.ask('', { do: 'find-blobs', values, blobs })
+    return keys
+  }
+
   /** Resolves when the value is on disk. */
   async set(key: string, value: unknown): Promise<void> {
     await this.change(key, { value }, () => this.write(key, 'write', value))

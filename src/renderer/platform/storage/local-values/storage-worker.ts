@@ -2,6 +2,7 @@
 // chat's messages and is sent only the new ones.
 import { openDB } from 'idb'
 import { finishWrites } from '../../databases/storage-errors'
+import { createBlobFinder } from '../named-blobs'
 import {
   keepPiece,
   lengthOf,
@@ -24,7 +25,9 @@ export interface StorageRequest {
 }
 
 export type StorageTask =
-  { do: 'read' | 'delete' | 'list-keys' } | { do: 'write' | 'write-if-missing'; record: PieceText }
+  | { do: 'read' | 'delete' | 'list-keys' }
+  | { do: 'write' | 'write-if-missing'; record: PieceText }
+  | { do: 'find-blobs'; values: readonly string[]; blobs: readonly string[] }
 
 /** Pieces of a record that is read come first; the other replies end the task. */
 export type StorageReply =
@@ -66,6 +69,7 @@ async function run(key: string, task: StorageTask, send: SendPieces): Promise<St
   if ('record' in task) return write(key, task.record, task.do === 'write-if-missing')
   const opened = await open()
   if (task.do === 'list-keys') return { keys: await opened.getAllKeys('values') }
+  if (task.do === 'find-blobs') return { keys: await findBlobs(opened, task.values, task.blobs) }
 
   if (task.do === 'read') return read(key, (await opened.get('values', key)) ?? '', send)
 
@@ -109,6 +113,20 @@ function parse(text: string): unknown {
   } catch {
     return undefined
   }
+}
+
+/** Other tasks get their turn after each value. */
+async function findBlobs(opened: ValueDatabase, values: readonly string[], blobs: readonly string[]) {
+  const find = createBlobFinder(blobs)
+  const found = new Set<string>()
+  for (const key of values) {
+    const text = await opened.get('values', key)
+    if (!text) continue
+    // Half a text names half of its blobs.
+    if (parse(text) === undefined) throw new Error(`The value of "${key}" can't be read`)
+    for (const blob of find(text)) found.add(blob)
+  }
+  return [...found]
 }
 
 async function write(key: string, record: PieceText, onlyIfMissing: boolean): Promise<StorageAnswer> {

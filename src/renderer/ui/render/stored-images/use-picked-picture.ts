@@ -1,7 +1,8 @@
-import { useState } from 'react'
+import { useEffect, useState } from 'react'
 import { useTranslate } from '../../../locales/translate'
 import { getLogger } from '../../../platform/logging/logger'
 import { storage } from '../../../platform/storage'
+import { holdBlobsOfForm } from '../../../platform/storage/recent-blob-writes'
 import { StorageKeyGenerator } from '../../../platform/storage/storage-keys'
 import { handleImageInputAndSave, MAX_IMAGE_SIZE } from './save-picked-image'
 
@@ -12,6 +13,8 @@ export function usePickedPicture(tag: string, onPicked: (storageKey: string) => 
   const t = useTranslate()
   const [error, setError] = useState<string>()
   const [isStoring, setStoring] = useState(false)
+  const [picked] = useState(() => new Set<string>())
+  useEffect(() => holdBlobsOfForm(picked), [picked])
 
   const pick = async (file: File) => {
     if (file.size > maxSize) {
@@ -20,10 +23,10 @@ export function usePickedPicture(tag: string, onPicked: (storageKey: string) => 
     }
     setError(undefined)
     setStoring(true)
+    const storageKey = StorageKeyGenerator.picture(tag)
+    picked.add(storageKey)
     try {
-      await handleImageInputAndSave(file, StorageKeyGenerator.picture(tag), onPicked, (key, picture) =>
-        storage.setBlob(key, picture),
-      )
+      await handleImageInputAndSave(file, storageKey, onPicked, (key, picture) => storage.setBlob(key, picture))
     } catch (failure) {
       log.error('A picture could not be stored:', failure)
       setError(t('Your changes could not be saved.'))

@@ -8,12 +8,13 @@ import {
   type UnsupportedFileType,
 } from '../../../../../shared/files/file-kinds'
 import { getImageBase64AndResize } from '../../../../agent/image/resize-image'
+import { tryFreeOrphanedBlobs } from '../../../../engine/attachments/clean-up-blobs'
 import { startPreparedSessionAttachmentIndexing } from '../../../../engine/attachments/long-files'
 import { prepareFileAttachment } from '../../../../engine/attachments/prepare-file-attachment'
 import type { PlainTextKey } from '../../../../locales/text-keys'
 import { translate } from '../../../../locales/translate'
 import { rendererApplication } from '../../../../platform/application'
-import { StorageFailure } from '../../../../platform/databases/storage-errors'
+import { StorageFailure, StorageFullError } from '../../../../platform/databases/storage-errors'
 import { platform } from '../../../../platform/desktop/platform'
 import { getLogger } from '../../../../platform/logging/logger'
 import { storage } from '../../../../platform/storage'
@@ -112,7 +113,11 @@ async function addPictures(draft: Draft, pictures: readonly File[]): Promise<voi
 async function storePicture(file: File): Promise<string> {
   const storageKey = StorageKeyGenerator.picture('input-box')
   const picture = await getImageBase64AndResize(file)
-  await storage.setBlob(storageKey, picture)
+  await storage.setBlob(storageKey, picture).catch(async error => {
+    if (!(error instanceof StorageFullError)) throw error
+    await tryFreeOrphanedBlobs()
+    await storage.setBlob(storageKey, picture)
+  })
   rendererApplication.queryClient.setQueryData(['blob', storageKey], picture) // Shown without being read again.
   return storageKey
 }
