@@ -8,8 +8,10 @@ type Unsubscribe = () => void
 type WithEvent<Name extends EventName> = (callback: (event: object, ...payload: Events[Name]) => void) => Unsubscribe
 type Plain<Name extends EventName> = (callback: (...payload: Events[Name]) => void) => Unsubscribe
 
-/** What page code finds as `parlaneBridge`; without a main process there is none. */
+/** What page code finds as `parlaneBridge`. */
 export interface Bridge {
+  /** False in a plain browser, which takes the place of the main process as far as it can. */
+  hasMainProcess: boolean
   invoke: Invoke
   /** The path of a picked or dropped file; "" when it has none. */
   getPathForFile(file: File): Promise<string>
@@ -43,7 +45,7 @@ declare global {
   var parlaneBridge: Bridge | undefined
 }
 
-export function createBridge({ invoke, on }: Connection): Bridge {
+export function createBridge({ invoke, on }: Connection, hasMainProcess = true): Bridge {
   const withEvent =
     <Name extends EventName>(name: Name): WithEvent<Name> =>
     callback =>
@@ -54,6 +56,7 @@ export function createBridge({ invoke, on }: Connection): Bridge {
       on(name, callback)
 
   const bridge: Bridge = {
+    hasMainProcess,
     invoke,
     getPathForFile: filePaths(invoke),
     onSystemThemeChange: withEvent('system-theme-updated'),

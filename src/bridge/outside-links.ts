@@ -1,6 +1,6 @@
-// The window shows one page. Links to elsewhere open in the system's browser, and dropped files replace nothing.
 import type { Invoke } from '../shared/channels/channels'
 
+/** The window shows one page: links to elsewhere open in the system's browser. */
 export function sendLinksOutside(invoke: Invoke): void {
   const open = (url: string | URL) => {
     void invoke('openLink', new URL(url, location.href).href).catch(error => console.warn(error.message))
@@ -19,6 +19,10 @@ export function sendLinksOutside(invoke: Invoke): void {
       if (link.origin !== location.origin) open(link.href)
     })
   }
+}
+
+/** A file that is dropped beside its place would take the place of the page. */
+export function refuseDroppedFiles(): void {
   for (const event of ['dragover', 'drop'] as const) {
     addEventListener(event, drop => {
       // Whoever takes files has prevented it already; dropped text goes where the browser puts it.

@@ -27,9 +27,9 @@ export function createPlatform(
   let sessionMetaStorage: IndexedDBSessionMetaStorage | undefined
   let imageGenerationStorage: IndexedDBImageGenerationStorage | undefined
   return {
-    type: 'desktop' as const,
+    type: ipc.hasMainProcess ? ('desktop' as const) : ('web' as const),
     /** There is a main process with its file, sandbox and retrieval services. */
-    isDesktopLike: true,
+    isDesktopLike: ipc.hasMainProcess,
     ipc,
     ...applicationPlatform(ipc),
     ...windowPlatform(ipc),

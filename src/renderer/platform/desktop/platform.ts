@@ -4,7 +4,7 @@ import { createPlatform } from './create-platform'
 
 const bridge = globalThis.parlaneBridge
 
-/** The page's one platform. In a test, or in a plain browser for now, whatever asks the main process fails. */
+/** The page's one platform. In a test of a part of the page, whatever asks the main process fails. */
 export const platform = createPlatform(
   bridge ??
     createBridge({

@@ -19,6 +19,7 @@ export type StorePlatform = ReturnType<typeof storePlatform>
 
 /** Where values and blobs physically are; the storage facade stands on it. */
 export function storePlatform(ipc: Bridge, values: LocalValues) {
+  const isInFile = (key: string) => ipc.hasMainProcess && FILE_KEYS.has(key)
   /** Counts the changes of each key in the settings file. */
   const fileChanges = new Map<string, number>()
   const countFileChange = (key: string) => fileChanges.set(key, (fileChanges.get(key) ?? 0) + 1)
@@ -26,27 +27,27 @@ export function storePlatform(ipc: Bridge, values: LocalValues) {
   /** Null is never stored: it would read like nothing here, but not in the main process. */
   async function setStoreValue(key: string, value: unknown): Promise<void> {
     if (value === null || value === undefined) return delStoreValue(key)
-    if (!FILE_KEYS.has(key)) return values.set(key, value)
+    if (!isInFile(key)) return values.set(key, value)
     countFileChange(key)
     const json = serialize(key, () => JSON.stringify(value))
     await explainFailure(ipc.invoke('setStoreValue', key, json))
   }
 
   async function delStoreValue(key: string): Promise<void> {
-    if (!FILE_KEYS.has(key)) return values.delete(key)
+    if (!isInFile(key)) return values.delete(key)
     countFileChange(key)
     await explainFailure(ipc.invoke('delStoreValue', key))
   }
 
   return {
     getStorageType: () => 'INDEXEDDB',
-    needStoreInFile: (key: string) => FILE_KEYS.has(key),
+    needStoreInFile: isInFile,
 
     setStoreValue,
     delStoreValue,
     /** Stores a default, but never over a value. */
     async setStoreValueIfMissing(key: string, value: unknown): Promise<void> {
-      if (!FILE_KEYS.has(key)) return values.setIfMissing(key, value)
+      if (!isInFile(key)) return values.setIfMissing(key, value)
       const changes = fileChanges.get(key)
       const stored = await ipc.invoke('getStoreValue', key)
       const isMissing = stored === null || stored === undefined
@@ -54,10 +55,10 @@ export function storePlatform(ipc: Bridge, values: LocalValues) {
     },
     /** Null when there is none, or none that can be read. */
     getStoreValue: (key: string): Promise<unknown> =>
-      FILE_KEYS.has(key) ? ipc.invoke('getStoreValue', key) : values.get(key),
+      isInFile(key) ? ipc.invoke('getStoreValue', key) : values.get(key),
     async getAllStoreValues(): Promise<Record<string, unknown>> {
       const [inPage, json] = await Promise.all([values.getAll(), ipc.invoke('getAllStoreValues')])
-      const inFile = Object.entries(JSON.parse(json)).filter(([key]) => FILE_KEYS.has(key))
+      const inFile = Object.entries(JSON.parse(json)).filter(([key]) => isInFile(key))
       return { ...inPage, ...Object.fromEntries(inFile) }
     },
     async getAllStoreKeys(): Promise<string[]> {
@@ -76,9 +77,9 @@ export function storePlatform(ipc: Bridge, values: LocalValues) {
     },
     /** Writes at once what would come too late in any other way: the page is being left. */
     writeWhileLeaving(entries: ReadonlyMap<string, unknown>): void {
-      values.writeWhileLeaving(new Map([...entries].filter(([key]) => !FILE_KEYS.has(key))))
+      values.writeWhileLeaving(new Map([...entries].filter(([key]) => !isInFile(key))))
       for (const [key, value] of entries) {
-        if (FILE_KEYS.has(key)) setStoreValue(key, value).catch(() => {}) // Nobody is left to tell.
+        if (isInFile(key)) setStoreValue(key, value).catch(() => {}) // Nobody is left to tell.
       }
     },
 

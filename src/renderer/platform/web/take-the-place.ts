@@ -1,0 +1,24 @@
+// Without a main process the browser takes its place. What it answers is loaded when it is first asked, so the program's
+// own start does not carry it.
+import { createBridge } from '../../../bridge/bridge'
+import type { Connection } from '../../../bridge/connection'
+import { refuseDroppedFiles } from '../../../bridge/outside-links'
+
+let platform: Promise<Connection> | undefined
+const load = () => (platform ??= import('./web-platform').then(({ WebPlatform }) => new WebPlatform()))
+
+if (!globalThis.parlaneBridge) {
+  const bridge = createBridge(
+    {
+      invoke: (...call) => load().then(({ invoke }) => invoke(...call)),
+      on(...subscription) {
+        const stop = load().then(platform => platform.on(...subscription))
+        return () => void stop.then(stop => stop())
+      },
+    },
+    false,
+  )
+  Object.defineProperty(globalThis, 'parlaneBridge', { value: bridge })
+  document.documentElement.dataset.frame = 'native' // the page draws no window buttons of its own
+  refuseDroppedFiles()
+}
