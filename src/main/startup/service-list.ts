@@ -6,6 +6,7 @@ import { createMemoryImportService } from '../agent/memory-import/memory-import-
 import { createSandboxService } from '../agent/sandbox/sandbox-service'
 import { createSkillsService } from '../agent/skills/skills-service'
 import { createUserCommandService } from '../agent/user-commands/user-command-service'
+import { createBackupExportService } from '../backup/backup-export-service'
 import { createApplicationService } from '../channels/application-channels'
 import { createStoreService } from '../channels/store-channels'
 import { createWindowService } from '../channels/window-channels'
@@ -19,6 +20,7 @@ import { createOAuthService } from '../oauth/oauth-service'
 /** Every service of the main process stands here once. */
 export const services: readonly CreateService[] = [
   createStoreService,
+  createBackupExportService,
   createApplicationService,
   createWindowService,
   createDirectRequestService,

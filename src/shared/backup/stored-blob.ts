@@ -25,8 +25,8 @@ export const MIME_EXTENSION: Readonly<Record<string, string>> = {
 
 /** What whoever uses the file knows of it. */
 export interface BlobHints {
-  mimeType?: string | undefined
-  filename?: string | undefined
+  mimeType?: string | null | undefined
+  filename?: string | null | undefined
 }
 
 export interface BlobForm {
@@ -60,7 +60,7 @@ export function decodeStoredBlob(bytes: Uint8Array, encoding: BackupEncoding, mi
 }
 
 /** Without the dot, in small letters. */
-export function extensionFromFilename(name: string | undefined): string | undefined {
+export function extensionFromFilename(name: string | null | undefined): string | undefined {
   return /\.([a-z\d]{1,10})$/i.exec(name ?? '')?.[1]?.toLowerCase()
 }
 

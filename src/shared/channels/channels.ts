@@ -2,6 +2,7 @@
 // A new family gets a file beside this one and a line in each of the two lists.
 
 import { type ApplicationEvents, applicationChannels } from './application-channels'
+import { backupExportChannels } from './backup-export-channels'
 import type { Channel } from './channel'
 import { type FrameEvents, frameChannels } from './frame-channels'
 import { fsChannels } from './fs-channels'
@@ -20,6 +21,7 @@ import { type WindowEvents, windowChannels } from './window-channels'
 export const channels = {
   ...memoryImportChannels,
   ...applicationChannels,
+  ...backupExportChannels,
   ...frameChannels,
   ...parsingChannels,
   ...mcpChannels,

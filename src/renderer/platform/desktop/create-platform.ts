@@ -5,6 +5,7 @@ import { WebExporter } from '../exporter/web-exporter'
 import { LocalValues } from '../storage/local-values/local-values'
 import { storePlatform } from '../storage/store-platform'
 import { applicationPlatform } from './application-platform'
+import { backupExportPlatform } from './backup-export-platform'
 import { fsPlatform } from './fs-platform'
 import { knowledgeBasePlatform } from './knowledge-base-platform'
 import { longFilePlatform } from './long-file-platform'
@@ -35,6 +36,7 @@ export function createPlatform(
     ...windowPlatform(ipc),
     ...updaterPlatform(ipc),
     ...storePlatform(ipc, values),
+    ...backupExportPlatform(ipc),
     ...mcpPlatform(ipc),
     ...oauthPlatform(ipc),
     ...parsingPlatform(ipc),

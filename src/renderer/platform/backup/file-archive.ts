@@ -1,0 +1,27 @@
+import { platform } from '../desktop/platform'
+import type { ArchiveWriter } from './archive-writer'
+
+/** So much passes the bridge in well under a frame. */
+const PIECE_BYTES = 1024 * 1024
+
+/** A file in a place that people choose; null when they choose none. */
+export async function createFileArchive(title: string, name: string): Promise<ArchiveWriter | null> {
+  const id = await platform.createBackupArchive(title, name)
+  if (id === null) return null
+  return {
+    async addJson(path, json) {
+      for (let start = 0; ; start += PIECE_BYTES) {
+        const end = start + PIECE_BYTES
+        const piece = new Uint8Array(await json.slice(start, end).arrayBuffer())
+        const entry = await platform.addTextToBackup(id, path, piece, end >= json.size)
+        if (entry) return entry
+      }
+    },
+    addFile: file => platform.addFileToBackup(id, file),
+    async finish() {
+      await platform.finishBackupArchive(id)
+      return { boundedMemory: true }
+    },
+    discard: () => platform.discardBackupArchive(id),
+  }
+}
