@@ -51,12 +51,18 @@ export const commands = {
 /** People may name another build of the program to test. */
 const programToTest = async () => process.env.PARLANE_PROGRAM ?? (await buildIfStale())
 
+const tools = {
+  biome: '@biomejs/biome/bin/biome',
+  tsc: 'typescript/bin/tsc',
+  tsx: 'tsx/dist/cli.mjs',
+  vitest: 'vitest/vitest.mjs',
+}
+
 /** Runs one of the installed tools and gives its exit code. */
 const tool = (name, args, env = {}) =>
   started(
-    spawn(`node_modules/.bin/${name}`, args, {
+    spawn(process.execPath, [`node_modules/${tools[name]}`, ...args], {
       stdio: 'inherit',
-      shell: process.platform === 'win32',
       env: { ...process.env, ...env },
     }),
   )

@@ -1,10 +1,11 @@
 // Makes this machine ready and runs one of the program's commands. Uses nothing that must be installed first.
 // When everything is in place this costs a few milliseconds.
-import { spawnSync } from 'node:child_process'
+import { spawn, spawnSync } from 'node:child_process'
 import { createHash } from 'node:crypto'
 import { existsSync, readFileSync, writeFileSync } from 'node:fs'
 import { fileURLToPath } from 'node:url'
 import { findChromium, findProgram } from './chromium.mjs'
+import { dropNodeThatFails, findNode, nodeAdvice, withoutFoldersOfNpm } from './node.mjs'
 
 const root = fileURLToPath(new URL('..', import.meta.url))
 process.chdir(root)
@@ -13,14 +14,28 @@ const [command = 'start', ...rest] = process.argv.slice(2)
 const names = ['start', 'test', 'check', 'dev', 'try', 'bench', 'soak']
 if (!names.includes(command)) fail(`There is no command "${command}". Known: ${names.join(', ')}.`)
 
-const [major = 0, minor = 0] = process.versions.node.split('.').map(Number)
-if (major < 20 || (major === 20 && minor < 19))
-  fail(`Parlane needs Node.js 20.19 or newer; this is ${process.version}.`)
+if (Number.parseInt(process.versions.node, 10) < 20)
+  fail(`Parlane needs Node.js 20 or newer; this is ${process.version}.`)
 
 installPrograms(command) // first: without a browser nobody waits for the packages in vain
 installPackages()
-const { commands } = await import('./commands.mjs')
-await commands[command](rest)
+const node = findNode()
+if (!node) fail(nodeAdvice)
+if (node !== process.execPath) runAgain(node)
+else {
+  process.env.PATH = withoutFoldersOfNpm(process.env.PATH ?? '')
+  const { commands } = await import('./commands.mjs')
+  await commands[command](rest)
+}
+
+/** From the second time on npm finds our Node by itself, and nothing stands between it and the program. */
+function runAgain(node) {
+  const child = spawn(node, process.argv.slice(1), { stdio: 'inherit' })
+  // A terminal sends Ctrl+C to both, and other signals only reach this one.
+  process.on('SIGINT', () => {})
+  for (const signal of ['SIGTERM', 'SIGHUP']) process.on(signal, () => child.kill(signal))
+  child.once('exit', code => process.exit(code ?? 1))
+}
 
 /** Installs the npm packages when the lock file is not the one that they came from. */
 function installPackages() {
@@ -30,11 +45,11 @@ function installPackages() {
   console.log('Installing the npm packages …')
   // On Windows npm is a script, which only a shell starts.
   const shell = process.platform === 'win32'
-  const { status } = spawnSync('npm', [existsSync('node_modules') ? 'install' : 'ci', '--no-progress'], {
-    stdio: 'inherit',
-    shell,
-  })
+  // Packages want the Node that they bring: what npm says of the installed one would only mislead.
+  const args = [existsSync('node_modules') ? 'install' : 'ci', '--no-progress', '--loglevel=error']
+  const { status } = spawnSync('npm', args, { stdio: 'inherit', shell })
   if (status !== 0) fail('The npm packages could not be installed. Is the network there? Run the command again.')
+  dropNodeThatFails()
   writeFileSync(stamp, wanted)
 }
 

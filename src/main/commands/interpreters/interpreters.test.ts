@@ -1,12 +1,15 @@
 import { spawnSync } from 'node:child_process'
-import { expect, test } from 'vitest'
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { expect, onTestFinished, test } from 'vitest'
 import { mergePaths } from './login-path'
 import { buildSandboxStdinScript, shellQuote } from './scripts'
 import { type Probe, WindowsShells } from './windows-shells'
 
-const runBash = (code: string, helpers = {}) => {
+const runBash = (code: string, helpers = {}, path = process.env.PATH) => {
   const input = buildSandboxStdinScript(code, 'bash', helpers)
-  const { status, stdout } = spawnSync('bash', { input, encoding: 'utf8' })
+  const { status, stdout } = spawnSync('/bin/bash', { input, encoding: 'utf8', env: { PATH: path } })
   return { status, stdout }
 }
 
@@ -25,10 +28,17 @@ test.each([
   ['code that ends with a comment', 'echo one # two', 0, 'one\n'],
 ])('bash runs %s', (_, code, status, stdout) => expect(runBash(code)).toEqual({ status, stdout }))
 
-test('this program serves as "node", whatever its path and the arguments hold', () => {
+test('who has no Node gets ours, whatever its path and the arguments hold', () => {
   const code = `node -p 'process.argv[1]' "it's  <\\$5>"`
-  expect(runBash(code, { node: process.execPath })).toEqual({ status: 0, stdout: "it's  <$5>\n" })
+  expect(runBash(code, { node: process.execPath }, '/nowhere')).toEqual({ status: 0, stdout: "it's  <$5>\n" })
   expect(runBash(`printf %s ${shellQuote("it's `$x`\n")}`).stdout).toBe("it's `$x`\n")
+})
+
+test('people’s own Node stays theirs', () => {
+  const folder = mkdtempSync(join(tmpdir(), 'parlane-node-'))
+  onTestFinished(() => rmSync(folder, { recursive: true }))
+  writeFileSync(join(folder, 'node'), '#!/bin/sh\necho theirs', { mode: 0o755 })
+  expect(runBash('node --version', { node: process.execPath }, folder).stdout).toBe('theirs\n')
 })
 
 test('the folders of the login shell come after those that we were given', () =>

@@ -6,7 +6,7 @@ export type ScriptLanguage = 'node' | 'bash' | 'powershell'
 export const shellQuote = (text: string) => `'${text.replaceAll("'", String.raw`'\''`)}'`
 
 interface BashHelpers {
-  /** Makes this program available as "node". */
+  /** What "node" means where people have none of their own. */
   node?: string
   /** Lets "cd" take folders as Windows writes them. */
   windowsCd?: boolean
@@ -17,7 +17,7 @@ export function buildSandboxStdinScript(code: string, language: ScriptLanguage, 
   if (language === 'powershell') return buildPowerShellStdinScript(code)
   const stopsReading = STOPS_READING.test(code)
   const beginning = [
-    helpers.node && `node() { ${shellQuote(helpers.node)} "$@"; }`,
+    helpers.node && `command -v node >/dev/null || node() { ${shellQuote(helpers.node)} "$@"; }`,
     helpers.windowsCd && WINDOWS_CD,
     !stopsReading && 'set -o pipefail',
   ].filter(Boolean)
@@ -48,7 +48,7 @@ const WINDOWS_CD = String.raw`cd() {
   builtin cd "$@"
 }`
 
-/** For `POWERSHELL_STDIN_ARGS`. `node` is the program that the code gets under this name. */
+/** For `POWERSHELL_STDIN_ARGS`. `node` is the program that the code gets under this name where people have none. */
 export function buildPowerShellStdinScript(code: string, node?: string): string {
   return [...UTF8, ...(node ? [powerShellNode(node), ''] : []), code, ''].join('\n')
 }
@@ -60,7 +60,9 @@ const UTF8 = [
 ]
 
 /** A failed call ends the whole script with its exit code, which `POWERSHELL_STDIN_ARGS` takes out of the exception. */
-const powerShellNode = (program: string) => `function node {
+const powerShellNode = (
+  program: string,
+) => `if (-not (Get-Command node -ErrorAction SilentlyContinue)) { function node {
   & '${program.replaceAll("'", "''")}' @args
   $code = $LASTEXITCODE
   $global:LASTEXITCODE = $code
@@ -69,7 +71,7 @@ const powerShellNode = (program: string) => `function node {
     $failure.Data['ParlaneNodeExitCode'] = $code
     throw $failure
   }
-}`
+} }`
 
 /** Lets PowerShell run a script from its standard input and end with its exit code. */
 export const POWERSHELL_STDIN_ARGS: readonly string[] = [
