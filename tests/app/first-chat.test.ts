@@ -6,6 +6,7 @@ import { afterEach, beforeEach, expect, test } from 'vitest'
 import { type ModelService, startModelService } from '../services/model-service'
 import { preferPlainChats } from './chat-page'
 import { type Program, startProgram } from './program'
+import { storeChats } from './stored-chats'
 
 let service: ModelService
 let program: Program
@@ -63,6 +64,21 @@ test('from a fresh profile to the first answer', async () => {
   await find('message-send').waitFor()
   expect(await field().inputValue()).toBe('')
   expect(await page.evaluate(() => localStorage.getItem('new-chat'))).toBeNull()
+})
+
+test('a chat that names no model answers with that of a new chat, and keeps it', async () => {
+  const { page } = program
+  await storeChats(page, [{ name: 'Just chat' }])
+  await find('session-item').click()
+  await chat()
+  const [luna] = service.requests.filter(({ asked }) => asked?.messages.at(-1)?.text === 'Is there life on Mars?')
+  expect(luna?.asked?.modelId).toBe('gpt-6-luna')
+  await goHome()
+  await find('model-selector-trigger').click()
+  await find('model-option-name').getByText('Claude Opus 5').click()
+  await chat('And on Venus?')
+  await find('session-item').getByText('Just chat').click()
+  await find('model-selector-trigger').getByText('GPT-6 Luna').waitFor()
 })
 
 test('a new chat opens with its first message in it, and not for people who are elsewhere by then', async () => {

@@ -14,7 +14,7 @@ import { getLogger } from '../../platform/logging/logger'
 import { attachLargeFileRagMetadata } from '../attachments/long-files'
 import { runCompactionWithUIState } from '../compaction/compaction'
 import { insertMessage, insertMessages, modifyMessage } from '../conversation/change-messages'
-import { bringBackToList, generateNewReplyUnlocked } from '../replies/run/generate-unlocked'
+import { generateNewReplyUnlocked, prepareChat } from '../replies/run/generate-unlocked'
 import { getSessionSettings } from '../sessions/session-settings'
 
 export interface Submission {
@@ -34,7 +34,7 @@ export async function submitNewUserMessageUnlocked(
 ): Promise<void> {
   const session = await rendererApplication.sessionQueryBridge.getSession(sessionId)
   if (!session || !supportsSessionGeneration(session.type)) return
-  await bringBackToList(session)
+  await prepareChat(session)
   const sessionSettings = await getSessionSettings(sessionId)
   const compaction = await runCompactionWithUIState(sessionId, { pendingMessage: newUserMsg })
   if (!compaction.success) throw compaction.error

@@ -3,6 +3,7 @@ import type { Message } from '../../../../shared/session/message'
 import type { Session } from '../../../../shared/session/session'
 import { supportsSessionGeneration } from '../../../../shared/session/supports-generation'
 import { rendererApplication } from '../../../platform/application'
+import { findNewChatModel } from '../../sessions/new-chat-model'
 import type { GenerationOptions } from '../generation-dependencies'
 import { closeAbandonedReply } from '../store/close-reply'
 import { currentGenerationService } from './current-service'
@@ -16,7 +17,7 @@ export async function _generateWithoutSessionLock(
   const session = await rendererApplication.sessionQueryBridge.getSession(sessionId)
   if (!session || !supportsSessionGeneration(session.type)) return
   // Whoever archives it just now has stopped the reply before.
-  if (!options?.entry?.abortController.signal.aborted) await bringBackToList(session)
+  if (!options?.entry?.abortController.signal.aborted) await prepareChat(session)
   const messageIds = [message.id]
   const onContinued = (id: string) => void messageIds.push(id)
   try {
@@ -26,9 +27,20 @@ export async function _generateWithoutSessionLock(
   }
 }
 
-/** Whoever goes on with an archived chat wants it back: nothing may be written where nobody sees it. */
-export async function bringBackToList({ id, archivedAt }: Session): Promise<void> {
-  if (archivedAt !== undefined) await rendererApplication.sessions.restoreSession(id)
+/**
+ * Whoever goes on with an archived chat wants it back: nothing may be written where nobody sees it. And a chat without a
+ * model keeps the one that it goes on with.
+ */
+export async function prepareChat({ id, archivedAt, settings }: Session): Promise<void> {
+  const { sessions } = rendererApplication
+  if (archivedAt !== undefined) await sessions.restoreSession(id)
+  if (settings?.provider && settings.modelId) return
+  const model = await findNewChatModel()
+  if (!model) return
+  await sessions.updateSession(id, ({ settings }) => {
+    const hasModel = settings?.provider && settings.modelId // or people have just chosen one
+    return { settings: hasModel ? settings : { ...settings, ...model } }
+  })
 }
 
 /**

@@ -3,20 +3,19 @@ import { IconX } from '@tabler/icons-react'
 import { useLocation, useNavigate, useSearch } from '@tanstack/react-router'
 import { omit } from 'es-toolkit'
 import { useCallback, useMemo, useState } from 'react'
-import { ORVENNA_PROVIDER_ID } from '../../../../shared/providers/orvenna'
 import type { Copilot } from '../../../agent/copilots/copilot'
 import { useMyCopilots } from '../../../agent/copilots/my-copilots'
 import { getMessageText } from '../../../core/session/message-text'
 import { getRouteSessionId } from '../../../engine/actions/switch-session'
+import type { ChosenModel } from '../../../engine/sessions/new-chat-model'
 import { initEmptyChatSession } from '../../../engine/sessions/new-session'
+import { useIsNewUser, useNewChatModel } from '../../../engine/sessions/use-new-chat-model'
 import { useTranslate } from '../../../locales/translate'
-import { useSettingsStore } from '../../../platform/settings/current-settings'
 import { NEW_SESSION, useUIStore } from '../../../platform/ui-state/ui-store'
 import { openDialog } from '../../render/components/dialogs/dialogs'
 import { Page } from '../../render/frame/page'
 import { InputBox } from '../input/input-box'
 import type { SubmitPayload } from '../input/use-send-draft'
-import type { ChosenModel } from '../input/work-mode/model-tool-capability'
 import { ChatInput } from '../page/chat-input'
 import { CopilotPicker } from './copilot-picker'
 import { CopilotPickerItem } from './copilot-picker-item'
@@ -24,8 +23,6 @@ import { HomeIllustration } from './home-illustration'
 import { applyCopilot, beginChat, type NewChat } from './new-chat'
 import { ParlaneWelcomeCard } from './parlane-welcome-card'
 import { readRouteCopilot } from './route-copilot'
-import { useFirstChatModel } from './use-first-chat-model'
-import { useModelWithoutKey } from './use-model-without-key'
 
 /**
  * Where a chat begins. Nothing is stored before the first message. The page stays until the chat that people turn to is
@@ -75,23 +72,17 @@ export function HomePage() {
 function useNewChat() {
   const navigate = useNavigate()
   const { copilotId, copilot: copilotText } = useSearch({ strict: false })
-  const defaultModel = useSettingsStore(settings => settings.defaultChatModel)
   const { copilots } = useMyCopilots()
   const [empty] = useState(initEmptyChatSession)
   const [chosenModel, setChosenModel] = useState<ChosenModel>()
   const [edited, setEdited] = useState<NewChat>()
 
-  const firstModel = useFirstChatModel()
-  const modelWithoutKey = useModelWithoutKey()
   const isPlain = copilotId === undefined && copilotText === undefined
-  const model = useMemo<ChosenModel | undefined>(() => {
-    const { provider, modelId } = empty.settings ?? {}
-    if (chosenModel) return chosenModel
-    if (firstModel && isPlain) return firstModel
-    const preset = defaultModel && { provider: defaultModel.provider, modelId: defaultModel.model }
-    const model = provider && modelId ? { provider, modelId } : preset
-    return model?.provider === ORVENNA_PROVIDER_ID ? (modelWithoutKey ?? model) : model
-  }, [empty, chosenModel, firstModel, isPlain, defaultModel, modelWithoutKey])
+  const isNewUser = useIsNewUser()
+  const { provider, modelId } = empty.settings ?? {}
+  const preset = useMemo(() => (provider && modelId ? { provider, modelId } : undefined), [provider, modelId])
+  const offeredModel = useNewChatModel(isNewUser && isPlain, preset)
+  const model = chosenModel ?? offeredModel
 
   const chat = useMemo<NewChat>(() => {
     const named = readRouteCopilot(copilotText)

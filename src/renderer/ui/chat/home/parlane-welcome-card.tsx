@@ -1,10 +1,10 @@
 import { Button } from '@mantine/core'
 import { ORVENNA_PROVIDER_ID } from '../../../../shared/providers/orvenna'
+import type { ChosenModel } from '../../../engine/sessions/new-chat-model'
 import { useTranslate } from '../../../locales/translate'
 import { useSettingsStore } from '../../../platform/settings/current-settings'
 import { settingsNavigation } from '../../../platform/ui-state/settings-navigation'
 import { ChineseText } from '../../render/components/chinese-text'
-import type { ChosenModel } from '../input/work-mode/model-tool-capability'
 
 interface ParlaneWelcomeCardProps {
   /** Whoever asks another service needs no key of this one. */

@@ -4,6 +4,7 @@ import { useParams } from '@tanstack/react-router'
 import { useSetAtom } from 'jotai'
 import { useCallback, useEffect, useMemo, useRef, useState } from 'react'
 import { clearSessionActivity } from '../../../engine/actions/session-activity'
+import { useChatModel } from '../../../engine/sessions/use-new-chat-model'
 import { useTranslate } from '../../../locales/translate'
 import { rendererApplication } from '../../../platform/application'
 import { useSessionPart } from '../../../platform/session-cache/use-session-part'
@@ -74,7 +75,8 @@ function Chat({ sessionId, isLate }: { sessionId: string; isLate: boolean }) {
   const sessionLocks = useSessionLockState(shown)
   const list = useRef<MessageListHandle>(null)
   const { provider, modelId } = shown?.settings ?? {}
-  const model = useMemo(() => (provider && modelId ? { provider, modelId } : undefined), [provider, modelId])
+  const ownModel = useMemo(() => (provider && modelId ? { provider, modelId } : undefined), [provider, modelId])
+  const model = useChatModel(ownModel)
 
   const makeRoomForMessage = useCallback(() => {
     const { autoScrollNewMessagesToTop } = rendererApplication.settings.getSettings()
@@ -102,7 +104,7 @@ function Chat({ sessionId, isLate }: { sessionId: string; isLate: boolean }) {
         key={sessionId}
         sessionId={sessionId}
         sessionType={session?.type}
-        model={model}
+        model={shown && model}
         lockState={session ? sessionLocks : undefined}
         onSend={makeRoomForMessage}
         onViewCompactionSummary={viewMessage}

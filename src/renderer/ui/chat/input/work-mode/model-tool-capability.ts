@@ -1,12 +1,8 @@
 import { skipToken, useQuery } from '@tanstack/react-query'
+import type { ChosenModel } from '../../../../engine/sessions/new-chat-model'
 import { createModel } from '../../../../models/dependencies/create-model'
 import { useModelRegistryVersion } from '../../../../models/registry/use-model-registry-version'
 import { useSettingsStore } from '../../../../platform/settings/current-settings'
-
-export interface ChosenModel {
-  provider: string
-  modelId: string
-}
 
 interface ToolCapability {
   modelSupportsAgentMode: boolean

@@ -1,5 +1,5 @@
+import type { ChosenModel } from '../../../../engine/sessions/new-chat-model'
 import { settingsNavigation } from '../../../../platform/ui-state/settings-navigation'
-import type { ChosenModel } from './model-tool-capability'
 import type { WorkModeStatus } from './work-mode-status'
 
 /** What the panel's features need to know of their chat. */

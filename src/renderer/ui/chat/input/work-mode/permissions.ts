@@ -8,12 +8,12 @@ import {
   type SessionSettings,
 } from '../../../../../shared/settings/session-settings'
 import { trackWorkModeChoice } from '../../../../engine/replies/run/work-mode-events'
+import type { ChosenModel } from '../../../../engine/sessions/new-chat-model'
 import { rendererApplication } from '../../../../platform/application'
 import { platform } from '../../../../platform/desktop/platform'
 import { useSessionPart } from '../../../../platform/session-cache/use-session-part'
 import { recentDirectoriesStore, useRecentDirectories } from '../../../../platform/ui-state/recent-directories'
 import { NEW_SESSION, uiStore, useUIStore } from '../../../../platform/ui-state/ui-store'
-import type { ChosenModel } from './model-tool-capability'
 
 /** Numbers the choices of all chats: new ones begin with the last one made, whichever is stored first. */
 const choices = { approvalMode: 0, directories: 0 }
