@@ -170,7 +170,7 @@ test.each([2, 2000])(
       }
     })
     const branches = [
-      { id: 'first', messages: [{ id: 'a1', role: 'assistant', ...words('Lisbon') }] },
+      { id: 'first', messages: [{ id: 'a1', role: 'assistant' as const, ...words('Lisbon') }] },
       { id: 'second', messages: [] },
     ]
     const stored = {

@@ -1,15 +1,10 @@
 import type { Page } from 'playwright'
-import type { Message } from '../../src/shared/session/message'
-import type { SessionMetaRecord, SessionThread } from '../../src/shared/session/session'
+import type { Session, SessionMetaRecord } from '../../src/shared/session/session'
 import type { SessionSettings } from '../../src/shared/settings/session-settings'
 import { until } from './desktop'
 
-export type StoredChat = Partial<SessionMetaRecord> & {
-  name: string
-  messages?: Message[]
-  threads?: SessionThread[]
-  settings?: SessionSettings
-}
+export type StoredChat = Partial<SessionMetaRecord> &
+  Partial<Pick<Session, 'messages' | 'threads' | 'messageForksHash' | 'settings'>> & { name: string }
 
 /** Of a chat in which the agent uses its tools, and messages can wait in a queue. */
 export const WORK_MODE: SessionSettings = {
@@ -21,23 +16,22 @@ export const WORK_MODE: SessionSettings = {
 /** Makes these the chats of the list, the first one at its top, and loads the page anew. */
 export async function storeChats(page: Page, chats: readonly StoredChat[]): Promise<void> {
   const now = Date.now()
-  const records = chats.map(({ messages: _, settings: __, threads: ___, ...chat }, index) => {
+  const records = chats.map(({ messages: _, settings: __, threads: ___, messageForksHash: ____, ...chat }, index) => {
     return { id: `chat-${index}`, type: 'chat', createdAt: now, sortOrder: now - index * 1000, ...chat }
   })
   await write(page, 'parlane-session-meta', 'records', records)
   const sessions = records.map(({ sortOrder: _, createdAt: __, ...session }, index) => {
-    const { messages = [], settings, threads } = chats[index] ?? {}
-    return { ...session, messages, settings, threads }
+    const { messages = [], settings, threads, messageForksHash } = chats[index] ?? {}
+    return [`session:${session.id}`, { ...session, messages, settings, threads, messageForksHash }]
   })
-  const keys = sessions.map(({ id }) => `session:${id}`)
-  await write(
-    page,
-    'parlanestore',
-    'values',
-    sessions.map(session => JSON.stringify(session)),
-    keys,
-  )
+  await storeValues(page, Object.fromEntries(sessions))
   await page.reload()
+}
+
+/** The page knows nothing of them before it is loaded anew. */
+export async function storeValues(page: Page, values: Readonly<Record<string, unknown>>): Promise<void> {
+  const texts = Object.values(values).map(value => JSON.stringify(value))
+  await write(page, 'parlanestore', 'values', texts, Object.keys(values))
 }
 
 interface Written {

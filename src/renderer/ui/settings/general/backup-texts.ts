@@ -1,0 +1,36 @@
+import type { BackupWarning } from '../../../../shared/backup/manifest'
+import type { Translate } from '../../../locales/translate'
+import type { BackupProgress } from '../../../platform/backup/progress'
+
+const PHASES = {
+  preparing: 'Preparing backup',
+  sessions: 'Exporting conversations',
+  resources: 'Exporting attachments',
+  packing: 'Creating backup archive',
+  reading: 'Reading backup',
+  validating: 'Validating backup',
+  restoring: 'Restoring data',
+} as const satisfies Record<BackupProgress['phase'], string>
+
+export function describeProgress(t: Translate, { phase, current, total, label }: BackupProgress): string {
+  const text = t('{{phase}}: {{current}} / {{total}}', { phase: t(PHASES[phase]), current, total })
+  return label ? `${text} · ${label}` : text
+}
+
+const WARNINGS = {
+  'session-read-failed': 'Conversation data could not be read and was not included.',
+  'resource-read-failed': 'Managed attachment or image data could not be read and was not included.',
+  'external-resource-skipped': 'The original external file is not managed by Parlane and was not included.',
+  'rag-rebuild-failed': 'The attachment search index could not be restored.',
+} as const satisfies Record<BackupWarning['code'], string>
+
+const SHOWN_WARNINGS = 3
+
+/** A line for each of the first few. */
+export function describeWarnings(t: Translate, warnings: readonly BackupWarning[]): string[] {
+  return warnings
+    .slice(0, SHOWN_WARNINGS)
+    .map(({ code, itemId }) =>
+      itemId ? t('{{label}}: {{value}}', { label: itemId, value: t(WARNINGS[code]) }) : t(WARNINGS[code]),
+    )
+}
