@@ -1,6 +1,6 @@
 import { once } from 'node:events'
 import { createServer, type IncomingMessage, type RequestListener } from 'node:http'
-import { type AddressInfo, connect } from 'node:net'
+import type { AddressInfo } from 'node:net'
 import { describe, expect, onTestFinished, test } from 'vitest'
 import { openChannels } from '../door/door'
 import { createDirectRequestService, DesktopDirectRequestManager } from './direct-requests'
@@ -122,27 +122,21 @@ test('a redirect to another origin gets no credentials', async () => {
 })
 
 test('requests go through the proxy that is set, those to local addresses never', async () => {
-  const { url } = await serve((incoming, answer) => {
-    if (incoming.url === '/endless') answer.write('a beginning')
-    else answer.end(`host ${incoming.headers.host}`)
-  })
-  const asked: string[] = []
-  const proxy = await serve((_, answer) => answer.writeHead(500).end())
-  proxy.on('connect', (incoming, socket) => {
-    asked.push(incoming.url ?? '')
-    const service = connect(Number(new URL(url).port), '127.0.0.1', () => {
-      socket.write('HTTP/1.1 200 OK\r\n\r\n')
-      service.pipe(socket).pipe(service)
-    })
+  const { url } = await serve((_, answer) => answer.end('reached directly'))
+  const asked: (string | undefined)[] = []
+  const proxy = await serve((incoming, answer) => {
+    asked.push(incoming.url)
+    if (incoming.url?.endsWith('/endless')) answer.write('a beginning')
+    else answer.end('through the proxy')
   })
   onTestFinished(() => setProxy(null))
 
   await setProxy(proxy.url.replace('http://', ''))
-  expect(await (await request('http://service.example/', {})).text()).toBe('host service.example')
-  expect(await (await fetch('http://service.example/')).text()).toBe('host service.example')
-  expect(asked).toEqual(['service.example:80', 'service.example:80'])
-  expect(await (await request(url, {})).text()).toContain('127.0.0.1')
-  expect(await (await fetch(url)).text()).toContain('127.0.0.1')
+  expect(await (await request('http://service.example/', {})).text()).toBe('through the proxy')
+  expect(await (await fetch('http://service.example/')).text()).toBe('through the proxy')
+  expect(asked).toEqual(['http://service.example/', 'http://service.example/'])
+  expect(await (await request(url, {})).text()).toBe('reached directly')
+  expect(await (await fetch(url)).text()).toBe('reached directly')
   expect(asked).toHaveLength(2)
 
   // A reply that is still running neither ends nor holds up the change.
@@ -152,5 +146,5 @@ test('requests go through the proxy that is set, those to local addresses never'
   expect(new TextDecoder().decode((await reader?.read())?.value)).toBe('a beginning')
 
   await expect(setProxy('http://')).rejects.toThrow()
-  expect(await (await request('http://service.example/again', {})).text()).toBe('host service.example')
+  expect(await (await request('http://service.example/again', {})).text()).toBe('through the proxy')
 })
