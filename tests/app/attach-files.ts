@@ -16,9 +16,14 @@ async function drop(page: Page, paths: string[], target = page.locator('.input-c
   await client.detach()
 }
 
-async function pick(page: Page, paths: string[]): Promise<void> {
+function pick(page: Page, paths: string[]): Promise<void> {
+  return chooseFiles(page, `[data-testid="${TestId.chat.attachmentFileInput}"]`, paths)
+}
+
+/** Of any field for files, by its selector. */
+export async function chooseFiles(page: Page, selector: string, paths: string[]): Promise<void> {
   const client = await page.context().newCDPSession(page)
-  await choose(client, `document.querySelector('[data-testid="${TestId.chat.attachmentFileInput}"]')`, paths)
+  await choose(client, `document.querySelector('${selector}')`, paths)
   await client.detach()
 }
 

@@ -22,6 +22,9 @@ export interface ProgramOptions {
 export interface Program {
   page: Page
   userData: string
+  /** At which others join its page. */
+  port: number
+  ended: Promise<unknown>
   /** All that the main process has written so far. */
   log(): string
   /** Ends it as the system does at log-out: the page and the main process still write what waits. */
@@ -57,6 +60,8 @@ export async function startProgram(options: ProgramOptions = {}): Promise<Progra
   return {
     page: onlyPage(browser),
     userData,
+    port,
+    ended: running.ended,
     log: running.log,
     async stop() {
       await running.end('SIGTERM')

@@ -7,6 +7,7 @@ import { createSandboxService } from '../agent/sandbox/sandbox-service'
 import { createSkillsService } from '../agent/skills/skills-service'
 import { createUserCommandService } from '../agent/user-commands/user-command-service'
 import { createBackupExportService } from '../backup/backup-export-service'
+import { createRestoreService } from '../backup/restore-service'
 import { createApplicationService } from '../channels/application-channels'
 import { createStoreService } from '../channels/store-channels'
 import { createWindowService } from '../channels/window-channels'
@@ -34,4 +35,5 @@ export const services: readonly CreateService[] = [
   createSkillsService,
   createMemoryImportService,
   createLongFileService,
+  createRestoreService,
 ]

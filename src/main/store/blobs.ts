@@ -34,11 +34,16 @@ export class Blobs {
     return this.write(key, () => text)
   }
 
+  /** The same with a text that comes piece by piece. When it fails on its way, the blob is as it was. */
+  setStoreBlobInPieces(key: string, pieces: () => AsyncIterable<string>): Promise<void> {
+    return this.write(key, pieces)
+  }
+
   /** Keeps a copy of a file as a data URL, unless the blob is there already. */
   async copyFileToBlob(key: string, path: string, mediaType: string): Promise<void> {
     const blob = this.path(key)
     await this.files.settled(blob)
-    if (!existsSync(blob)) await this.write(key, () => readAsDataUrl(path, mediaType))
+    if (!existsSync(blob)) await this.write(key, () => toDataUrl(readPieces(path), mediaType))
   }
 
   delStoreBlob(key: string): Promise<void> {
@@ -78,15 +83,17 @@ async function* after(earlier: Promise<void>, text: string | AsyncIterable<strin
   else yield* text
 }
 
+const readPieces = (path: string) => createReadStream(path, { highWaterMark: 1024 * 1024 })
+
 /** Piece by piece: the whole would be a text too long for one. Three bytes make four letters. */
-async function* readAsDataUrl(path: string, mediaType: string): AsyncGenerator<string> {
+export async function* toDataUrl(pieces: AsyncIterable<Uint8Array>, mediaType: string): AsyncGenerator<string> {
   yield `data:${mediaType};base64,`
   let rest = Buffer.alloc(0)
-  for await (const piece of createReadStream(path, { highWaterMark: 1024 * 1024 })) {
-    const bytes = Buffer.concat([rest, piece])
+  for await (const piece of pieces) {
+    const bytes = rest.length ? Buffer.concat([rest, piece]) : Buffer.from(piece.buffer, piece.byteOffset, piece.length)
     const end = bytes.length - (bytes.length % 3)
     yield bytes.toString('base64', 0, end)
-    rest = bytes.subarray(end)
+    rest = Buffer.from(bytes.subarray(end))
   }
   yield rest.toString('base64')
 }

@@ -13,6 +13,7 @@ import { memoryImportChannels } from './memory-import-channels'
 import { oauthChannels } from './oauth-channels'
 import { parsingChannels } from './parsing-channels'
 import { requestChannels } from './request-channels'
+import { restoreChannels } from './restore-channels'
 import { sandboxChannels } from './sandbox-channels'
 import { skillsChannels } from './skills-channels'
 import { storeChannels } from './store-channels'
@@ -29,6 +30,7 @@ export const channels = {
   ...fsChannels,
   ...knowledgeBaseChannels,
   ...requestChannels,
+  ...restoreChannels,
   ...sandboxChannels,
   ...longFileChannels,
   ...skillsChannels,

@@ -11,6 +11,7 @@ import { invalidateSessionRagConfigCache } from '../../models/hosted/long-file-c
 import { fetchRemoteConfig } from '../../models/hosted/remote-config'
 import { completeSignIn } from '../../models/hosted/sign-in'
 import type { RendererApplication } from '../../platform/application'
+import { undoUnfinishedRestore } from '../../platform/backup/restore-journal'
 import { NoRoomToStartError, StorageFailure } from '../../platform/databases/storage-errors'
 import { platform } from '../../platform/desktop/platform'
 import { getLogger } from '../../platform/logging/logger'
@@ -41,6 +42,7 @@ export interface StartUpStep {
 export const startUpSteps: readonly StartUpStep[] = [
   { name: 'see whether the disk has room', run: requireRoom, required: true },
   { name: 'tell when the browser has lost the drafts', run: tellOfLostDrafts },
+  { name: 'undo a restore that did not come to its end', run: undoRestore, required: true },
   { name: 'bring stored data forward', run: migrate },
   { name: 'read the stores', run: bootstrapRenderer, required: true },
   { name: 'see which chat has stopped the last page', run: () => sessionStartupRecovery.promotePreviousAttempt() },
@@ -87,6 +89,15 @@ export async function initializeRenderer(application: RendererApplication, steps
 function requireRoom() {
   const bytes = Number(document.documentElement.dataset.roomWanted ?? 0)
   if (bytes > 0) throw new NoRoomToStartError(bytes)
+}
+
+/** A program that went on with half of a backup would mix it with what people have. */
+function undoRestore() {
+  return undoUnfinishedRestore({
+    storage,
+    metaStorage: platform.getSessionMetaStorage(),
+    pictureStorage: platform.getImageGenerationStorage(),
+  })
 }
 
 /** Everything that screens read at once. */

@@ -12,6 +12,7 @@ import { longFilePlatform } from './long-file-platform'
 import { mcpPlatform } from './mcp-platform'
 import { oauthPlatform } from './oauth-platform'
 import { parsingPlatform } from './parsing-platform'
+import { restorePlatform } from './restore-platform'
 import { sandboxPlatform } from './sandbox-platform'
 import { skillsPlatform } from './skills-platform'
 import { updaterPlatform } from './updater-platform'
@@ -41,6 +42,7 @@ export function createPlatform(
     ...oauthPlatform(ipc),
     ...parsingPlatform(ipc),
     ...knowledgeBasePlatform(ipc),
+    ...restorePlatform(ipc),
     ...sandboxPlatform(ipc),
     ...longFilePlatform(ipc),
     ...skillsPlatform(ipc),

@@ -17,12 +17,16 @@ export const StorageKey = {
   ChatSessionSettings: 'chat-session-settings',
   PictureSessionSettings: 'picture-session-settings',
   AuthInfo: 'authInfo',
+  /** How to undo a restore that is under way. */
+  RestoreJournal: 'restore-journal',
 } as const
 
 /** Keys that are made of ids. */
 export const StorageKeyGenerator = {
   /** A value: one whole chat. */
   session: (sessionId: string) => `session:${sessionId}`,
+  /** A value as it was before a backup took its place. */
+  beforeRestore: (key: string) => `before-restore:${key}`,
   /** A blob: one picture as a data URL, under a new key each time. */
   picture: (tag: string) => `picture:${tag}:${crypto.randomUUID()}`,
   /** A blob: the parsed text of a picked file. */

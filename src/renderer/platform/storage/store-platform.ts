@@ -2,6 +2,7 @@ import { partition } from 'es-toolkit'
 import type { Bridge } from '../../../bridge/bridge'
 import { explainStorageError } from '../databases/storage-errors'
 import type { LocalValues } from './local-values/local-values'
+import type { KeyCopy } from './local-values/storage-worker'
 import { createBlobFinder } from './named-blobs'
 import { trackBlobWrite } from './recent-blob-writes'
 import { serialize } from './serialize'
@@ -75,6 +76,9 @@ export function storePlatform(ipc: Bridge, values: LocalValues) {
     async setAllStoreValues(entries: Readonly<Record<string, unknown>>): Promise<void> {
       for (const [key, value] of Object.entries(entries)) await setStoreValue(key, value)
     },
+    /** For values of the page alone, see `LocalValues`. */
+    copyStoreValues: (copies: readonly KeyCopy[]) => values.copyAll(copies),
+    delAllStoreValues: (keys: readonly string[]) => values.deleteAll(keys),
     /** Writes at once what would come too late in any other way: the page is being left. */
     writeWhileLeaving(entries: ReadonlyMap<string, unknown>): void {
       values.writeWhileLeaving(new Map([...entries].filter(([key]) => !isInFile(key))))

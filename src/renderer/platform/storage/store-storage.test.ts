@@ -111,17 +111,27 @@ test('what a full disk does not take is told once and written as soon as there i
   expect(values.get('a')).toBe(1)
 })
 
-test('while a backup is restored only the restoring writes', async () => {
-  const { storage, values } = createStorage()
+test('while a backup is restored only the restoring writes, and nothing is lost when it fails', async () => {
+  const { storage, values, failing } = createStorage(new StorageFullError(null))
+  storage.setItem('draft', 'typed')
   storage.setItem('settings', 'old state')
   const restore = await storage.takeOver()
+  expect(Object.fromEntries(values)).toEqual({ draft: 'typed', settings: 'old state' })
   await restore.storage.setItemNow('settings', 'restored')
-  storage.setItem('settings', 'old state')
+  storage.setItem('settings', 'newer state')
   await expect(storage.setItemNow('session:1', {})).rejects.toThrow('while a backup is being restored')
   await storage.flush()
-  expect([...values]).toEqual([['settings', 'restored']])
+  await vi.advanceTimersByTimeAsync(5000)
+  expect(values.get('settings')).toBe('restored')
 
   restore.release()
-  await storage.setItemNow('settings', 'changed')
-  expect([...values]).toEqual([['settings', 'changed']])
+  await storage.flush()
+  expect(values.get('settings')).toBe('newer state')
+
+  failing.add('draft')
+  storage.setItem('draft', 'typed more')
+  await expect(storage.takeOver()).rejects.toThrow(StorageFullError)
+  failing.clear()
+  await storage.flush()
+  expect(values.get('draft')).toBe('typed more')
 })

@@ -1,5 +1,6 @@
 import { StorageFailure } from '../databases/storage-errors'
 import { getLogger } from '../logging/logger'
+import type { KeyCopy } from './local-values/storage-worker'
 import { createBlobFinder } from './named-blobs'
 import { StorageKey } from './storage-keys'
 import type { StorePlatform } from './store-platform'
@@ -59,6 +60,20 @@ export class BaseStorage {
     return this.write(() => this.platform.setAllStoreValues(values))
   }
 
+  /** Copies values of the page as they are stored, also what can't be read. Gives the keys of those that are there. */
+  async copyAll(copies: readonly KeyCopy[]): Promise<string[]> {
+    let copied: string[] = []
+    await this.write(async () => {
+      copied = await this.platform.copyStoreValues(copies)
+    })
+    return copied
+  }
+
+  /** Values of the page: all of them go or, when it fails, none. */
+  removeAll(keys: readonly string[]): Promise<void> {
+    return this.write(() => this.platform.delAllStoreValues(keys))
+  }
+
   getBlob(key: string): Promise<string | null> {
     return logFailure(`Failed to read blob from storage (key: ${key}):`, this.platform.getStoreBlob(key))
   }
@@ -116,7 +131,7 @@ const RETRY_AFTER = 2000
 interface WaitingWrite {
   value: unknown
   since: number
-  timer: ReturnType<typeof setTimeout>
+  timer: ReturnType<typeof setTimeout> | undefined
   /** Set once the value has been handed on. */
   done?: Promise<void>
   hasFailed?: boolean
@@ -140,7 +155,10 @@ export class StoreStorage extends BaseStorage {
 
   /** Returns at once; whoever must know that the value is stored takes `setItemNow`. */
   override setItem(key: string, value: unknown): void {
-    if (this.isTakenOver) return
+    if (this.isTakenOver) {
+      this.waiting.set(key, { value, since: Date.now(), timer: undefined })
+      return
+    }
     const now = Date.now()
     const earlier = this.waiting.get(key)
     clearTimeout(earlier?.timer)
@@ -201,6 +219,7 @@ export class StoreStorage extends BaseStorage {
 
   /** For the moment in which the page is left. */
   writeWhileLeaving(): void {
+    if (this.isTakenOver) return
     this.platform.writeWhileLeaving(new Map([...this.waiting].map(([key, { value }]) => [key, value])))
   }
 
@@ -211,19 +230,28 @@ export class StoreStorage extends BaseStorage {
   }
 
   /**
-   * For restoring a backup. What waits is dropped and every later write refused, since the program would put the old
-   * state from its memory over the restored one. Only the returned storage writes, until `release` or the next start.
+   * For restoring a backup. Writes what waits, and from then on only the returned storage writes: the program would put
+   * the old state from its memory over the restored one. What it wants to store meanwhile waits for `release`, and goes
+   * with the page when there is none.
    */
   async takeOver(): Promise<{ storage: BaseStorage; release(): void }> {
     this.isTakenOver = true
-    for (const key of [...this.waiting.keys()]) this.cancelWaiting(key)
-    await super.flush()
-    return {
-      storage: new BaseStorage(this.platform),
-      release: () => {
-        this.isTakenOver = false
-      },
+    const storage = new BaseStorage(this.platform)
+    const release = () => {
+      this.isTakenOver = false
+      void this.writeAllWaiting()
     }
+    try {
+      await super.flush()
+      for (const [key, waiting] of [...this.waiting]) {
+        await storage.setItemNow(key, waiting.value)
+        if (this.waiting.get(key) === waiting) this.cancelWaiting(key)
+      }
+    } catch (error) {
+      release()
+      throw error
+    }
+    return { storage, release }
   }
 
   protected override checkWritable(): void {
@@ -236,7 +264,7 @@ export class StoreStorage extends BaseStorage {
 
   private async writeWaiting(key: string): Promise<void> {
     const waiting = this.waiting.get(key)
-    if (!waiting) return
+    if (!waiting || this.isTakenOver) return
     clearTimeout(waiting.timer)
     try {
       waiting.done ??= super.setItemNow(key, waiting.value)

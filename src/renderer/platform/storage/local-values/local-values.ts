@@ -10,7 +10,7 @@ import {
   type PieceNumbers,
   takeApart,
 } from './record-pieces'
-import type { StorageAnswer, StorageReply, StorageRequest, StorageTask } from './storage-worker'
+import type { KeyCopy, StorageAnswer, StorageReply, StorageRequest, StorageTask } from './storage-worker'
 import { createValueStore, VALUE_DATABASE_VERSION, type ValueSchema } from './value-database'
 
 const log = getLogger('storage')
@@ -110,6 +110,22 @@ export class LocalValues {
       this.numbers.delete(key)
       return this.ask(key, { do: 'delete' })
     })
+  }
+
+  /**
+   * Copies texts as they are, also those that can't be read, without bringing them into the page. Gives the keys of the
+   * values that are there; the others change nothing.
+   */
+  async copyAll(copies: readonly KeyCopy[]): Promise<string[]> {
+    await this.settle(...this.changes.values())
+    const { keys = [] } = await this.ask('', { do: 'copy-all', keys: copies })
+    return keys
+  }
+
+  /** All of them or, when it fails, none. */
+  async deleteAll(keys: readonly string[]): Promise<void> {
+    await this.settle(...this.changes.values())
+    await this.ask('', { do: 'delete-all', keys })
   }
 
   /**

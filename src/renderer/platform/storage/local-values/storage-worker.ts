@@ -28,6 +28,10 @@ export type StorageTask =
   | { do: 'read' | 'delete' | 'list-keys' }
   | { do: 'write' | 'write-if-missing'; record: PieceText }
   | { do: 'find-blobs'; values: readonly string[]; blobs: readonly string[] }
+  | { do: 'copy-all'; keys: readonly KeyCopy[] }
+  | { do: 'delete-all'; keys: readonly string[] }
+
+export type KeyCopy = readonly [from: string, to: string]
 
 /** Pieces of a record that is read come first; the other replies end the task. */
 export type StorageReply =
@@ -43,6 +47,8 @@ export interface StorageAnswer {
 
 /** Kept texts beyond this many characters are dropped, those of the chat used longest ago first. */
 const KEPT_CHARACTERS = 64_000_000
+/** About so many are copied at once: the browser holds what a transaction writes in memory. */
+const COPIED_CHARACTERS = 16_000_000
 /** A shorter text is read faster as a whole. */
 const LONG_TEXT = 1_500_000
 
@@ -67,6 +73,8 @@ addEventListener('message', async ({ data }: MessageEvent<StorageRequest>) => {
 /** Tasks wait for the same opening, so their transactions begin in the order in which the page asked. */
 async function run(key: string, task: StorageTask, send: SendPieces): Promise<StorageAnswer> {
   if ('record' in task) return write(key, task.record, task.do === 'write-if-missing')
+  if (task.do === 'copy-all') return copyAll(task.keys)
+  if (task.do === 'delete-all') return deleteAll(task.keys)
   const opened = await open()
   if (task.do === 'list-keys') return { keys: await opened.getAllKeys('values') }
   if (task.do === 'find-blobs') return { keys: await findBlobs(opened, task.values, task.blobs) }
@@ -138,6 +146,39 @@ async function write(key: string, record: PieceText, onlyIfMissing: boolean): Pr
     if (!isThere) await store.put(text, key)
   }
   await finishWrites(put(), done)
+  return {}
+}
+
+/** A value that isn't there changes nothing in the other place. Gives the keys of those that are. */
+async function copyAll(keys: readonly KeyCopy[]): Promise<StorageAnswer> {
+  const opened = await open()
+  const copied: string[] = []
+  const waiting = [...keys]
+  while (waiting.length > 0) {
+    const { store, done } = opened.transaction('values', 'readwrite', { durability: 'strict' })
+    const copySome = async () => {
+      for (let characters = 0; characters < COPIED_CHARACTERS; ) {
+        const copy = waiting.shift()
+        if (!copy) return
+        const [from, to] = copy
+        const text = await store.get(from)
+        if (text === undefined) continue
+        kept.delete(to)
+        await store.put(text, to)
+        copied.push(from)
+        characters += text.length
+      }
+    }
+    await finishWrites(copySome(), done)
+  }
+  return { keys: copied }
+}
+
+/** In one step: all of them are there, or none. */
+async function deleteAll(keys: readonly string[]): Promise<StorageAnswer> {
+  const { store, done } = (await open()).transaction('values', 'readwrite', { durability: 'strict' })
+  for (const key of keys) kept.delete(key)
+  await finishWrites(Promise.all(keys.map(key => store.delete(key))), done)
   return {}
 }
 

@@ -1,0 +1,100 @@
+// The files of a backup may get new names, where others are stored under theirs, and some were never in it.
+import { omit } from 'es-toolkit'
+import type { CopilotPictures } from '../../../shared/backup/references'
+import { isStorageKey } from '../../../shared/backup/references'
+import { changeSessionMessages } from '../../../shared/backup/session-messages'
+import { isRecord } from '../../../shared/records'
+import { resetRagState } from '../../../shared/session/long-file-state'
+import type { Message, MessageContentPart, MessageFile, MessagePicture } from '../../../shared/session/message'
+import type { ImageSource, Session, SessionMetaRecord } from '../../../shared/session/session'
+
+/** Where a stored file is now; undefined when it is nowhere. */
+export type FindKey = (storageKey: string) => string | undefined
+
+type OlderMessage = Message & { pictures?: MessagePicture[] }
+
+export function restoreSessionResourceKeys(session: Session, findKey: FindKey): Session {
+  return changeSessionMessages(restorePictures(session, findKey), message =>
+    restoreMessageResourceKeys(message, findKey),
+  )
+}
+
+export const restoreSessionMetaResourceKeys = (meta: SessionMetaRecord, findKey: FindKey): SessionMetaRecord =>
+  restorePictures(meta, findKey)
+
+export function restoreMessageResourceKeys(message: OlderMessage, findKey: FindKey): Message {
+  const { pictures, files, links, contentParts } = message
+  const restored: OlderMessage = {
+    ...message,
+    ...(files && { files: files.map(file => restoreFile(file, findKey)) }),
+    ...(links && { links: links.map(link => replaceKey(link, 'storageKey', findKey)) }),
+    ...(contentParts && { contentParts: contentParts.flatMap(part => restorePart(part, findKey)) }),
+  }
+  if (pictures) {
+    restored.pictures = pictures
+      .map(picture => replaceKey(picture, 'storageKey', findKey))
+      .filter(({ storageKey, url }) => storageKey || url)
+  }
+  return restored
+}
+
+export function restoreSettingsResourceKeys<Settings extends object>(settings: Settings, findKey: FindKey): Settings {
+  const keys = ['userAvatarKey', 'defaultAssistantAvatarKey', 'backgroundImageKey'] as (keyof Settings)[]
+  return keys.reduce((changed, name) => replaceKey(changed, name, findKey), settings)
+}
+
+export function restoreCopilotResourceKeys<Copilot extends CopilotPictures>(
+  copilot: Copilot,
+  findKey: FindKey,
+): Copilot {
+  const { avatar, backgroundImage, screenshots } = copilot
+  return {
+    ...copilot,
+    ...(avatar && { avatar: restoreSource(avatar, findKey) }),
+    ...(backgroundImage && { backgroundImage: restoreSource(backgroundImage, findKey) }),
+    ...(screenshots && { screenshots: screenshots.flatMap(source => restoreSource(source, findKey) ?? []) }),
+  }
+}
+
+function restorePictures<Record extends Pick<Session, 'assistantAvatarKey' | 'backgroundImage'>>(
+  record: Record,
+  findKey: FindKey,
+): Record {
+  const restored = replaceKey(record, 'assistantAvatarKey', findKey)
+  if (!record.backgroundImage) return restored
+  const backgroundImage = restoreSource(record.backgroundImage, findKey)
+  return backgroundImage ? { ...restored, backgroundImage } : (omit(restored, ['backgroundImage']) as Record)
+}
+
+function restoreSource(source: ImageSource, findKey: FindKey): ImageSource | undefined {
+  if (source.type !== 'storage-key' || !isStorageKey(source.storageKey)) return source
+  const storageKey = findKey(source.storageKey)
+  return storageKey === undefined ? undefined : { ...source, storageKey }
+}
+
+const restoreFile = (file: MessageFile, findKey: FindKey): MessageFile =>
+  resetRagState(replaceKey(replaceKey(file, 'storageKey', findKey), 'rawStorageKey', findKey))
+
+function restorePart(part: MessageContentPart, findKey: FindKey): MessageContentPart[] {
+  if (part.type === 'image') {
+    const { storageKey = '' } = replaceKey(part, 'storageKey', findKey)
+    // The address of a picture stays when its copy is gone.
+    return storageKey || part.url || !part.storageKey ? [{ ...part, storageKey }] : []
+  }
+  if (part.type !== 'tool-call') return [part]
+  const restored = replaceKey(replaceKey(part, 'resultStorageKey', findKey), 'resultImageStorageKey', findKey)
+  if (part.resultImageStorageKey) {
+    return [restored.resultImageStorageKey ? restored : omit(restored, ['resultImageMediaType'])]
+  }
+  return isRecord(part.result) && 'image_storage_key' in part.result
+    ? [{ ...restored, result: replaceKey(part.result, 'image_storage_key', findKey) }]
+    : [restored]
+}
+
+/** What is no key of a stored file, such as an address in its place, stays as it is. */
+function replaceKey<Record extends object>(record: Record, name: keyof Record, findKey: FindKey): Record {
+  const key = record[name]
+  if (!isStorageKey(key)) return record
+  const found = findKey(key)
+  return found === undefined ? (omit(record, [name]) as unknown as Record) : { ...record, [name]: found }
+}

@@ -1,0 +1,33 @@
+// The program starts itself anew, as after a restored backup: nobody has the new process for a child.
+import { execFileSync } from 'node:child_process'
+import { setTimeout } from 'node:timers/promises'
+import { chromium } from 'playwright'
+import type { Program } from './program'
+
+/** Resolves when the page of the next start has loaded. Its `stop` ends that one. */
+export async function followRestart(program: Program): Promise<Pick<Program, 'page' | 'stop'>> {
+  await program.ended
+  while (true) {
+    try {
+      const browser = await chromium.connectOverCDP(`http://127.0.0.1:${program.port}`)
+      const page = browser.contexts()[0]?.pages()[0]
+      if (page) return { page, stop: () => stop(program.userData) }
+      await browser.close()
+    } catch {
+      // It is still starting.
+    }
+    await setTimeout(200)
+  }
+}
+
+async function stop(userData: string): Promise<void> {
+  const pid = findProcess(userData)
+  if (pid) process.kill(pid, 'SIGTERM')
+  while (findProcess(userData)) await setTimeout(100)
+}
+
+function findProcess(userData: string): number | undefined {
+  const processes = execFileSync('ps', ['-eo', 'pid=,args='], { encoding: 'utf8' }).split('\n')
+  const main = processes.find(line => line.includes(` --user-data-dir=${userData} `) && line.includes('main.js'))
+  return main === undefined ? undefined : Number.parseInt(main, 10)
+}
