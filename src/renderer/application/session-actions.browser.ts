@@ -1,6 +1,7 @@
 import { getDefaultStore } from 'jotai'
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import type { Message } from '../../shared/session/message'
+import type { Session } from '../../shared/session/session'
 import { readMessage } from '../core/session/test-conversations'
 import {
   getSessionActivity,
@@ -178,16 +179,22 @@ test('messages are found in the order of the list, but not in archived chats, un
   await write(30, ...many)
   await write(0, readMessage('a tide'))
 
-  const search = async (query: string, id?: string) => {
+  const search = async (query: string, id?: string, options?: Parameters<typeof searchSessions>[3]) => {
     const found: string[] = []
-    await searchSessions(query, id, results => {
+    const add = (results: Session[]) => {
       for (const { name, messages } of results) found.push(`${name}: ${messages.length}`)
-    })
+    }
+    await searchSessions(query, id, add, options)
     return found
   }
   expect(await search('Tide')).toEqual(['68: 1', '30: 49'])
   expect(await search('tide', chats[0]?.id)).toEqual(['0: 1'])
   expect(await search('tid.')).toEqual([])
+
+  // What is left out fills no place, and a search that was ended finds nothing more.
+  const isWanted = (_: Message, { name }: Session) => name !== '30'
+  expect(await search('tide', undefined, { isWanted })).toEqual(['68: 1', '0: 1'])
+  expect(await search('tide', undefined, { signal: AbortSignal.abort() })).toEqual([])
 })
 
 test('a chat changes into work while nothing was said, and later only when the program needs it', async () => {

@@ -1,6 +1,6 @@
 import type { Message } from '../../../shared/session/message'
 import type { Session } from '../../../shared/session/session'
-import { getMessageText } from './message-text'
+import { getMessageText, visibleContentParts } from './message-text'
 
 /** Makes a text match itself in a search pattern. */
 export function escapeSearchInput(text: string): string {
@@ -13,6 +13,6 @@ export function searchSessionMessages(session: Session, query: string): Message[
   const lists = [...(session.threads ?? []).map(thread => thread.messages), session.messages]
   return lists
     .flat()
-    .filter(message => pattern.test(getMessageText(message)))
+    .filter(({ contentParts }) => pattern.test(getMessageText({ contentParts: visibleContentParts(contentParts) })))
     .reverse()
 }

@@ -30,6 +30,11 @@ export function isActionAvailableInMode(action: ModeDependentAction, mode: Sessi
   return !unavailableActions[mode].includes(action)
 }
 
+/** In work mode a chat's own system prompt reaches no model, so nobody has to see it. */
+export function areSystemPromptsHidden(mode: SessionMode, isHiddenByChoice = false): boolean {
+  return isHiddenByChoice || !isActionAvailableInMode('session-system-prompt', mode)
+}
+
 /** Of an agent's reply only the last text can be edited: the others belong to its tool calls. */
 export function shouldRestrictMessageEditToLastOutput(mode: SessionMode, role: MessageRole): boolean {
   return mode === 'work' && role !== 'user'

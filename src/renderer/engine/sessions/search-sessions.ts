@@ -1,3 +1,4 @@
+import type { Message } from '../../../shared/session/message'
 import type { Session } from '../../../shared/session/session'
 import { describeError } from '../../core/session/describe-error'
 import { searchSessionMessages } from '../../core/session/search-messages'
@@ -10,6 +11,13 @@ const SEARCH_RESULT_LIMIT = 50
 
 const log = getLogger('search')
 
+interface SearchOptions {
+  /** Ends the search, and nothing more is found from that moment on. */
+  signal?: AbortSignal
+  /** What is left out here does not count as found: the search goes on past it. */
+  isWanted?: (message: Message, session: Session) => boolean
+}
+
 /**
  * Finds messages in one chat, or in all that are not archived. `onResults` gets the chats in the order of the list as
  * they are found, each with nothing but its matching messages.
@@ -18,31 +26,34 @@ export async function searchSessions(
   query: string,
   sessionId: string | undefined,
   onResults: (sessions: Session[]) => void,
+  { signal, isWanted = () => true }: SearchOptions = {},
 ): Promise<void> {
-  if (sessionId !== undefined) {
-    const found = await searchSession(query, sessionId)
-    if (found) onResults([found])
-    return
+  const search = async (id: string): Promise<Session[]> => {
+    const session = signal?.aborted ? null : await readSession(id)
+    if (!session || signal?.aborted) return []
+    const messages = searchSessionMessages(session, query).filter(message => isWanted(message, session))
+    return messages.length > 0 ? [{ ...session, messages }] : []
   }
+  const tell = (found: Session[]) => {
+    if (found.length > 0 && !signal?.aborted) onResults(found)
+  }
+  if (sessionId !== undefined) return tell(await search(sessionId))
+
   let count = 0
-  for (let cursor: number | null = 0; cursor !== null && count < SEARCH_RESULT_LIMIT; ) {
+  for (let cursor: number | null = 0; cursor !== null && count < SEARCH_RESULT_LIMIT && !signal?.aborted; ) {
     const page = await rendererApplication.sessions.listSessionsMetaPage(cursor, SEARCH_PAGE_SIZE)
-    const found = (await Promise.all(page.items.map(({ id }) => searchSession(query, id)))).filter(
-      item => item !== null,
-    )
-    if (found.length > 0) onResults(found)
+    const found = (await Promise.all(page.items.map(({ id }) => search(id)))).flat()
+    tell(found)
     count += found.reduce((sum, { messages }) => sum + messages.length, 0)
     cursor = page.nextCursor
     await new Promise(resolve => setTimeout(resolve)) // People go on typing.
   }
 }
 
-/** Null when there is nothing; a chat that can't be read must not end the search. */
-async function searchSession(query: string, id: string): Promise<Session | null> {
+/** A chat that can't be read must not end the search. */
+async function readSession(id: string): Promise<Session | null> {
   try {
-    const session = await rendererApplication.sessions.repository.getSession(id)
-    const messages = session ? searchSessionMessages(session, query) : []
-    return session && messages.length > 0 ? { ...session, messages } : null
+    return await rendererApplication.sessions.repository.getSession(id)
   } catch (error) {
     log.warn('A chat could not be searched:', { sessionId: id, error: describeError(error) })
     return null

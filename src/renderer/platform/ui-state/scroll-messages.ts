@@ -15,13 +15,14 @@ export function scrollToBottom(behavior?: Place['behavior']): void {
   scrollToIndex('LAST', 'end', behavior)
 }
 
-/** False while that chat, or the message in it, is not on screen. */
+/** False while that chat, or the message in it, is not on screen. `words` that people have looked for are marked in it. */
 export function scrollToMessage(
   sessionId: string,
   messageId: string,
   align: Place['align'] = 'start',
   behavior: Place['behavior'] = 'auto',
+  words?: string,
 ): boolean {
   const scroller = uiStore.getState().messageScrolling
-  return scroller?.scrollToMessage(sessionId, { messageId, align, behavior }) ?? false
+  return scroller?.scrollToMessage(sessionId, { messageId, align, behavior, words }) ?? false
 }

@@ -87,8 +87,8 @@ interface ScrollPlace {
 /** The part of the message list's scroller that others use. */
 export interface MessageScroller {
   scrollToIndex(place: ScrollPlace & { index: number | 'LAST' }): void
-  /** False when the list is that of another chat, or has no such message. */
-  scrollToMessage(sessionId: string, place: ScrollPlace & { messageId: string }): boolean
+  /** False when the list is that of another chat, or has no such message. Words that were looked for are marked in it. */
+  scrollToMessage(sessionId: string, place: ScrollPlace & { messageId: string; words?: string }): boolean
 }
 
 interface Fields {

@@ -43,11 +43,12 @@ export const chatCommands: DomainCommands = {
     if (!query) throw new ParlaneCliUsageError('Missing search query.')
     const limit = readShortLimit(parsed)
     const hits: object[] = []
-    await searchSessions(query, undefined, found => {
+    const collect = (found: Session[]) => {
       for (const { id, name, messages } of found)
-        for (const message of messages.filter(isPartOfConversation))
+        for (const message of messages)
           if (hits.length < limit) hits.push({ sessionId: id, sessionName: name, ...describeMessage(message) })
-    })
+    }
+    await searchSessions(query, undefined, collect, { isWanted: isPartOfConversation })
     return { scope: 'global', query, hits, limitReached: hits.length === limit }
   },
 

@@ -1,6 +1,6 @@
 import { Anchor } from '@mantine/core'
 import { IconInfoCircle } from '@tabler/icons-react'
-import { memo } from 'react'
+import { memo, useRef } from 'react'
 import { useShallow } from 'zustand/shallow'
 import type { Message as MessageRecord, MessageRole } from '../../../../shared/session/message'
 import type { SessionType } from '../../../../shared/session/session'
@@ -11,6 +11,7 @@ import type { SessionMode } from '../../../engine/actions/session-mode'
 import { RichText } from '../../../locales/rich-text'
 import { useTranslate } from '../../../locales/translate'
 import { useSettingsStore } from '../../../platform/settings/current-settings'
+import { useFoundWords } from '../../render/components/found-words'
 import { TestId } from '../../test-ids'
 import { MessageAttachmentGrid } from './attachments/message-attachment-grid'
 import { Loading } from './loading-dots'
@@ -47,6 +48,8 @@ export interface MessageProps {
   readOnly?: boolean
   /** Offers to stop this reply while others are being written as well. */
   allowGeneratingStop?: boolean
+  /** Marked in it, and never folded away. */
+  foundWords?: string
 }
 
 /** One message with all that belongs to it. Drawn again only when one of its properties is another object. */
@@ -76,8 +79,11 @@ function SpokenMessage({
   sessionMode = 'chat',
   readOnly = false,
   allowGeneratingStop = false,
+  foundWords,
 }: MessageProps) {
   const t = useTranslate()
+  const element = useRef<HTMLElement>(null)
+  useFoundWords(element, foundWords)
   const [showAvatar, layout] = useSettingsStore(useShallow(state => [state.showAvatar, state.messageLayout]))
   const { isCollapsible, isCollapsed, setCollapsed } = useLongMessageCollapse(msg, sessionType, collapseThreshold)
   const isReply = msg.role === 'assistant'
@@ -91,6 +97,7 @@ function SpokenMessage({
   )
   return (
     <article
+      ref={element}
       id={id}
       aria-label={t(roleNames[msg.role])}
       aria-busy={msg.generating || undefined}
@@ -99,6 +106,7 @@ function SpokenMessage({
       data-layout={layout}
       data-side={shouldRightAlignMessage(layout, msg.role) ? 'end' : 'start'}
       data-failed={Boolean(msg.error) || undefined}
+      data-found={foundWords !== undefined || undefined}
       className={`message ${className}`.trim()}
     >
       {showAvatar && <MessageAvatar msg={msg} sessionId={sessionId} />}

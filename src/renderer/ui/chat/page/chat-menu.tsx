@@ -1,4 +1,4 @@
-import { ActionIcon } from '@mantine/core'
+import { ActionIcon, Button } from '@mantine/core'
 import {
   IconArrowsHorizontal,
   IconArrowsMinimize,
@@ -8,6 +8,7 @@ import {
   IconEraser,
   IconFileExport,
   IconHistory,
+  IconSearch,
   IconTrash,
 } from '@tabler/icons-react'
 import { useSetAtom } from 'jotai'
@@ -23,7 +24,7 @@ import { useUIStore } from '../../../platform/ui-state/ui-store'
 import { ActionMenu } from '../../render/components/action-menu/action-menu'
 import type { ActionMenuItem } from '../../render/components/action-menu/action-menu-items'
 import { openDialog } from '../../render/components/dialogs/dialogs'
-import { useIsLargeScreen } from '../../render/theme/screen-size'
+import { useIsLargeScreen, useIsSmallScreen } from '../../render/theme/screen-size'
 import { TestId } from '../../test-ids'
 import { runAction } from '../message/message-actions/run-action'
 import '../export/export-chat'
@@ -32,7 +33,9 @@ import { confirmSessionDeletion } from './confirm-session-deletion'
 /** What can be done with the chat as a whole. */
 export function ChatMenu({ sessionId }: { sessionId: string }) {
   const t = useTranslate()
+  const isSmall = useIsSmallScreen()
   const isLarge = useIsLargeScreen()
+  const setOpenSearchDialog = useUIStore(ui => ui.setOpenSearchDialog)
   const widthFull = useUIStore(ui => ui.widthFull)
   const setWidthFull = useUIStore(ui => ui.setWidthFull)
   const showThreadHistory = useSetAtom(showThreadHistoryDrawerAtom)
@@ -40,6 +43,7 @@ export function ChatMenu({ sessionId }: { sessionId: string }) {
   const threads = useSessionPart(sessionId, session => session.threads)
   const hasHistory = isThreadHistoryAvailable({ threads }, mode)
 
+  const search = () => setOpenSearchDialog(true)
   const copyId = async () => {
     await navigator.clipboard.writeText(sessionId)
     toastActions.add(t('copied to clipboard'), 2000)
@@ -102,7 +106,23 @@ export function ChatMenu({ sessionId }: { sessionId: string }) {
     },
   ]
   return (
-    <div data-controls>
+    <div data-controls className="flex items-center gap-1">
+      {isSmall ? (
+        <ActionIcon aria-label={t('Search')} data-testid={TestId.session.searchTrigger} onClick={search}>
+          <IconSearch size={18} />
+        </ActionIcon>
+      ) : (
+        <Button
+          variant="subtle"
+          color="parlane-secondary"
+          size="compact-sm"
+          leftSection={<IconSearch size={16} />}
+          data-testid={TestId.session.searchTrigger}
+          onClick={search}
+        >
+          {t('Search')}...
+        </Button>
+      )}
       <ActionMenu items={items} position="bottom-end" contentTestId={TestId.session.headerMenu}>
         <ActionIcon aria-label={t('More')} data-testid={TestId.session.headerMenuTrigger}>
           <IconDots size={20} />

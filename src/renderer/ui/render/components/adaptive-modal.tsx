@@ -11,6 +11,8 @@ interface AdaptiveModalProps extends Omit<ModalProps, 'closeOnEscape' | 'closeOn
   onlyButtonsClose?: boolean
   /** The name of a dialog without a title. */
   label?: string
+  /** Neither grows nor fades in, so that the next letter already finds its field. */
+  isThereAtOnce?: boolean
 }
 
 /**
@@ -47,12 +49,13 @@ AdaptiveModal.CloseButton = function CloseButton({
   )
 }
 
-function ModalForm({ onlyButtonsClose = false, label, ...props }: AdaptiveModalProps) {
+function ModalForm({ onlyButtonsClose = false, label, isThereAtOnce, ...props }: AdaptiveModalProps) {
   const { opened } = props
   const isTop = useIsTopDialog(opened)
   return (
     <Modal
       {...props}
+      transitionProps={isThereAtOnce ? { duration: 0 } : undefined}
       closeOnEscape={isTop && !onlyButtonsClose}
       closeOnClickOutside={!onlyButtonsClose}
       attributes={{ content: { inert: !opened, 'aria-label': label }, overlay: { onClickCapture: ignoreSecondClick } }}
@@ -61,11 +64,11 @@ function ModalForm({ onlyButtonsClose = false, label, ...props }: AdaptiveModalP
 }
 
 function SheetForm(props: AdaptiveModalProps) {
-  const { opened, onClose, onExitTransitionEnd, title, label, onlyButtonsClose, children } = props
+  const { opened, onClose, onExitTransitionEnd, title, label, isThereAtOnce, onlyButtonsClose, children } = props
   // Its buttons stand among the children.
   const close = onlyButtonsClose ? () => {} : onClose
   return (
-    <BottomSheet opened={opened} onClose={close} onExitTransitionEnd={onExitTransitionEnd} title={title} label={label}>
+    <BottomSheet {...{ opened, onExitTransitionEnd, title, label, isThereAtOnce }} onClose={close}>
       {children}
     </BottomSheet>
   )

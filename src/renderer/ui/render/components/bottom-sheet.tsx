@@ -10,6 +10,8 @@ interface BottomSheetProps {
   title?: ReactNode
   /** The name of a sheet without a title. */
   label?: string
+  /** Does not slide in: the next letter already finds its field. */
+  isThereAtOnce?: boolean
   /** In percent of the window. */
   maxHeight?: number
   testId?: string
@@ -22,7 +24,7 @@ const CLOSING_SPEED = 0.5
 
 /** What a small screen shows in place of dialogs, lists and menus. Dragging the handle down closes it. */
 export function BottomSheet(props: BottomSheetProps) {
-  const { opened, onClose, onExitTransitionEnd, title, label, maxHeight = 85, testId, children } = props
+  const { opened, onClose, onExitTransitionEnd, title, label, isThereAtOnce, maxHeight = 85, testId, children } = props
   const isTop = useIsTopDialog(opened)
   const sheet = useRef<HTMLDivElement>(null)
   const drag = useDragDown(sheet, onClose)
@@ -33,6 +35,7 @@ export function BottomSheet(props: BottomSheetProps) {
       onExitTransitionEnd={onExitTransitionEnd}
       closeOnEscape={isTop}
       position="bottom"
+      transitionProps={isThereAtOnce ? { duration: 0 } : undefined}
       padding={0}
       withCloseButton={false}
       // React hands clicks on to where the sheet stands in the code: often a row that would open something.

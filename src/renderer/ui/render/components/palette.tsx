@@ -1,7 +1,16 @@
 import { Loader } from '@mantine/core'
 import { IconSearch } from '@tabler/icons-react'
 import { Command } from 'cmdk'
-import { Children, type KeyboardEvent, type ReactNode, useEffect, useRef, useState } from 'react'
+import {
+  Children,
+  type KeyboardEvent,
+  type ReactNode,
+  type RefObject,
+  useEffect,
+  useLayoutEffect,
+  useRef,
+  useState,
+} from 'react'
 import { AdaptiveModal } from './adaptive-modal'
 
 interface PaletteProps {
@@ -14,11 +23,13 @@ interface PaletteProps {
   onSearchChange: (search: string) => void
   /** Before the palette looks at a key: what is prevented here, such as Enter, chooses no row. */
   onKeyDown?: (event: KeyboardEvent<HTMLInputElement>) => void
-  /** Shown when there is no row. */
+  /** Shown when there is no row; "" before anybody has searched. */
   emptyText: string
   /** Called whenever the end of the list is in sight, for lists that grow. */
   onEndInSight?: () => void
   size?: 'lg' | 'xl'
+  field?: RefObject<HTMLInputElement | null>
+  fieldTestId?: string
   /** Sections with rows. Whoever opens the palette leaves out what the search does not want. */
   children: ReactNode
 }
@@ -42,6 +53,7 @@ export function Palette(props: PaletteProps) {
       onClose={onClose}
       label={label}
       size={size}
+      isThereAtOnce
       withCloseButton={false}
       padding={0}
       // Its list grows and shrinks with every letter, and the field must stay where it is.
@@ -55,6 +67,9 @@ export function Palette(props: PaletteProps) {
 
 function PaletteContent(props: Omit<PaletteProps, 'opened' | 'onClose' | 'size'>) {
   const { label, placeholder, search, onSearchChange, onKeyDown, emptyText, onEndInSight, children } = props
+  const ownField = useRef<HTMLInputElement>(null)
+  const { field = ownField, fieldTestId } = props
+  useFocusWhileThere(field)
   const list = useRef<HTMLDivElement>(null)
   const lookForEnd = () => {
     if (!onEndInSight || !list.current) return
@@ -68,6 +83,10 @@ function PaletteContent(props: Omit<PaletteProps, 'opened' | 'onClose' | 'size'>
     if (list.current?.querySelector('[aria-selected=true]')) return
     setChosen(list.current?.querySelector<HTMLElement>('[role=option]:not([aria-disabled=true])')?.dataset.value ?? '')
   })
+  // The kit itself still looks for the row before, so that a high one would stay out of sight.
+  useEffect(() => {
+    list.current?.querySelector(`[data-value="${CSS.escape(chosen)}"]`)?.scrollIntoView({ block: 'nearest' })
+  }, [chosen])
   return (
     <Command
       label={label}
@@ -80,7 +99,9 @@ function PaletteContent(props: Omit<PaletteProps, 'opened' | 'onClose' | 'size'>
       <div className="flex items-center gap-2 border-b border-line px-3">
         <IconSearch size={16} className="shrink-0 opacity-50" aria-hidden />
         <Command.Input
+          ref={field}
           data-autofocus
+          data-testid={fieldTestId}
           className="h-11 w-full min-w-0 bg-transparent text-sm outline-none"
           placeholder={placeholder}
           value={search}
@@ -98,9 +119,22 @@ function PaletteContent(props: Omit<PaletteProps, 'opened' | 'onClose' | 'size'>
       >
         {children}
       </Command.List>
-      <Command.Empty className="pt-4 pb-8 text-center text-sm text-tint-secondary">{emptyText}</Command.Empty>
+      {emptyText && (
+        <Command.Empty className="pt-4 pb-8 text-center text-sm text-tint-secondary">{emptyText}</Command.Empty>
+      )}
     </Command>
   )
+}
+
+/** The kit would wait for a moment, in which letters go elsewhere. */
+function useFocusWhileThere(field: RefObject<HTMLElement | null>): void {
+  useLayoutEffect(() => {
+    const { activeElement } = document
+    field.current?.focus()
+    return () => {
+      if (activeElement instanceof HTMLElement) activeElement.focus({ preventScroll: true })
+    }
+  }, [field])
 }
 
 /** Rows under a heading, which goes when they do. */
@@ -123,18 +157,23 @@ interface PaletteItemProps {
   onChoose?: () => void
   /** For what the row has no room to show. */
   hint?: string
+  testId?: string
+  /** The name of a row whose content has none. */
+  label?: string
   children: ReactNode
 }
 
 /** A row with a content of its own. Most rows are a `PaletteRow`. */
-function PaletteItem({ id, onChoose, hint, children }: PaletteItemProps) {
+export function PaletteItem({ id, onChoose, hint, testId, label, children }: PaletteItemProps) {
   return (
     <Command.Item
       value={id}
       disabled={!onChoose}
       onSelect={onChoose}
       title={hint}
-      className="rounded-md px-2 py-1.5 aria-[disabled=false]:cursor-pointer data-[selected=true]:bg-background-hover"
+      aria-label={label}
+      data-testid={testId}
+      className="rounded-md px-2 py-1.5 aria-[disabled=false]:cursor-pointer data-[selected=true]:bg-background-selected"
     >
       {children}
     </Command.Item>

@@ -11,6 +11,7 @@ import { ErrorBoundary, type ErrorFallbackProps } from '../../render/frame/error
 import { useIsSmallScreen } from '../../render/theme/screen-size'
 import { SettingsModal } from '../../settings/frame/settings-modal'
 import { useScreenChange } from '../screen/use-screen-change'
+import { SearchDialog } from '../search/search-dialog'
 import { Sidebar } from '../sidebar/sidebar'
 import { guardDoubleClicks } from './double-clicks'
 import { ExitFullscreenButton } from './exit-fullscreen-button'
@@ -52,6 +53,7 @@ export function Root() {
       <ErrorBoundary name="settings-modal" fallback={SettingsModalErrorFallback}>
         <SettingsModal />
       </ErrorBoundary>
+      <SearchDialog />
     </div>
   )
 }

@@ -49,7 +49,9 @@ async function runShortcut(event: KeyboardEvent): Promise<void> {
   // The browser has plans of its own for most of them, also when there is nothing to do here.
   event.preventDefault()
   // Nothing moves under a dialog. The key of the settings leads on in them, but not out of another one.
-  if (hasVisibleDialog(isShortcutPressed(event, 'mod+,') ? ':not([data-settings])' : undefined)) {
+  const isSettingsKey = isShortcutPressed(event, 'mod+,')
+  const isClosingSearch = action === toggleSearch && uiStore.getState().openSearchDialog
+  if (!isClosingSearch && hasVisibleDialog(isSettingsKey ? ':not([data-settings])' : undefined)) {
     return event.stopPropagation()
   }
   try {

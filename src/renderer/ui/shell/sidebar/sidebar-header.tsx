@@ -1,5 +1,5 @@
 import { ActionIcon } from '@mantine/core'
-import { IconClearAll, IconLayoutSidebarLeftCollapse } from '@tabler/icons-react'
+import { IconClearAll, IconLayoutSidebarLeftCollapse, IconSearch } from '@tabler/icons-react'
 import type { ReactNode } from 'react'
 import icon from '../../../../../assets/icon.svg'
 import { useTranslate } from '../../../locales/translate'
@@ -18,6 +18,7 @@ export function SidebarHeader() {
   const isSmall = useIsSmallScreen()
   const leave = useLeaveSidebar()
   const setShowSidebar = useUIStore(ui => ui.setShowSidebar)
+  const setOpenSearchDialog = useUIStore(ui => ui.setOpenSearchDialog)
   const openAbout = () => {
     navigate('/about')
     leave()
@@ -33,6 +34,9 @@ export function SidebarHeader() {
         </span>
       </button>
       <div data-controls className="flex shrink-0">
+        <HeaderButton label={t('Search')} onClick={() => setOpenSearchDialog(true, true)}>
+          <IconSearch size={18} />
+        </HeaderButton>
         <HeaderButton label={t('Clear Conversation List')} onClick={() => openDialog('clear-session-list')}>
           <IconClearAll size={18} />
         </HeaderButton>

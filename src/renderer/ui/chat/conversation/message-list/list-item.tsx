@@ -32,6 +32,8 @@ interface ListMessageProps {
   isLastReply: boolean
   isLatestSummary: boolean
   isHighlighted: boolean
+  /** A search has led to the message by them. */
+  foundWords?: string
 }
 
 /** A message in the form that suits it, and below it the branches that start there. */
@@ -92,6 +94,7 @@ function ShownMessage(props: ListMessageProps) {
       buttonGroup={props.isLastReply ? 'always' : 'auto'}
       readOnly={isPictureChat}
       allowGeneratingStop
+      foundWords={props.foundWords}
     />
   )
 }

@@ -3,7 +3,7 @@ import type { Message } from '../../../../../shared/session/message'
 import type { Session } from '../../../../../shared/session/session'
 import type { SessionLockState } from '../../../../core/session/lock-state'
 import { getFork } from '../../../../core/session/reachable-messages'
-import { isActionAvailableInMode, resolveSessionMode } from '../../../../engine/actions/session-mode'
+import { areSystemPromptsHidden, resolveSessionMode } from '../../../../engine/actions/session-mode'
 import { getSessionAgentModeEntry } from '../../../../engine/actions/work-mode-entry'
 import { useSettingsStore } from '../../../../platform/settings/current-settings'
 import { useUIStore } from '../../../../platform/ui-state/ui-store'
@@ -49,9 +49,10 @@ export const MessageList = memo(({ currentSession: session, sessionLocks, classN
   const latestSummary = useMemo(() => messages.findLast(message => message.isSummary), [messages])
   const sessionMode = resolveSessionMode(getSessionAgentModeEntry(session.id, session).value)
   const threads = useThreadLabels(session, sessionMode)
-  const hidesSystemPrompts =
-    useSettingsStore(settings => settings.hideSystemPromptMessage) ||
-    !isActionAvailableInMode('session-system-prompt', sessionMode)
+  const hidesSystemPrompts = areSystemPromptsHidden(
+    sessionMode,
+    useSettingsStore(settings => settings.hideSystemPromptMessage),
+  )
   const autoCollapseCodeBlock = useSettingsStore(settings => settings.autoCollapseCodeBlock)
   const isSmall = useIsSmallScreen()
   const isFullWidth = useUIStore(ui => ui.widthFull)
@@ -59,7 +60,7 @@ export const MessageList = memo(({ currentSession: session, sessionLocks, classN
   const face = useMemo(() => ({ avatarKey, picUrl, sessionType: type }), [avatarKey, picUrl, type])
 
   const scrolling = useListScrolling(session.id, items, sessionLocks.anyReplyGenerating)
-  const { navigation } = scrolling
+  const { navigation, found } = scrolling
   const returnBar = useRef<ReturnBarHandle>(null)
   const [isNewMessage, setIsNewMessage] = useState(false)
   const [highlightedId, highlight] = useHighlight()
@@ -91,7 +92,8 @@ export const MessageList = memo(({ currentSession: session, sessionLocks, classN
         isHidden={msg.role === 'system' && hidesSystemPrompts}
         isLastReply={msg === lastMessage && msg.role === 'assistant'}
         isLatestSummary={msg === latestSummary}
-        isHighlighted={msg.id === highlightedId}
+        isHighlighted={msg.id === highlightedId || msg.id === found?.messageId}
+        foundWords={msg.id === found?.messageId ? found.words : undefined}
       />
     )
   }

@@ -27,6 +27,7 @@ export function useListScrolling(sessionId: string, items: readonly MessageRende
   )
   const [navigation] = useState(() => createListNavigation(view))
   const [drawn, setDrawn] = useState<DrawnRows>({ items, range: view.range })
+  const [found, setFound] = useState<{ messageId: string; words: string }>()
   const range = followRows(drawn, items, view.inView)
   if (range !== drawn.range) setDrawn({ items, range })
 
@@ -43,7 +44,11 @@ export function useListScrolling(sessionId: string, items: readonly MessageRende
         if (messageId !== undefined) view.jump({ ...place, messageId })
         else if (index === 'LAST') view.jumpToEnd(place.behavior ?? 'auto')
       },
-      scrollToMessage: (id, place) => id === sessionId && view.jump(place),
+      scrollToMessage(id, place) {
+        const isThere = id === sessionId && view.jump(place)
+        if (isThere && place.words) setFound({ messageId: place.messageId, words: place.words })
+        return isThere
+      },
     }
     uiStore.setState({ messageListElement: element.current, messageScrolling })
     return () => {
@@ -76,6 +81,8 @@ export function useListScrolling(sessionId: string, items: readonly MessageRende
     element,
     scroller,
     navigation,
+    /** Marked for as long as people stay in the chat. */
+    found,
     range,
     spaceAbove: view.heights.sum(items, 0, range.start),
     spaceBelow: view.heights.sum(items, range.end, items.length),

@@ -1,0 +1,150 @@
+import { IconSearch } from '@tabler/icons-react'
+import { sumBy } from 'es-toolkit'
+import { getDefaultStore } from 'jotai'
+import { type KeyboardEvent, lazy, Suspense, useEffect, useRef, useState } from 'react'
+import { getMessageText } from '../../../core/session/message-text'
+import { useTranslate } from '../../../locales/translate'
+import { currentSessionIdAtom } from '../../../platform/ui-state/current-session'
+import { useUIStore } from '../../../platform/ui-state/ui-store'
+import { Palette, PaletteItem, PaletteRow, PaletteSection } from '../../render/components/palette'
+import { TestId } from '../../test-ids'
+import { cutToWords } from './cut-to-words'
+import { type ChatSearch, useChatSearch } from './use-chat-search'
+import { useLeadToMessage } from './use-lead-to-message'
+
+const loadHitMessage = () => import('./hit-message')
+const HitMessage = lazy(async () => ({ default: (await loadHitMessage()).HitMessage }))
+
+/** So many results are drawn, and as many again whenever the last one comes into sight. */
+const SCREENFUL = 12
+
+/** Finds messages in all chats, or in the one that is open, and leads to them. What was found stays for the next time. */
+export function SearchDialog() {
+  const t = useTranslate()
+  const isOpen = useUIStore(ui => ui.openSearchDialog)
+  const isGlobalOnly = useUIStore(ui => ui.searchDialogGlobalOnly)
+  const setOpen = useUIStore(ui => ui.setOpenSearchDialog)
+  const field = useRef<HTMLInputElement>(null)
+  const [typed, setTyped] = useState('')
+  const [isShowingResults, showResults] = useState(false)
+  const [drawnCount, setDrawnCount] = useState(SCREENFUL)
+  const [search, startSearch] = useChatSearch()
+  const leadToMessage = useLeadToMessage()
+  useEffect(() => {
+    if (isOpen) loadHitMessage().catch(() => {}) // The results tell when it can't be loaded.
+  }, [isOpen])
+
+  const close = () => setOpen(false)
+  const run = (words: string, sessionId: string | null) => {
+    if (!words.trim()) return
+    void startSearch(words, sessionId)
+    showResults(true)
+    setDrawnCount(SCREENFUL)
+    field.current?.select() // The next search takes the place of this one.
+  }
+  const runOnEnter = (event: KeyboardEvent) => {
+    if (!isGlobalOnly || isShowingResults || event.key !== 'Enter' || event.nativeEvent.isComposing) return
+    event.preventDefault()
+    run(typed, null)
+  }
+  const shown = isShowingResults ? search : undefined
+  const hitCount = sumBy(shown?.sessions ?? [], ({ messages }) => messages.length)
+  return (
+    <Palette
+      opened={isOpen}
+      onClose={close}
+      label={t('Search')}
+      placeholder={`${isGlobalOnly ? t('Search conversations') : t('Type a command or search')}...`}
+      search={typed}
+      onSearchChange={text => {
+        setTyped(text)
+        showResults(false)
+      }}
+      onKeyDown={runOnEnter}
+      emptyText={shown?.state === 'done' ? t('No results found') : ''}
+      onEndInSight={hitCount > drawnCount ? () => setDrawnCount(drawnCount + SCREENFUL) : undefined}
+      size={shown ? 'xl' : 'lg'}
+      field={field}
+      fieldTestId={TestId.session.searchInput}
+    >
+      {shown ? (
+        <Results
+          search={shown}
+          count={drawnCount}
+          onChoose={(sessionId, messageId) => {
+            close()
+            leadToMessage(sessionId, messageId, shown.words)
+          }}
+          onRetry={() => run(shown.words, shown.sessionId)}
+        />
+      ) : (
+        !isGlobalOnly && <Commands typed={typed} run={run} />
+      )}
+    </Palette>
+  )
+}
+
+function Commands({ typed, run }: { typed: string; run: (words: string, sessionId: string | null) => void }) {
+  const t = useTranslate()
+  const name = (label: string) => (typed ? t('{{label}} "{{words}}"', { label, words: typed }) : label)
+  const icon = <IconSearch size={16} className="mx-1.5 shrink-0 opacity-50" aria-hidden />
+  return (
+    <PaletteSection title={t('Search')}>
+      <PaletteRow
+        id="current"
+        icon={icon}
+        label={name(t('Search in Current Conversation'))}
+        testId={TestId.session.searchCurrent}
+        onChoose={() => run(typed, getDefaultStore().get(currentSessionIdAtom) ?? '')}
+      />
+      <PaletteRow
+        id="all"
+        icon={icon}
+        label={name(t('Search All Conversations'))}
+        testId={TestId.session.searchAll}
+        onChoose={() => run(typed, null)}
+      />
+    </PaletteSection>
+  )
+}
+
+interface ResultsProps {
+  search: ChatSearch
+  /** How many messages are drawn. */
+  count: number
+  onChoose: (sessionId: string, messageId: string) => void
+  onRetry: () => void
+}
+
+function Results({ search: { words, state, sessions }, count, onChoose, onRetry }: ResultsProps) {
+  const t = useTranslate()
+  let left = count
+  return (
+    <>
+      {sessions.map(session => {
+        const drawn = session.messages.slice(0, left)
+        left -= drawn.length
+        return (
+          <PaletteSection key={session.id} title={t('Chat "{{name}}":', { name: session.name })}>
+            {drawn.map(message => (
+              <PaletteItem
+                key={message.id}
+                id={`${session.id}/${message.id}`}
+                label={getMessageText(cutToWords(message, words))}
+                onChoose={() => onChoose(session.id, message.id)}
+              >
+                <Suspense>
+                  <HitMessage session={session} message={message} words={words} />
+                </Suspense>
+              </PaletteItem>
+            ))}
+          </PaletteSection>
+        )
+      })}
+      {state === 'running' && <PaletteRow id="searching" isBusy label={t('Searching...')} />}
+      {state === 'failed' && (
+        <PaletteRow id="failed" label={t('Search unsuccessful')} description={t('Retry')} onChoose={onRetry} />
+      )}
+    </>
+  )
+}

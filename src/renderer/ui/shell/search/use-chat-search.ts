@@ -1,0 +1,54 @@
+import { startTransition, useRef, useState } from 'react'
+import type { Message } from '../../../../shared/session/message'
+import type { Session } from '../../../../shared/session/session'
+import { areSystemPromptsHidden, resolveSessionMode } from '../../../engine/actions/session-mode'
+import { getSessionAgentModeEntry } from '../../../engine/actions/work-mode-entry'
+import { searchSessions } from '../../../engine/sessions/search-sessions'
+import { rendererApplication } from '../../../platform/application'
+import { getLogger } from '../../../platform/logging/logger'
+
+const log = getLogger('search')
+
+export interface ChatSearch {
+  words: string
+  /** Null: in all chats. */
+  sessionId: string | null
+  state: 'running' | 'done' | 'failed'
+  /** Each with nothing but the messages that were found in it. */
+  sessions: readonly Session[]
+}
+
+/** The last search. A new one ends the one before. */
+export function useChatSearch() {
+  const [search, setSearch] = useState<ChatSearch>()
+  const running = useRef<AbortController>(undefined)
+
+  const start = async (words: string, sessionId: string | null) => {
+    running.current?.abort()
+    running.current = new AbortController()
+    const { signal } = running.current
+    setSearch({ words, sessionId, state: 'running', sessions: [] })
+    // What people type comes first.
+    const change = (next: (search: ChatSearch) => Partial<ChatSearch>) =>
+      startTransition(() => {
+        if (!signal.aborted) setSearch(search => search && { ...search, ...next(search) })
+      })
+    try {
+      const add = (found: Session[]) => change(({ sessions }) => ({ sessions: [...sessions, ...found] }))
+      await searchSessions(words, sessionId ?? undefined, add, { signal, isWanted: isShownInChat })
+      change(() => ({ state: 'done' }))
+    } catch (error) {
+      log.error('The search failed:', error)
+      change(() => ({ state: 'failed' }))
+    }
+  }
+  return [search, start] as const
+}
+
+/** Whoever is led to a message has to find the words there. */
+function isShownInChat({ role, backgroundTask, isForkMarker }: Message, session: Session): boolean {
+  if (backgroundTask || isForkMarker) return false
+  const mode = resolveSessionMode(getSessionAgentModeEntry(session.id, session).value)
+  const { hideSystemPromptMessage } = rendererApplication.settings.getSettings()
+  return role !== 'system' || !areSystemPromptsHidden(mode, hideSystemPromptMessage)
+}
