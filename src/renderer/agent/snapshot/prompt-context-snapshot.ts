@@ -8,6 +8,7 @@ import {
   type SessionPromptContextSnapshot,
   type SessionSettings,
 } from '../../../shared/settings/session-settings'
+import { hasScenarioMarker } from '../../content/scenarios/scenario-marker'
 import { boundCopilotPersona } from '../../core/agent-texts/identity'
 import { getMessageText } from '../../core/session/message-text'
 import { platform } from '../../platform/desktop/platform'
@@ -57,18 +58,21 @@ async function captureForAgent({ settings, memory, messages, copilotId }: Snapsh
   const agentToolContractVersion =
     settings.sessionPromptContextSnapshot?.agentToolContractVersion ??
     (hasOldCalls ? 1 : captured.agentToolContractVersion)
+  const prompt = readSystemPrompt(messages)
+  const hasPersona = copilotId || hasScenarioMarker(prompt)
   return {
     ...captured,
     agentToolContractVersion,
-    ...(copilotId && { copilotPersona: extractCopilotPersona(messages) }),
+    ...(hasPersona && { copilotPersona: boundCopilotPersona(prompt) }),
   }
 }
 
 const OLD_COMMAND_TOOLS: ReadonlySet<string> = new Set(['user_exec', 'code_execution'])
 
-function extractCopilotPersona(messages: readonly Message[]): string | undefined {
+/** An agent goes by its own; only that of a copilot or a scenario becomes a part of it. */
+function readSystemPrompt(messages: readonly Message[]): string {
   const system = messages.find(({ role }) => role === 'system')
-  return boundCopilotPersona(system && getMessageText(system, false))
+  return system ? getMessageText(system, false) : ''
 }
 
 async function captureForChat({ memory, messages, copilotId }: SnapshotRequest) {

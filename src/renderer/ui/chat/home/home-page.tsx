@@ -2,7 +2,7 @@ import { ActionIcon } from '@mantine/core'
 import { IconX } from '@tabler/icons-react'
 import { useLocation, useNavigate, useSearch } from '@tanstack/react-router'
 import { omit } from 'es-toolkit'
-import { useCallback, useMemo, useState } from 'react'
+import { lazy, Suspense, useCallback, useMemo, useState } from 'react'
 import type { Copilot } from '../../../agent/copilots/copilot'
 import { useMyCopilots } from '../../../agent/copilots/my-copilots'
 import { getMessageText } from '../../../core/session/message-text'
@@ -32,7 +32,7 @@ export function HomePage() {
   const t = useTranslate()
   const isWide = useUIStore(ui => ui.widthFull)
   const offersCopilots = useUIStore(ui => ui.showCopilotsInNewSession)
-  const { chat, model, setModel, openSettings, chooseCopilot, removeCopilot } = useNewChat()
+  const { chat, model, showsScenarios, setModel, openSettings, chooseCopilot, removeCopilot } = useNewChat()
   const openingId = useLocation({ select: getRouteSessionId })
 
   const onSubmit = useCallback((submitted: SubmitPayload) => beginChat(chat, submitted), [chat])
@@ -40,10 +40,16 @@ export function HomePage() {
   return (
     <Page>
       <div className="flex h-full flex-col">
-        <div className="flex min-h-0 flex-1 flex-col items-center justify-center gap-4 overflow-hidden px-4 text-center">
-          <HomeIllustration className="shrink-0" />
-          <h1 className="text-xl max-sm:text-base">{t('What can I help you with today?')}</h1>
-        </div>
+        {showsScenarios ? (
+          <Suspense fallback={<div className="flex-1" />}>
+            <Scenarios chat={chat} />
+          </Suspense>
+        ) : (
+          <div className="flex min-h-0 flex-1 flex-col items-center justify-center gap-4 overflow-hidden px-4 text-center">
+            <HomeIllustration className="shrink-0" />
+            <h1 className="text-xl max-sm:text-base">{t('What can I help you with today?')}</h1>
+          </div>
+        )}
         <div className="conversation-width @container" data-full-width={isWide || undefined}>
           {chat.copilotId ? (
             <ChosenCopilot chat={chat} onOpen={openSettings} onRemove={removeCopilot} />
@@ -104,12 +110,20 @@ function useNewChat() {
   return {
     chat,
     model,
+    showsScenarios: chat.copilotId === undefined && (isNewUser || getForceShowNewUserScenarioCardsFlag()),
     setModel: useCallback((provider: string, modelId: string) => setChosenModel({ provider, modelId }), []),
     openSettings,
     chooseCopilot: ({ id }: Copilot) => void navigate({ to: '/', search: { copilotId: id }, replace: true }),
     removeCopilot: () => void navigate({ to: '/', replace: true }),
   }
 }
+
+/** For developers, who have had many answers. */
+const getForceShowNewUserScenarioCardsFlag = () =>
+  localStorage.getItem('dev-tools:force-show-new-user-scenario-cards') === 'true'
+
+/** With long prompts that only new users need. */
+const Scenarios = lazy(async () => ({ default: (await import('./scenarios')).Scenarios }))
 
 interface ChosenCopilotProps {
   chat: NewChat

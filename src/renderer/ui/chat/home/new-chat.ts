@@ -2,7 +2,9 @@
 import { once } from 'es-toolkit'
 import { createMessage } from '../../../../shared/session/message'
 import type { Session } from '../../../../shared/session/session'
+import type { SessionSettings, WorkModeEntry } from '../../../../shared/settings/session-settings'
 import type { Copilot } from '../../../agent/copilots/copilot'
+import type { ScenarioContent } from '../../../content/scenarios/scenarios'
 import { UNTITLED_SESSION_NAME } from '../../../core/session/auto-title'
 import { switchCurrentSession } from '../../../engine/actions/switch-session'
 import { getSessionAgentModeEntry } from '../../../engine/actions/work-mode-entry'
@@ -33,9 +35,13 @@ export function applyCopilot(chat: NewChat, copilot: Copilot): NewChat {
  * Begins the chat with its first message, and goes there when the message can be read in it. A message that was not
  * stored waits there in its box. Who has gone elsewhere meanwhile stays there.
  */
-export async function beginChat(chat: NewChat, submitted: SubmitPayload): Promise<void> {
+export async function beginChat(
+  chat: NewChat,
+  submitted: SubmitPayload,
+  settings?: Partial<SessionSettings>,
+): Promise<void> {
   const { constructedMessage, needGenerating, onUserMessageReady } = submitted
-  const { id } = await createSessionFromDraft(chat)
+  const { id } = await createSessionFromDraft(chat, settings)
   const goThere = once(() => {
     if (getCurrentPath() === '/') switchCurrentSession(id)
   })
@@ -53,8 +59,22 @@ export async function beginChat(chat: NewChat, submitted: SubmitPayload): Promis
   }
 }
 
-/** Stores the chat with all that was chosen for it, and takes the draft along. */
-export async function createSessionFromDraft(chat: NewChat): Promise<Session> {
+const SCENARIO_AGENT_MODE: WorkModeEntry = { value: 'on', locked: false, lockReason: null }
+
+/** Begins the chat with what the scenario asks, in work mode, whatever people have chosen before. */
+export async function beginScenario(chat: NewChat, content: ScenarioContent): Promise<void> {
+  const { sessionTitle, firstUserMessage, systemPrompt } = content
+  const messages = [createMessage('system', systemPrompt)]
+  const constructedMessage = createMessage('user', firstUserMessage)
+  await beginChat(
+    { ...chat, name: sessionTitle, threadName: sessionTitle, messages },
+    { constructedMessage, needGenerating: true, onUserMessageReady() {} },
+    { agentMode: SCENARIO_AGENT_MODE },
+  )
+}
+
+/** Stores the chat with all that was chosen for it, and takes the draft along. `settings` count above that. */
+export async function createSessionFromDraft(chat: NewChat, settings?: Partial<SessionSettings>): Promise<Session> {
   const ui = uiStore.getState()
   const { knowledgeBase, agentFullAccess, ...chosen } = ui.newSessionState
   const commandApprovalMode = chosen.commandApprovalMode ?? ui.newSessionCommandApprovalModeDefault
@@ -72,6 +92,7 @@ export async function createSessionFromDraft(chat: NewChat): Promise<Session> {
       ...(chosen.providerOptionsByModel && { providerOptionsByModel: chosen.providerOptionsByModel }),
       ...(knowledgeBase && { knowledgeBase }),
       ...(webBrowsing !== undefined && { webBrowsing }),
+      ...settings,
     },
   })
 
