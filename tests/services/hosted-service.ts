@@ -1,6 +1,7 @@
 // Stands in for the hosted service of Parlane's maker: accounts, lists of models, and a gateway for each format.
 import { mapValues } from 'es-toolkit'
 import { type ModelService, type ModelServiceOptions, type OtherAnswer, startModelService } from './model-service'
+import { listPublishedCopilots, listTags } from './published-copilots'
 import type { RequestBody } from './wire-formats/wire-format'
 
 /** Signs everybody in. */
@@ -127,6 +128,9 @@ export async function startHostedService(options: Omit<ModelServiceOptions, 'oth
     '/upload': () => ({ body: {} }),
     '/api/files/create': ({ body }) => data({ uuid: 'file', content: `The service has read ${body.filename}.` }),
     '/api/dialog_config': () => data(service.announcement),
+    '/api/system_copilots/list': ({ body }) => listPublishedCopilots(body),
+    '/api/system_copilots/record_usage': () => ({ body: {} }),
+    '/api/report_content': () => ({ body: {} }),
     '/api/session_rag/config': () => data({ capabilities: { session_attachment_embedding: true }, models: {} }),
     '/api/tool/web-search': ({ body, headers }) =>
       headers.authorization === serviceKey
@@ -148,6 +152,7 @@ export async function startHostedService(options: Omit<ModelServiceOptions, 'oth
       if (refusal) return refusal
       const configKey = /^\/api\/remote_config\/(.+)/.exec(path)?.[1]
       if (configKey) return data({ [configKey]: service.remoteConfig[configKey] })
+      if (path.startsWith('/api/system_copilots/tags/')) return listTags()
       const page = pages.get(path.replace('/pages/', ''))
       return page === undefined ? answers[path]?.({ body, headers }) : { body: page, isPage: true }
     },

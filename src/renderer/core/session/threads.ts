@@ -18,8 +18,9 @@ export function getThread(session: Session, threadId: string): ThreadContent | u
 /** Puts the conversation aside and begins another one with the same instructions. */
 export function startThread(session: Session): Session {
   const instructions = findInstructions(session)
-  const text = instructions ? getMessageText(instructions) : getDefaultPrompt()
-  return show(putAside(session), { name: '', messages: [createMessage('system', text)] })
+  const begun = createMessage('system', instructions ? getMessageText(instructions) : getDefaultPrompt())
+  const isToldByOthers = instructions?.isToldByOthers
+  return show(putAside(session), { name: '', messages: [{ ...begun, ...(isToldByOthers && { isToldByOthers }) }] })
 }
 
 /** The chat itself when there is no such thread. */

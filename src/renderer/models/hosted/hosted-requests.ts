@@ -6,7 +6,8 @@ import { createAfetch } from '../../../shared/models/hosted-service'
 import { boundedAnswer } from '../../../shared/requests/bounded-answer'
 import { getLogger } from '../../platform/logging/logger'
 import { createDefaultPlatformInfo } from '../dependencies/platform-info'
-import { fetchForHostedService } from '../request/api-request'
+import { fetchForHostedService, mendText } from '../request/api-request'
+import { directFetch } from '../request/direct-fetch'
 import { type AuthTokens, authInfoStore } from './auth-info'
 import { createAuthenticatedAfetch, MissingTokensError } from './authenticated-fetch'
 
@@ -78,6 +79,20 @@ export async function askHostedService<Answer extends z.ZodType>(
 ): Promise<z.output<Answer>> {
   const response = await sendToHostedService(url, request)
   return answer.parse(await boundedAnswer(response).json())
+}
+
+/**
+ * Tells the hosted service something that must not arrive twice. After a lost connection nobody knows whether it has, and the
+ * browser would send it again by itself.
+ */
+export async function tellHostedServiceOnce(url: string, news: object, signal?: AbortSignal): Promise<void> {
+  const afetch = createAfetch(await createDefaultPlatformInfo(), directFetch)
+  const response = await afetch(
+    url,
+    { method: 'POST', headers: { 'Content-Type': 'application/json' }, body: mendText(JSON.stringify(news)), signal },
+    { retry: 0, parseParlaneRemoteError: true, silenceLimitMs: SILENCE_LIMIT_MS },
+  )
+  await response.body?.cancel()
 }
 
 async function sendToHostedService(

@@ -1,13 +1,26 @@
-import { expect, test, vi } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
 import { page } from 'vitest/browser'
+import { createTestApplication } from '../../../application/test-application'
+import { listCopilotsByCursor } from '../../../models/hosted/copilots'
+import { rendererApplication, setRendererApplication } from '../../../platform/application'
 import { storage } from '../../../platform/storage'
 import { findAccessibilityFaults, showOnPage } from '../../render/theme/test-page'
 import { CopilotPicker } from './copilot-picker'
 
-const names = Array.from({ length: 12 }, (_, index) => `Copilot ${index}`)
+vi.mock('../../../models/hosted/copilots')
+
+const make = (name: string, count: number) =>
+  Array.from({ length: count }, (_, index) => ({ id: `${name}-${index}`, name: `${name} ${index}`, prompt: 'Help' }))
+const mine = make('Copilot', 12)
+
+beforeEach(async () => {
+  setRendererApplication(createTestApplication())
+  await rendererApplication.bootstrap()
+  vi.spyOn(storage, 'getItem').mockResolvedValue(mine)
+  vi.mocked(listCopilotsByCursor).mockRejectedValue(new Error('No service'))
+})
 
 test.each(['ltr', 'rtl'] as const)('every copilot can be reached and chosen, %s', async dir => {
-  vi.spyOn(storage, 'getItem').mockResolvedValue(names.map(name => ({ id: name, name, prompt: 'Help' })))
   await page.viewport(700, 400)
   const choose = vi.fn()
   showOnPage(
@@ -32,5 +45,5 @@ test.each(['ltr', 'rtl'] as const)('every copilot can be reached and chosen, %s'
   await expect.poll(goOn).toBe(true)
   await expect.element(last).toBeInViewport()
   await last.click()
-  expect(choose).toHaveBeenCalledExactlyOnceWith(expect.objectContaining({ id: 'Copilot 11' }))
+  expect(choose).toHaveBeenCalledExactlyOnceWith(expect.objectContaining({ id: 'Copilot-11' }))
 })

@@ -3,17 +3,23 @@ import { IconChevronLeft, IconChevronRight } from '@tabler/icons-react'
 import { useLayoutEffect, useRef, useState } from 'react'
 import type { Copilot } from '../../../agent/copilots/copilot'
 import { useMyCopilots } from '../../../agent/copilots/my-copilots'
+import { useRemoteCopilotsByCursor } from '../../../agent/copilots/published-copilots'
 import { useTranslate } from '../../../locales/translate'
+import { navigate } from '../../../platform/ui-state/navigation'
 import { CopilotPickerItem } from './copilot-picker-item'
+import { offerCopilots } from './offered-copilots'
 
 /** Where the row goes on. */
 const FADING_ENDS =
   'ltr:[--forward:to_right] rtl:[--forward:to_left] [--before:0px] data-before:[--before:2rem] [--after:0px] data-after:[--after:2rem] mask-[linear-gradient(var(--forward),transparent,black_var(--before),black_calc(100%-var(--after)),transparent)]'
 
-/** The user's copilots in a row, to begin a chat with one of them. */
+/** The user's copilots in a row, to begin a chat with one of them. Published ones take the room that is left. */
 export function CopilotPicker({ onSelect }: { onSelect: (copilot: Copilot) => void }) {
   const t = useTranslate()
   const { copilots = [] } = useMyCopilots()
+  const { copilots: published } = useRemoteCopilotsByCursor()
+  const { mine, featured, hasMore } = offerCopilots(copilots, published)
+  const count = mine.length + featured.length
   const row = useRef<HTMLUListElement>(null)
   const [hidden, setHidden] = useState({ before: false, after: false })
 
@@ -29,14 +35,19 @@ export function CopilotPicker({ onSelect }: { onSelect: (copilot: Copilot) => vo
     const observer = new ResizeObserver(look)
     observer.observe(row.current)
     return () => observer.disconnect()
-  }, [copilots.length])
+  }, [count, hasMore])
 
   const turn = (pages: 1 | -1) => {
     if (!row.current) return
     const forward = getComputedStyle(row.current).direction === 'rtl' ? -1 : 1
     row.current.scrollBy({ left: pages * forward * row.current.clientWidth, behavior: 'smooth' })
   }
-  if (copilots.length === 0) return null
+  if (count === 0) return null
+  const toItem = (copilot: Copilot) => (
+    <li key={copilot.id} className="max-w-50 shrink-0">
+      <CopilotPickerItem {...copilot} onClick={() => onSelect(copilot)} />
+    </li>
+  )
   return (
     <section aria-label={t('My Copilots')} className="flex flex-col gap-1 pb-3">
       <div className="flex min-h-7 items-center justify-between px-1 text-xs text-tint-tertiary">
@@ -59,11 +70,14 @@ export function CopilotPicker({ onSelect }: { onSelect: (copilot: Copilot) => vo
         className={`flex gap-2 overflow-x-auto [scrollbar-width:none] ${FADING_ENDS}`}
         onScroll={look}
       >
-        {copilots.map(copilot => (
-          <li key={copilot.id} className="max-w-50 shrink-0">
-            <CopilotPickerItem {...copilot} onClick={() => onSelect(copilot)} />
+        {mine.map(toItem)}
+        {mine.length > 0 && featured.length > 0 && <li aria-hidden className="my-1.5 w-px shrink-0 bg-line" />}
+        {featured.map(toItem)}
+        {hasMore && (
+          <li className="shrink-0">
+            <CopilotPickerItem name={t('View All Copilots')} noAvatar onClick={() => navigate('/copilots')} />
           </li>
-        ))}
+        )}
       </ul>
     </section>
   )

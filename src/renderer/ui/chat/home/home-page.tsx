@@ -5,6 +5,7 @@ import { omit } from 'es-toolkit'
 import { lazy, Suspense, useCallback, useMemo, useState } from 'react'
 import type { Copilot } from '../../../agent/copilots/copilot'
 import { useMyCopilots } from '../../../agent/copilots/my-copilots'
+import { useRemoteCopilotsByCursor } from '../../../agent/copilots/published-copilots'
 import { getMessageText } from '../../../core/session/message-text'
 import { getRouteSessionId } from '../../../engine/actions/switch-session'
 import type { ChosenModel } from '../../../engine/sessions/new-chat-model'
@@ -22,7 +23,7 @@ import { CopilotPickerItem } from './copilot-picker-item'
 import { HomeIllustration } from './home-illustration'
 import { applyCopilot, beginChat, type NewChat } from './new-chat'
 import { ParlaneWelcomeCard } from './parlane-welcome-card'
-import { readRouteCopilot } from './route-copilot'
+import { readRouteCopilot, toRouteSearch } from './route-copilot'
 
 /**
  * Where a chat begins. Nothing is stored before the first message. The page stays until the chat that people turn to is
@@ -79,6 +80,8 @@ function useNewChat() {
   const navigate = useNavigate()
   const { copilotId, copilot: copilotText } = useSearch({ strict: false })
   const { copilots } = useMyCopilots()
+  const isForeign = copilotId !== undefined && copilots?.every(({ id }) => id !== copilotId)
+  const { copilots: published } = useRemoteCopilotsByCursor({ limit: 10, isWanted: isForeign })
   const [empty] = useState(initEmptyChatSession)
   const [chosenModel, setChosenModel] = useState<ChosenModel>()
   const [edited, setEdited] = useState<NewChat>()
@@ -93,13 +96,13 @@ function useNewChat() {
   const chat = useMemo<NewChat>(() => {
     const named = readRouteCopilot(copilotText)
     const id = named?.id ?? copilotId
-    const copilot = copilots?.find(own => own.id === id) ?? named
+    const copilot = [...(copilots ?? []), ...published].find(known => known.id === id) ?? named
     const plain = { ...empty, settings: { ...empty.settings, ...model } }
     const begun = copilot ? applyCopilot(plain, copilot) : { ...plain, copilotId }
     if (!edited) return begun
     // Another copilot brings its own name and prompt.
     return { ...(edited.copilotId === begun.copilotId ? edited : begun), settings: { ...edited.settings, ...model } }
-  }, [empty, model, copilots, copilotId, copilotText, edited])
+  }, [empty, model, copilots, published, copilotId, copilotText, edited])
 
   const openSettings = async () => {
     const session = { ...chat, id: NEW_SESSION }
@@ -113,7 +116,7 @@ function useNewChat() {
     showsScenarios: chat.copilotId === undefined && (isNewUser || getForceShowNewUserScenarioCardsFlag()),
     setModel: useCallback((provider: string, modelId: string) => setChosenModel({ provider, modelId }), []),
     openSettings,
-    chooseCopilot: ({ id }: Copilot) => void navigate({ to: '/', search: { copilotId: id }, replace: true }),
+    chooseCopilot: (copilot: Copilot) => void navigate({ to: '/', search: toRouteSearch(copilot), replace: true }),
     removeCopilot: () => void navigate({ to: '/', replace: true }),
   }
 }

@@ -1,5 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { createTestApplication } from '../../../application/test-application'
+import { holdsOutsideText } from '../../../core/session/outside-texts'
+import { startThread } from '../../../core/session/threads'
 import { initEmptyChatSession } from '../../../engine/sessions/new-session'
 import { rendererApplication, setRendererApplication } from '../../../platform/application'
 import { platform } from '../../../platform/desktop/platform'
@@ -62,4 +64,13 @@ test.each([
   expect(chat.messages.map(({ role, contentParts }) => [role, contentParts])).toEqual([
     ['system', [{ type: 'text', text: 'Answer in verse.' }]],
   ])
+})
+
+test('a chat with a copilot that others wrote knows it, in each of its threads', () => {
+  const copilot = { id: 'c1', name: 'Poet', prompt: 'Answer in verse.' }
+  const begin = (more: object) => ({ ...applyCopilot(initEmptyChatSession(), { ...copilot, ...more }), id: 'chat' })
+  expect(holdsOutsideText(begin({}))).toBe(false)
+  const chat = begin({ isToldByOthers: true })
+  expect(holdsOutsideText(chat)).toBe(true)
+  expect(holdsOutsideText({ ...startThread(chat), threads: [] })).toBe(true)
 })

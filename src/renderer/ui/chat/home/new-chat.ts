@@ -9,6 +9,7 @@ import { UNTITLED_SESSION_NAME } from '../../../core/session/auto-title'
 import { switchCurrentSession } from '../../../engine/actions/switch-session'
 import { getSessionAgentModeEntry } from '../../../engine/actions/work-mode-entry'
 import { submitNewUserMessage } from '../../../engine/sending/send-message'
+import { recordCopilotUsage } from '../../../models/hosted/copilots'
 import { rendererApplication } from '../../../platform/application'
 import { moveDraft } from '../../../platform/ui-state/drafts'
 import { getCurrentPath } from '../../../platform/ui-state/navigation'
@@ -19,12 +20,12 @@ export type NewChat = Omit<Session, 'id'>
 
 /** What a copilot brings into the chat. */
 export function applyCopilot(chat: NewChat, copilot: Copilot): NewChat {
-  const { id, name, prompt, avatar, picUrl, backgroundImage } = copilot
+  const { id, name, prompt, avatar, picUrl, backgroundImage, isToldByOthers } = copilot
   return {
     ...chat,
     copilotId: id,
     name: name || UNTITLED_SESSION_NAME,
-    messages: [{ ...createMessage('system', prompt), timestamp: undefined }],
+    messages: [{ ...createMessage('system', prompt), timestamp: undefined, ...(isToldByOthers && { isToldByOthers }) }],
     assistantAvatarKey: avatar?.type === 'storage-key' ? avatar.storageKey : undefined,
     picUrl: avatar?.type === 'url' ? avatar.url : picUrl,
     backgroundImage,
@@ -96,6 +97,7 @@ export async function createSessionFromDraft(chat: NewChat, settings?: Partial<S
     },
   })
 
+  if (chat.copilotId) void recordCopilotUsage({ id: chat.copilotId, action: 'create_session' })
   ui.setNewSessionState({})
   ui.clearSessionAgentMode(NEW_SESSION)
   moveDraft(NEW_SESSION, session.id)

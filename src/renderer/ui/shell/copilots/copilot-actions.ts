@@ -16,6 +16,13 @@ export const editCopilot = (copilot: Copilot) =>
 export const pinCopilot = (copilot: Copilot) =>
   tellFailure(addOrUpdateMyCopilot({ ...copilot, starred: !copilot.starred }))
 
+/** Again for one that people have added before: theirs becomes the one that is published now. */
+export function addPublishedCopilot(copilot: Copilot): Promise<void> {
+  const { id, name, prompt, description, picUrl, backgroundImage, isToldByOthers } = copilot
+  const avatar = copilot.avatar ?? (picUrl ? { type: 'url' as const, url: picUrl } : undefined)
+  return tellFailure(addOrUpdateMyCopilot({ id, name, prompt, description, avatar, backgroundImage, isToldByOthers }))
+}
+
 export const deleteCopilot = ({ id }: Copilot) => tellFailure(removeMyCopilot(id))
 
 async function tellFailure(change: Promise<void>): Promise<void> {

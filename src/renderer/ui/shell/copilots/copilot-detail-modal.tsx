@@ -2,31 +2,39 @@ import { Button } from '@mantine/core'
 import { useNavigate } from '@tanstack/react-router'
 import type { Copilot } from '../../../agent/copilots/copilot'
 import { useTranslate } from '../../../locales/translate'
+import { recordCopilotUsage } from '../../../models/hosted/copilots'
 import { focusMessageInput } from '../../../platform/ui-state/message-input'
 import { CopilotFace } from '../../chat/home/copilot-face'
+import { toRouteSearch } from '../../chat/home/route-copilot'
 import { AdaptiveModal } from '../../render/components/adaptive-modal'
-import { editCopilot } from './copilot-actions'
-import { useCreationDate } from './use-creation-date'
+import { addPublishedCopilot, editCopilot } from './copilot-actions'
+import { CopilotFooter, type CopilotType } from './copilot-footer'
+import { CopilotScreenshots } from './copilot-screenshots'
 
 interface CopilotDetailModalProps {
   opened: boolean
   onClose: () => void
+  type: CopilotType
   copilot: Copilot
 }
 
 /** All that there is to read of a copilot, and the way into a chat with it. */
-export function CopilotDetailModal({ opened, onClose, copilot }: CopilotDetailModalProps) {
+export function CopilotDetailModal({ opened, onClose, type, copilot }: CopilotDetailModalProps) {
   const t = useTranslate()
   const navigate = useNavigate()
-  const created = useCreationDate(copilot)
-  const { id, name, description, prompt } = copilot
+  const { id, name, description, prompt, screenshots = [] } = copilot
   const edit = () => {
     onClose()
     void editCopilot(copilot)
   }
+  const add = async () => {
+    await addPublishedCopilot(copilot)
+    onClose()
+  }
   const use = async () => {
     onClose()
-    await navigate({ to: '/', search: { copilotId: id } })
+    void recordCopilotUsage({ id, action: 'use_copilot' })
+    await navigate({ to: '/', search: toRouteSearch(copilot) })
     focusMessageInput()
   }
   return (
@@ -41,7 +49,7 @@ export function CopilotDetailModal({ opened, onClose, copilot }: CopilotDetailMo
             <span dir="auto" className="block w-fit max-w-full truncate">
               {name}
             </span>
-            {created && <span className="block text-xs font-normal text-tint-tertiary">{created}</span>}
+            <CopilotFooter copilot={copilot} type={type} />
           </span>
         </span>
       }
@@ -68,11 +76,23 @@ export function CopilotDetailModal({ opened, onClose, copilot }: CopilotDetailMo
             </p>
           </section>
         )}
+        {screenshots.length > 0 && (
+          <section className="flex flex-col gap-1">
+            <h3 className="font-semibold">{t('Screenshots')}</h3>
+            <CopilotScreenshots name={name} screenshots={screenshots} />
+          </section>
+        )}
       </div>
       <AdaptiveModal.Actions>
-        <Button variant="default" onClick={edit}>
-          {t('Edit')}
-        </Button>
+        {type === 'remote' ? (
+          <Button variant="default" onClick={() => void add()}>
+            {t('Add to My Copilots')}
+          </Button>
+        ) : (
+          <Button variant="default" onClick={edit}>
+            {t('Edit')}
+          </Button>
+        )}
         <Button onClick={() => void use()}>{t('Use this Copilot')}</Button>
       </AdaptiveModal.Actions>
     </AdaptiveModal>

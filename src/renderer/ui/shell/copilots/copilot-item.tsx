@@ -7,12 +7,17 @@ import { CopilotFace } from '../../chat/home/copilot-face'
 import { ActionMenu } from '../../render/components/action-menu/action-menu'
 import { deleteCopilot, editCopilot, pinCopilot } from './copilot-actions'
 import { CopilotDetailModal } from './copilot-detail-modal'
-import { useCreationDate } from './use-creation-date'
+import { CopilotFooter, type CopilotType } from './copilot-footer'
+
+interface CopilotItemProps {
+  copilot: Copilot
+  type?: CopilotType
+  highlightTerm?: string
+}
 
 /** A copilot as a card, which opens all that there is to read of it. */
-export function CopilotItem({ copilot, highlightTerm = '' }: { copilot: Copilot; highlightTerm?: string }) {
+export function CopilotItem({ copilot, type = 'local', highlightTerm = '' }: CopilotItemProps) {
   const [isOpen, setOpen] = useState(false)
-  const created = useCreationDate(copilot)
   return (
     <li className="relative flex flex-col gap-2 rounded-lg border border-line p-4 hover:bg-background-hover">
       <div className="flex items-start gap-3">
@@ -27,7 +32,7 @@ export function CopilotItem({ copilot, highlightTerm = '' }: { copilot: Copilot;
             {copilot.name}
           </Highlight>
         </button>
-        <CopilotMenu copilot={copilot} />
+        {type === 'local' && <CopilotMenu copilot={copilot} />}
       </div>
       <Highlight
         component="p"
@@ -38,8 +43,8 @@ export function CopilotItem({ copilot, highlightTerm = '' }: { copilot: Copilot;
       >
         {copilot.description || copilot.prompt.slice(0, LONGEST_EXCERPT)}
       </Highlight>
-      {created && <p className="mt-auto text-xs text-tint-tertiary">{created}</p>}
-      <CopilotDetailModal opened={isOpen} onClose={() => setOpen(false)} copilot={copilot} />
+      <CopilotFooter copilot={copilot} type={type} className="mt-auto" />
+      <CopilotDetailModal opened={isOpen} onClose={() => setOpen(false)} type={type} copilot={copilot} />
     </li>
   )
 }

@@ -13,6 +13,11 @@ export function createCopilotsRoute(parent: AnyRoute): AnyRoute {
   const getParentRoute = () => frame
   return frame.addChildren([
     createRoute({ getParentRoute, path: '/', component: lazyRouteComponent(loadPages, 'CopilotsOverview') }),
+    createRoute({
+      getParentRoute,
+      path: 'featured',
+      component: lazyRouteComponent(() => import('./featured-copilots'), 'FeaturedCopilots'),
+    }),
     createRoute({ getParentRoute, path: 'my', component: lazyRouteComponent(loadPages, 'MyCopilots') }),
     createRoute({
       getParentRoute,

@@ -14,8 +14,7 @@ import { CopilotFace } from '../../chat/home/copilot-face'
 import { EditDialog } from '../../render/components/dialogs/edit-dialog'
 import { createFreshDialog } from '../../render/components/dialogs/fresh-dialog'
 import { GrowingTextarea } from '../../render/components/growing-textarea'
-import { ImageInStorage } from '../../render/stored-images/image-in-storage'
-import { Img } from '../../render/stored-images/img'
+import { PictureFromSource } from '../../render/stored-images/picture-from-source'
 import { usePickedPicture } from '../../render/stored-images/use-picked-picture'
 import { useIsSmallScreen } from '../../render/theme/screen-size'
 import { CopilotMemoriesList } from './copilot-memories-list'
@@ -172,11 +171,11 @@ function useMemorySwitch(copilotId: string | undefined) {
 function Background({ source }: { source: ImageSource | undefined }) {
   return (
     <span className="grid h-14 w-24 shrink-0 place-items-center overflow-hidden rounded-md bg-background-hover text-tint-tertiary">
-      {source?.type === 'storage-key' && (
-        <ImageInStorage storageKey={source.storageKey} className="size-full object-cover" />
+      {source ? (
+        <PictureFromSource source={source} className="size-full object-cover" />
+      ) : (
+        <IconPhoto size={24} aria-hidden />
       )}
-      {source?.type === 'url' && <Img src={source.url} className="size-full object-cover" />}
-      {!source && <IconPhoto size={24} aria-hidden />}
     </span>
   )
 }

@@ -10,6 +10,7 @@ import { ExpandableSearch } from './expandable-search'
 const SEARCH_PATH = '/copilots/search'
 
 const subPages: Readonly<Record<string, PlainTextKey | undefined>> = {
+  '/copilots/featured': 'Parlane Featured',
   '/copilots/my': 'My Created & Added Copilots',
   [SEARCH_PATH]: 'Search',
 }
