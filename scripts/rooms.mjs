@@ -41,7 +41,7 @@ export const orders = {
     ],
   ],
   'src/renderer/ui': [['test-ids', 'styles', 'render', 'chat', 'settings', 'shell']],
-  'src/renderer/ui/chat': [['export', 'artifacts', 'message', 'conversation', 'input', 'page', 'home']],
+  'src/renderer/ui/chat': [['export', 'artifacts', 'report', 'message', 'conversation', 'input', 'page', 'home']],
 }
 
 /** Where each room has a line in `docs/README.md` that says what it is for. */

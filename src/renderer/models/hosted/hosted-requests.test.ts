@@ -4,6 +4,8 @@ import { readAddresses } from '../../../shared/addresses'
 import type * as Account from './account'
 import type { authInfoStore } from './auth-info'
 
+vi.mock('../request/direct-fetch', () => ({ directFetch: fetch }))
+
 let service: HostedService
 let account: typeof Account
 let authInfo: typeof authInfoStore
@@ -101,4 +103,51 @@ test('a mistyped code is sent once', async () => {
   const attempt = account.loginOrSignupWithEmailCode({ email: 'ann@example.com', code: '000000' })
   await expect(attempt).rejects.toMatchObject({ statusCode: 400, responseBody: expect.stringContaining('invalid_ver') })
   expect(service.requests).toHaveLength(1)
+})
+
+test('what others publish is checked: one bad copilot costs only itself, and pictures come from the web', async () => {
+  const { listCopilotsByCursor } = await import('./copilots')
+  const poet = { id: 'poet', name: 'Poet', prompt: 'Rhyme', isToldByOthers: false }
+  const addresses = ['javascript:alert(1)', 'file:///etc/passwd', 'https://pictures.example/1.png']
+  const pictures = addresses.map(url => ({ type: 'url', url }))
+  const picture = {
+    avatar: pictures[0],
+    backgroundImage: pictures[2],
+    picUrl: '//elsewhere.example',
+    screenshots: pictures,
+  }
+  service.interfere = () => ({
+    body: { data: [{ ...poet, ...picture, createdAt: '2026-06-01T12:00:00Z' }, { id: 5 }, null], next_cursor: '' },
+  })
+  expect(await listCopilotsByCursor('en', { limit: 6 })).toEqual({
+    copilots: [
+      {
+        ...{ ...poet, isToldByOthers: true },
+        ...{ backgroundImage: pictures[2], screenshots: [pictures[2]], createdAt: Date.UTC(2026, 5, 1, 12) },
+      },
+    ],
+  })
+})
+
+test.each([
+  ['fails', { status: 503, body: {} }],
+  ['is lost on the way', { isLost: true, body: {} }],
+])('a report that %s is sent once, and whoever sent it hears of it', async (_, answer) => {
+  const { reportContent } = await import('./report-content')
+  service.interfere = () => answer
+  await expect(reportContent({ id: 'Text', type: 'Other concerns', details: '' })).rejects.toThrow()
+  expect(service.requests).toHaveLength(1)
+})
+
+test('the use of copilots is told for people who agreed to it alone', async () => {
+  const { setRendererApplication } = await import('../../platform/application')
+  const { platform } = await import('../../platform/desktop/platform')
+  const { recordCopilotUsage } = await import('./copilots')
+  vi.spyOn(platform, 'getConfig').mockResolvedValue({ uuid: 'installation' })
+  for (const allowReportingAndTracking of [false, undefined, true]) {
+    setRendererApplication({ settings: { getSettings: () => ({ allowReportingAndTracking }) } } as any)
+    await recordCopilotUsage({ id: String(allowReportingAndTracking), action: 'use_copilot' })
+  }
+  const told = { id: 'true', action: 'use_copilot', device_id: 'installation' }
+  expect(service.requests.map(({ body }) => body)).toEqual([told])
 })

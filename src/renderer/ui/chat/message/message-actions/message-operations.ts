@@ -14,6 +14,7 @@ import { uiStore } from '../../../../platform/ui-state/ui-store'
 import { openDialog } from '../../../render/components/dialogs/dialogs'
 import { confirmDeletionIfNeeded } from '../prompt-cache/confirm-cache-break'
 import { getCopiedText, getQuote } from './copied-text'
+import '../../report/report-content'
 import './retry-dialog'
 
 /** The same as `replyAgain`, but a reply that used tools can also go on from the last one: people are asked. */
@@ -52,6 +53,11 @@ export function copyMessage(message: Message): Promise<void> {
 export async function copyText(text: string): Promise<void> {
   await navigator.clipboard.writeText(text)
   toastActions.add(translate('copied to clipboard'), 2000)
+}
+
+/** As the reply that people see; one without a text by its id. */
+export async function reportMessage(message: Message): Promise<void> {
+  await openDialog('report-content', { contentId: getCopiedText(message) || message.id })
 }
 
 /** Puts the message into the input box, to be answered there. */

@@ -1,6 +1,7 @@
 import {
   IconArrowDown,
   IconCopy,
+  IconFlag,
   IconPencil,
   IconQuoteFilled,
   IconReload,
@@ -16,7 +17,7 @@ import type { ActionMenuItem } from '../../../render/components/action-menu/acti
 import { TestId } from '../../../test-ids'
 import { isDeletionQuestioned } from '../prompt-cache/confirm-cache-break'
 import { editMessage } from './edit-message'
-import { copyMessage, deleteMessage, quoteMessage, retryReply } from './message-operations'
+import { copyMessage, deleteMessage, quoteMessage, reportMessage, retryReply } from './message-operations'
 import { runAction } from './run-action'
 
 export interface MessageAction {
@@ -74,6 +75,9 @@ export function useMessageActions(sessionId: string, msg: Message, sessionMode: 
     const menu: ActionMenuItem[] = [
       { text: t('Quote'), icon: IconQuoteFilled, onClick: () => quoteMessage(msg), testId: ids.actionQuote },
       { divider: true },
+      ...(msg.role === 'assistant'
+        ? [{ text: t('report'), icon: IconFlag, onClick: runAction(() => reportMessage(msg)) }]
+        : []),
       {
         text: t('delete'),
         icon: IconTrash,
