@@ -35,9 +35,10 @@ import { createAbortError } from '../../../shared/requests/abort-error'
 import { type Session, type SessionMetaRecord, SessionMetaRecordSchema } from '../../../shared/session/session'
 import { projectSessionMeta } from '../../core/session/session-meta'
 import type { IndexedDBSessionMetaStorage } from '../databases/session-meta-storage'
+import type { StreamedFile } from '../exporter/web-exporter'
 import { StorageKey, StorageKeyGenerator } from '../storage/storage-keys'
 import type { BaseStorage } from '../storage/store-storage'
-import type { ArchiveWriter, WrittenArchive } from './archive-writer'
+import type { ArchiveWriter } from './archive-writer'
 import { cleanSettingsForBackup } from './clean-settings'
 import { type BackupProgress, reportAtTimes } from './progress'
 import { writeJson } from './write-json'
@@ -60,7 +61,7 @@ export interface ExportBackupOptions {
   onProgress?: (progress: BackupProgress) => void
 }
 
-export interface ExportedBackup extends WrittenArchive {
+export interface ExportedBackup extends StreamedFile {
   manifest: BackupManifest
 }
 

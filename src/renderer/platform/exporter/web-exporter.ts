@@ -1,6 +1,13 @@
 /** Most file systems take no longer names. */
 const LONGEST_NAME_BYTES = 200
 
+export interface StreamedFile {
+  /** It went to its place as it was made, and was never held in memory as a whole. */
+  boundedMemory: boolean
+  /** For people to save: this browser lets no page write a file. */
+  pendingDownload?: { filename: string; blob: Blob }
+}
+
 /** Hands files to the browser, which saves them where people keep their downloads. What became of them comes as an event. */
 export class WebExporter {
   exportBlob(name: string, blob: Blob): void {
@@ -25,6 +32,44 @@ export class WebExporter {
     const response = await fetch(url)
     if (!response.ok) throw new Error(`The file could not be loaded: ${response.status}`)
     this.exportBlob(name, await response.blob())
+  }
+
+  /** Lets people choose the place first, where the browser can ask for it. Fails with an `AbortError` when they don't. */
+  async exportStreamingFile(
+    name: string,
+    bytes: ReadableStream<Uint8Array<ArrayBuffer>>,
+    mediaType: string,
+    signal: AbortSignal,
+  ): Promise<StreamedFile> {
+    const file = await chooseFile(name, mediaType)
+    signal.throwIfAborted()
+    if (file) {
+      // A failure, or the signal, leaves what was there before.
+      await bytes.pipeTo(await file.createWritable(), { signal })
+      return { boundedMemory: true }
+    }
+    const blob = await new Response(bytes, { headers: { 'Content-Type': mediaType } }).blob()
+    signal.throwIfAborted()
+    return { boundedMemory: false, pendingDownload: { filename: name, blob } }
+  }
+}
+
+type SavePicker = (options: {
+  suggestedName: string
+  types: { description: string; accept: Record<string, string[]> }[]
+}) => Promise<FileSystemFileHandle>
+
+/** Null where a page can't ask. */
+async function chooseFile(name: string, mediaType: string): Promise<FileSystemFileHandle | null> {
+  const { showSaveFilePicker } = globalThis as { showSaveFilePicker?: SavePicker }
+  if (!showSaveFilePicker || /Android|iPhone|iPad|Mobile/.test(navigator.userAgent)) return null
+  const extension = /\.\w+$/.exec(name)?.[0]
+  const accept = { [mediaType]: extension ? [extension] : [] }
+  try {
+    return await showSaveFilePicker({ suggestedName: name, types: [{ description: 'Parlane backup', accept }] })
+  } catch (error) {
+    if (error instanceof Error && error.name === 'AbortError') throw error
+    return null
   }
 }
 

@@ -5,8 +5,8 @@ import { getBackupFilename } from '../../../../shared/backup/paths'
 import { createAbortError } from '../../../../shared/requests/abort-error'
 import { translate } from '../../../locales/translate'
 import { rendererApplication } from '../../../platform/application'
+import { createArchive } from '../../../platform/backup/create-archive'
 import { type ExportedBackup, exportBackupArchive } from '../../../platform/backup/export-backup'
-import { createFileArchive } from '../../../platform/backup/file-archive'
 import type { BackupProgress } from '../../../platform/backup/progress'
 import { platform } from '../../../platform/desktop/platform'
 import { getLogger } from '../../../platform/logging/logger'
@@ -58,7 +58,7 @@ async function writeBackup(
     readSession: id => rendererApplication.sessions.repository.getSession(id),
     isRecoveryRequired: id => sessionStartupRecovery.isRecoveryRequired(id),
     application: { version, platform: system },
-    createArchive: () => createFileArchive(translate('Data Backup'), getBackupFilename(exportedAt)),
+    createArchive: () => createArchive(translate('Data Backup'), getBackupFilename(exportedAt), signal),
     signal,
     onProgress,
   })

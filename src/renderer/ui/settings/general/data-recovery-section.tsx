@@ -1,9 +1,9 @@
-import { Button } from '@mantine/core'
 import { useState } from 'react'
 import { useTranslate } from '../../../locales/translate'
 import { rendererApplication } from '../../../platform/application'
 import { getLogger } from '../../../platform/logging/logger'
 import { ResultNotice } from './result-notice'
+import { RunButton } from './run-button'
 
 const log = getLogger('data-recovery')
 
@@ -32,9 +32,9 @@ export function DataRecoverySection() {
       <p className="text-tint-secondary">
         {t('If conversations are missing from the list, use this feature to scan and recover them from storage')}
       </p>
-      <Button variant="default" loading={isRunning} onClick={() => void recover()}>
+      <RunButton isRunning={isRunning} onClick={() => void recover()}>
         {isRunning ? t('Recovering...') : t('Recover Conversation List')}
-      </Button>
+      </RunButton>
       <div role="status" className="self-stretch">
         {recovery.state === 'done' && (
           <ResultNotice

@@ -1,9 +1,9 @@
-import { Button } from '@mantine/core'
 import { useState } from 'react'
 import { useTranslate } from '../../../locales/translate'
 import { platform } from '../../../platform/desktop/platform'
 import { getLogger } from '../../../platform/logging/logger'
 import { ResultNotice } from './result-notice'
+import { RunButton } from './run-button'
 
 const log = getLogger('export-logs')
 
@@ -33,9 +33,9 @@ export function ExportLogsSection() {
           'Export application logs for troubleshooting. These logs may be requested by support to help diagnose issues.',
         )}
       </p>
-      <Button variant="default" loading={isRunning} onClick={() => void exportLogs()}>
+      <RunButton isRunning={isRunning} onClick={() => void exportLogs()}>
         {isRunning ? t('Exporting...') : t('Export Logs')}
-      </Button>
+      </RunButton>
       <div role="status" className="self-stretch">
         {logExport.state === 'failed' && (
           <ResultNotice kind="error" title={t('Export failed')}>

@@ -14,5 +14,9 @@ export function StorageEstimate() {
       ),
     )
   }, [])
-  return <p className="text-xs text-tint-tertiary">{text}</p>
+  return (
+    <p dir="ltr" className="text-xs text-tint-tertiary">
+      {text}
+    </p>
+  )
 }

@@ -5,7 +5,8 @@ import type { ArchiveWriter } from './archive-writer'
 const PIECE_BYTES = 1024 * 1024
 
 /** A file in a place that people choose; null when they choose none. */
-export async function createFileArchive(title: string, name: string): Promise<ArchiveWriter | null> {
+export async function createArchive(title: string, name: string, signal: AbortSignal): Promise<ArchiveWriter | null> {
+  if (!platform.isDesktopLike) return (await import('./page-archive')).createArchiveInPage(name, signal)
   const id = await platform.createBackupArchive(title, name)
   if (id === null) return null
   return {

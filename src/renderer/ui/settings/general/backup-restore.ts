@@ -1,0 +1,43 @@
+// The one restore that can run. The window is covered meanwhile, and until the program has started anew.
+import { atom, getDefaultStore } from 'jotai'
+import type { BackupWarning } from '../../../../shared/backup/manifest'
+import { createAbortError } from '../../../../shared/requests/abort-error'
+import type { BackupProgress } from '../../../platform/backup/progress'
+import { platform } from '../../../platform/desktop/platform'
+import { getLogger } from '../../../platform/logging/logger'
+import { openDialog } from '../../render/components/dialogs/dialogs'
+import { restoreBackup } from './restore-backup'
+
+const log = getLogger('backup')
+
+export type BackupRestore =
+  | { state: 'idle' | 'canceled' }
+  | { state: 'running'; progress?: BackupProgress; cancel(): void }
+  /** All is in its place, and shows after a new start. */
+  | { state: 'done'; warnings: readonly BackupWarning[] }
+  | { state: 'failed'; error?: string }
+
+export const backupRestoreAtom = atom<BackupRestore>({ state: 'idle' })
+
+const setRestore = (state: BackupRestore) => getDefaultStore().set(backupRestoreAtom, state)
+
+export async function startBackupRestore(file: File): Promise<void> {
+  const { state } = getDefaultStore().get(backupRestoreAtom)
+  if (state === 'running' || state === 'done') return
+  const controller = new AbortController()
+  const cancel = () => controller.abort(createAbortError())
+  setRestore({ state: 'running', cancel })
+  void openDialog('restoring-backup')
+  try {
+    const { warnings } = await restoreBackup(file, {
+      signal: controller.signal,
+      onProgress: progress => setRestore({ state: 'running', progress, cancel }),
+    })
+    setRestore({ state: 'done', warnings })
+    if (warnings.length === 0) await platform.relaunch()
+  } catch (error) {
+    if (error instanceof Error && error.name === 'AbortError') return setRestore({ state: 'canceled' })
+    log.error('Import failed:', error)
+    setRestore({ state: 'failed', error: error instanceof Error ? error.message : undefined })
+  }
+}
