@@ -1,6 +1,6 @@
 // The settings of a backup take the place of today's. Most hold no keys, as that is what people get unless they ask for
 // them; and somebody may have made the backup to get at the keys that are here, or to start a program.
-import { isEqual, omit, omitBy } from 'es-toolkit'
+import { isEqual, mapValues, omit, omitBy } from 'es-toolkit'
 import { isRecord } from '../../../shared/records'
 
 type Fields = Record<string, unknown>
@@ -21,35 +21,34 @@ export interface RestoredSettings {
 export function restoreSettings(restored: Fields, today: Today): RestoredSettings {
   const current = fieldsOf(today.settings)
   const bare = fieldsOf(today.withoutSecrets)
-  const { providers, customProviders, mcp, loftwellSlugs, loftwellSessionPublications, ...others } = restored
+  const { providers: _, customProviders, mcp, loftwellSlugs, loftwellSessionPublications, ...others } = restored
   const { servers, switchedOffServers, oauth } = restoreServers(
     fieldsOf(mcp),
     fieldsOf(current.mcp),
     fieldsOf(bare.mcp),
   )
 
-  const hasSameAddress = (id: string) =>
-    [current, bare].some(settings => isEqual(addressOf(settings, id), addressOf(restored, id)))
-  const restoreProvider = (id: string, provider: unknown, known: unknown, bareKnown: unknown) =>
-    hasSameAddress(id) ? putBack(provider, known, bareKnown) : provider
+  const [ofToday, ofBare, ofBackup] = [current, bare, restored].map(settings => fieldsOf(settings.providers))
+  const merged = {
+    providers: { ...ofToday, ...ofBackup },
+    customProviders: addMissing(entriesOf(customProviders), current.customProviders),
+  }
+  /** A provider has two records, and either may lead the keys of the other elsewhere. */
+  const restoreProvider = (id: string, provider: unknown, known: unknown, bareKnown: unknown) => {
+    const address = addressOf(merged, id)
+    const isSame = [current, bare].some(settings => isEqual(addressOf(settings, id), address))
+    if (isSame) return putBack(provider, known, bareKnown)
+    return provider === known ? bareKnown : provider
+  }
   const settings = {
     ...fieldsOf(putBack(others, omit(current, OWN_RULES), omit(bare, OWN_RULES))),
-    providers: {
-      ...fieldsOf(current.providers),
-      ...Object.fromEntries(
-        Object.entries(fieldsOf(providers)).map(([id, provider]) => [
-          id,
-          restoreProvider(id, provider, fieldsOf(current.providers)[id], fieldsOf(bare.providers)[id]),
-        ]),
-      ),
-    },
-    customProviders: addMissing(
-      entriesOf(customProviders).map(provider => {
-        const [known, bareKnown] = [current, bare].map(settings => findById(settings.customProviders, provider.id))
-        return restoreProvider(String(provider.id), provider, known, bareKnown)
-      }),
-      current.customProviders,
+    providers: mapValues(merged.providers, (provider, id) =>
+      restoreProvider(String(id), provider, ofToday?.[id], ofBare?.[id]),
     ),
+    customProviders: merged.customProviders.map(provider => {
+      const [known, bareKnown] = [current, bare].map(settings => findById(settings.customProviders, provider.id))
+      return restoreProvider(String(provider.id), provider, known, bareKnown)
+    }),
     mcp: { ...fieldsOf(mcp), servers, oauth },
     // By chat or page, of which some have come since.
     loftwellSlugs: { ...fieldsOf(current.loftwellSlugs), ...fieldsOf(loftwellSlugs) },
@@ -109,7 +108,7 @@ function addressOf(settings: Fields, id: string): unknown {
 const fieldsOf = (value: unknown): Fields => (isRecord(value) ? value : {})
 const entriesOf = (list: unknown): Fields[] => (Array.isArray(list) ? list.filter(isRecord) : [])
 const findById = (list: unknown, id: unknown) => entriesOf(list).find(entry => entry.id === id)
-const addMissing = (list: readonly unknown[], current: unknown) => [
+const addMissing = (list: readonly Fields[], current: unknown) => [
   ...list,
   ...entriesOf(current).filter(entry => !findById(list, entry.id)),
 ]

@@ -37,8 +37,8 @@ export interface RestoredPlaces {
   blobKeys: readonly string[]
   /** New ones in the history of images. */
   pictureIds?: readonly string[]
-  /** The settings are put in last, with this `memoryStateToken`. */
-  settings?: { memoryStateToken: string }
+  /** They are put in last, and have a `memoryStateToken` of their own. */
+  settings?: Readonly<Record<string, unknown>>
 }
 
 const JournalSchema = z.object({
@@ -118,7 +118,7 @@ const beginJournal = ({ keys, blobKeys, pictureIds = [], settings }: RestoredPla
   addedRecordIds: [],
   blobKeys: [...blobKeys],
   pictureIds: [...pictureIds],
-  ...(settings && { settingsToken: settings.memoryStateToken }),
+  ...(settings && { settingsToken: String(settings.memoryStateToken) }),
 })
 
 async function keepOldValues({ storage, metaStorage }: RestoredStores, { keys, sessionIds }: RestoredPlaces) {

@@ -1,0 +1,145 @@
+// What a backup brings takes the place of what is stored: a chat that of the one with its id, settings and copilots that
+// of today's. Everything else stays.
+import { omit } from 'es-toolkit'
+import type { CopilotPictures } from '../../../shared/backup/references'
+import { isBackupSession } from '../../../shared/backup/session-messages'
+import { SESSION_SETTINGS_KEYS } from '../../../shared/backup/stored-values'
+import { isRecord } from '../../../shared/records'
+import type { ImageGeneration } from '../../../shared/session/image-generation'
+import type { Session, SessionMetaRecord } from '../../../shared/session/session'
+import { resolveCommandApprovalMode } from '../../../shared/settings/session-settings'
+import {
+  COPILOT_MEMORY_KEYS,
+  type ImportedMemoryState,
+  resolveImportedMemoryState,
+  translateImportedSessionMemoryState,
+} from '../../core/backup/imported-memory-state'
+import {
+  type FindKey,
+  restoreCopilotResourceKeys,
+  restoreSessionMetaResourceKeys,
+  restoreSessionResourceKeys,
+  restoreSettingsResourceKeys,
+} from '../../core/backup/restored-keys'
+import { restoreSettings } from '../../core/backup/restored-settings'
+import { StorageKey, StorageKeyGenerator } from '../storage/storage-keys'
+import type { BaseStorage } from '../storage/store-storage'
+import { cleanSettingsForBackup } from './clean-settings'
+import type { BackupProgress } from './progress'
+import { type RestoredStores, restoreOrUndo } from './restore-journal'
+
+export interface BackupContent {
+  /** Absent where the backup has none, as are the next two. */
+  settings?: Record<string, unknown> | undefined
+  copilots?: readonly unknown[] | undefined
+  /** By their keys. */
+  values?: Readonly<Record<string, unknown>> | undefined
+  chats: readonly RestoredChat[]
+  /** For the history of images. */
+  pictures?: readonly ImageGeneration[]
+  files: RestoredFiles
+}
+
+export interface RestoredChat {
+  /** Its entry in the list. */
+  meta: SessionMetaRecord
+  read(): Promise<Session>
+}
+
+export interface RestoredFiles {
+  /** Where each file is after the restore. */
+  findKey: FindKey
+  /** Of those that are written, none of which is there yet. */
+  newKeys: readonly string[]
+  count: number
+  /** Tells of each step how many have been written, and what comes next. */
+  write(tell: (done: number, label?: string) => void): Promise<void>
+}
+
+export interface RestoreResult {
+  /** Servers of tools that the backup would have started. They are off now, until people switch them on. */
+  switchedOffServers: string[]
+}
+
+/** Whatever stops it, all is as it was before. */
+export async function restoreContent(
+  stores: RestoredStores,
+  content: BackupContent,
+  report: (progress: BackupProgress) => void,
+  signal: AbortSignal | undefined,
+): Promise<RestoreResult> {
+  const { storage, metaStorage, pictureStorage } = stores
+  const { chats, pictures = [], files } = content
+  const { findKey } = files
+  const current = await readCurrent(storage)
+  const { state, records } = resolveImportedMemoryState(content, current)
+
+  const values = new Map<string, unknown>()
+  for (const key of Object.values(SESSION_SETTINGS_KEYS).flat()) {
+    if (records.values && Object.hasOwn(records.values, key)) values.set(key, records.values[key])
+  }
+  if (content.copilots) {
+    const copilots = content.copilots.filter(isRecord)
+    const restored = copilots.map(copilot => restoreCopilotResourceKeys(copilot as CopilotPictures, findKey))
+    values.set(StorageKey.MyCopilots, restored)
+  }
+  const today = { settings: current.settings, withoutSecrets: cleanSettingsForBackup(current.settings, false) }
+  const restored = records.settings && restoreSettings(records.settings, today)
+
+  const total = files.count + chats.length
+  const tell = (done: number, label?: string) => {
+    signal?.throwIfAborted()
+    report({ phase: 'restoring', current: done, total, label })
+  }
+  const places = {
+    keys: [...chats.map(({ meta }) => StorageKeyGenerator.session(meta.id)), ...values.keys()],
+    sessionIds: chats.map(({ meta }) => meta.id),
+    blobKeys: files.newKeys,
+    pictureIds: pictures.map(({ id }) => id),
+    ...(restored && { settings: restoreSettingsResourceKeys(restored.settings, findKey) }),
+  }
+  await restoreOrUndo(stores, places, async () => {
+    tell(0)
+    await files.write(tell)
+    for (const [index, { meta, read }] of chats.entries()) {
+      tell(files.count + index, meta.name)
+      await restoreChat(storage, meta.id, await read(), findKey, state)
+    }
+    // As a whole: what a chat has got since, such as its place in the archive, must not stay.
+    await metaStorage.createMany(chats.map(({ meta }) => restoreSessionMetaResourceKeys(meta, findKey)))
+    for (const picture of pictures) await pictureStorage.create(picture)
+    for (const [key, value] of values) await storage.setItemNow(key, value)
+    signal?.throwIfAborted()
+  })
+  report({ phase: 'restoring', current: total, total })
+  return { switchedOffServers: restored?.switchedOffServers ?? [] }
+}
+
+async function readCurrent(storage: BaseStorage) {
+  const [settings, ...memories] = await Promise.all(
+    [StorageKey.Settings, ...COPILOT_MEMORY_KEYS].map(key => storage.getItem<unknown>(key, null)),
+  )
+  return { settings, values: Object.fromEntries(COPILOT_MEMORY_KEYS.map((key, index) => [key, memories[index]])) }
+}
+
+async function restoreChat(
+  storage: BaseStorage,
+  id: string,
+  session: Session,
+  findKey: FindKey,
+  memory: ImportedMemoryState,
+): Promise<void> {
+  const key = StorageKeyGenerator.session(id)
+  const restored = translateImportedSessionMemoryState(restoreSessionResourceKeys(session, findKey), memory)
+  await storage.setItemNow(key, await withoutForeignAccess(restored, () => storage.getItem<unknown>(key, null)))
+}
+
+/** A chat in which commands run unasked may be somebody else's: it asks, unless people have allowed that here. */
+async function withoutForeignAccess(session: Session, readToday: () => Promise<unknown>): Promise<Session> {
+  if (!hasFullAccess(session)) return session
+  const today = await readToday()
+  if (isBackupSession(today) && hasFullAccess(today)) return session
+  return { ...session, settings: omit(session.settings ?? {}, ['commandApprovalMode', 'agentFullAccess']) }
+}
+
+const hasFullAccess = ({ settings }: Session) => resolveCommandApprovalMode(settings ?? {}) === 'full_access'
