@@ -6,6 +6,7 @@ import { NoRoomToStartError } from '../../platform/databases/storage-errors'
 import { readInitialTheme } from '../../platform/ui-state/initial-theme'
 import { WindowControls } from '../../ui/render/frame/window-controls'
 import { ThemeProvider } from '../../ui/render/theme/theme-provider'
+import { UpdateAction } from '../../ui/shell/updates/update-action'
 
 /**
  * Takes the program's place when its data cannot be read. Without that data it must not run: the first change would
@@ -25,7 +26,12 @@ export function StartError({ error }: { error: unknown }) {
           {text}
         </Text>
         {!(error instanceof NoRoomToStartError) && (
-          <Button onClick={() => location.reload()}>{translate('Reload')}</Button>
+          <div className="flex flex-wrap justify-center gap-3">
+            <Button variant={isDataTooNew ? 'default' : undefined} onClick={() => location.reload()}>
+              {translate('Reload')}
+            </Button>
+            {isDataTooNew && <UpdateAction language={document.documentElement.lang || 'en'} />}
+          </div>
         )}
       </main>
     </ThemeProvider>

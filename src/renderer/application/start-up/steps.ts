@@ -27,6 +27,7 @@ import { switchTheme } from '../../platform/ui-state/switch-theme'
 import { toastActions } from '../../platform/ui-state/toasts'
 import { uiStore } from '../../platform/ui-state/ui-store'
 import { switchInterfaceLanguage } from '../../ui/shell/screen/interface-language'
+import { initUpdateListeners } from '../../ui/shell/updates/update-listeners'
 import { migrate } from '../stand-ins/migration'
 
 export interface StartUpStep {
@@ -40,6 +41,7 @@ export interface StartUpStep {
 
 /** What happens before the first screen, from top to bottom. Later work adds its line here. */
 export const startUpSteps: readonly StartUpStep[] = [
+  { name: 'hear of new versions', run: initUpdateListeners },
   { name: 'see whether the disk has room', run: requireRoom, required: true },
   { name: 'tell when the browser has lost the drafts', run: tellOfLostDrafts },
   { name: 'undo a restore that did not come to its end', run: undoRestore, required: true },

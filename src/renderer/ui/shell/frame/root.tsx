@@ -19,6 +19,7 @@ import './frame.css'
 import { Page } from '../../render/frame/page'
 import { PictureViewer } from '../../render/picture-viewer/picture-viewer'
 import { usePublishedSidebarWidth } from '../sidebar/use-sidebar-width'
+import { DbSchemaGuardDialog } from '../updates/db-schema-guard-dialog'
 import { RemoteDialogWindow } from './remote-dialog-window'
 import { SettingsModalErrorFallback } from './settings-modal-error-fallback'
 import { Toasts } from './toasts'
@@ -54,6 +55,7 @@ export function Root() {
         <SettingsModal />
       </ErrorBoundary>
       <SearchDialog />
+      <DbSchemaGuardDialog />
     </div>
   )
 }

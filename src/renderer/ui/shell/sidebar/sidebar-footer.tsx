@@ -9,6 +9,7 @@ import { AppTooltip } from '../../render/components/app-tooltip'
 import { useIsSmallScreen } from '../../render/theme/screen-size'
 import { TestId } from '../../test-ids'
 import { useVersion } from '../shortcuts/use-version'
+import { useUpdateStore } from '../updates/update-store'
 import { useLeaveSidebar } from './use-leave-sidebar'
 
 /** The ways to everything that is no chat yet, or none at all. */
@@ -44,12 +45,14 @@ export function SidebarFooter() {
 
 function AboutNavLink() {
   const t = useTranslate()
+  const isUpdateReady = useUpdateStore(update => update.status === 'downloaded')
   const { version } = useVersion()
   return (
     <FooterLink
       label={t('About')}
       detail={/\d/.test(version) ? `(${version})` : ''}
       icon={IconInfoCircle}
+      news={isUpdateReady ? t('Update ready to install') : undefined}
       open={() => navigate('/about')}
     />
   )
@@ -59,23 +62,31 @@ interface FooterLinkProps {
   label: string
   detail?: string
   icon: ComponentType<{ size: number; 'aria-hidden': boolean }>
+  /** What waits there: a dot marks it. */
+  news?: string
   testId?: string
   open: () => void
 }
 
 /** Icon and label, on a small screen the icon alone. */
-function FooterLink({ label, detail, icon: Icon, testId, open }: FooterLinkProps) {
+function FooterLink({ label, detail, icon: Icon, news, testId, open }: FooterLinkProps) {
+  const t = useTranslate()
   const isSmall = useIsSmallScreen()
   const leave = useLeaveSidebar()
   const openAndLeave = () => {
     open()
     leave()
   }
+  const dot = news && (
+    <span role="img" aria-label={news} title={news} className="size-2 shrink-0 rounded-full bg-tint-brand" />
+  )
   if (isSmall) {
+    const name = news ? t('{{label}}: {{value}}', { label, value: news }) : label
     return (
-      <AppTooltip label={label}>
-        <button type="button" aria-label={label} data-testid={testId} className="sidebar-link" onClick={openAndLeave}>
+      <AppTooltip label={name}>
+        <button type="button" aria-label={name} data-testid={testId} className="sidebar-link" onClick={openAndLeave}>
           <Icon size={20} aria-hidden />
+          {dot}
         </button>
       </AppTooltip>
     )
@@ -88,6 +99,7 @@ function FooterLink({ label, detail, icon: Icon, testId, open }: FooterLinkProps
         <span className="max-w-full truncate">{label}</span>
         {detail && <span className="text-xs/5 text-tint-tertiary">{detail}</span>}
       </span>
+      {dot}
     </button>
   )
 }
