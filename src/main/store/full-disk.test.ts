@@ -6,6 +6,8 @@ import { join } from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { repeatWhileEachWriteFails } from '../../../tests/each-write-fails'
 import { doors } from '../../../tests/file-writes'
+import { BackupArchive } from '../backup/backup-archive'
+import { Archive } from '../documents/files/parsing/archive'
 import { replaceText } from '../documents/files/replace-text'
 import { SecretBox } from './secret-box'
 import { Store } from './store'
@@ -59,6 +61,22 @@ const fileWithTwoNames: Road = {
   },
   read: folder => readFileSync(join(folder, 'twin'), 'utf8'),
 }
+const backup: Road = {
+  async write(folder, text) {
+    const archive = await BackupArchive.create(join(folder, 'backup.zip'), open(folder).blobs)
+    try {
+      await archive.addText('manifest.json', Buffer.from(text), true)
+      await archive.finish()
+    } catch (error) {
+      await archive.discard()
+      throw error
+    }
+  },
+  async read(folder) {
+    const path = join(folder, 'backup.zip')
+    return existsSync(path) ? Archive.use(path, archive => archive.readText('manifest.json')) : undefined
+  },
+}
 
 test.each<[string, Road, string?]>([
   ['the first settings', settings],
@@ -71,6 +89,8 @@ test.each<[string, Road, string?]>([
   ['a changed file of people', file, 'old'],
   ['a shorter one', file, 'the old text was long'],
   ['a changed file with two names', fileWithTwoNames, 'old'],
+  ['a backup', backup],
+  ['a backup in the place of another', backup, 'old'],
 ])('%s', async (_, { write, read }, old) => {
   const folder = mkdtempSync(join(tmpdir(), 'parlane-full-'))
   onTestFinished(() => rmSync(folder, { recursive: true }))

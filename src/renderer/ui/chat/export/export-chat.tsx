@@ -43,9 +43,7 @@ const ExportChat = createFreshDialog(() => {
     <AdaptiveModal opened={modal.visible} onClose={close} title={t('Export Chat')}>
       <div className="flex flex-col gap-4">
         <Alert color="parlane-warning">
-          {t(
-            'Exports are for viewing only. For a backup that you can restore, quit Parlane and copy the folder that its README names under "Your data".',
-          )}
+          {t('Exports are for viewing only. Use Settings → Backup if you need a backup you can restore.')}
         </Alert>
         <AdaptiveSelect
           label={t('Scope')}

@@ -13,6 +13,7 @@ import { getLogger } from '../../../platform/logging/logger'
 import { storage } from '../../../platform/storage'
 import { sessionStartupRecovery } from '../../../platform/ui-state/session-startup-recovery'
 import { keepPageFor } from '../../../platform/work-under-way'
+import { describeFailure } from './backup-texts'
 
 const log = getLogger('backup')
 
@@ -20,7 +21,7 @@ export type BackupExport =
   | { state: 'idle' | 'canceled' }
   | { state: 'running'; progress?: BackupProgress; cancel(): void }
   | { state: 'done'; backup: ExportedBackup }
-  | { state: 'failed'; error: string }
+  | { state: 'failed'; error?: string }
 
 export const backupExportAtom = atom<BackupExport>({ state: 'idle' })
 
@@ -38,7 +39,7 @@ export async function startBackupExport(exportItems: readonly BackupExportItem[]
   } catch (error) {
     if (error instanceof Error && error.name === 'AbortError') return setExport({ state: 'canceled' })
     log.error('Export failed:', error)
-    setExport({ state: 'failed', error: error instanceof Error ? error.message : String(error) })
+    setExport({ state: 'failed', error: describeFailure(error) })
   }
 }
 

@@ -6,6 +6,7 @@ import type { BackupProgress } from '../../../platform/backup/progress'
 import { platform } from '../../../platform/desktop/platform'
 import { getLogger } from '../../../platform/logging/logger'
 import { openDialog } from '../../render/components/dialogs/dialogs'
+import { describeFailure } from './backup-texts'
 import { restoreBackup } from './restore-backup'
 
 const log = getLogger('backup')
@@ -38,6 +39,6 @@ export async function startBackupRestore(file: File): Promise<void> {
   } catch (error) {
     if (error instanceof Error && error.name === 'AbortError') return setRestore({ state: 'canceled' })
     log.error('Import failed:', error)
-    setRestore({ state: 'failed', error: error instanceof Error ? error.message : undefined })
+    setRestore({ state: 'failed', error: describeFailure(error) })
   }
 }

@@ -1,6 +1,7 @@
 import type { BackupWarning } from '../../../../shared/backup/manifest'
-import type { Translate } from '../../../locales/translate'
+import { type Translate, translate } from '../../../locales/translate'
 import type { BackupProgress } from '../../../platform/backup/progress'
+import { explainStorageError } from '../../../platform/databases/storage-errors'
 
 const PHASES = {
   preparing: 'Preparing backup',
@@ -33,4 +34,10 @@ export function describeWarnings(t: Translate, warnings: readonly BackupWarning[
     .map(({ code, itemId }) =>
       itemId ? t('{{label}}: {{value}}', { label: itemId, value: t(WARNINGS[code]) }) : t(WARNINGS[code]),
     )
+}
+
+/** Undefined where the failure says nothing of itself. */
+export function describeFailure(error: unknown): string | undefined {
+  const explained = explainStorageError(error)
+  return explained instanceof Error ? translate.any(explained.message) : undefined
 }

@@ -75,7 +75,7 @@ export function DataBackup() {
         {backupExport.state === 'canceled' && <ResultNotice kind="warning" title={t('Export canceled')} />}
         {backupExport.state === 'failed' && (
           <ResultNotice kind="error" title={t('Export failed')}>
-            {backupExport.error}
+            {backupExport.error || t('Unknown error')}
           </ResultNotice>
         )}
       </div>
