@@ -26,7 +26,9 @@ const screens: [name: string, path: string, ready: string, then?: (page: Page) =
   ['files in a draft', '/', `[data-testid=${TestId.chat.messageInput}]`, attachFiles],
   ['what is wrong with a file', '/', `[data-testid=${TestId.chat.messageInput}]`, explainFile],
   ['the copilots', '/copilots', 'main h2'],
+  ['the scenarios for new people', '/about', 'main h1', showScenarios],
   ['about', '/about', 'main h1'],
+  ['the guide', '/guide', 'main h1'],
   ['the model service', '/about?settings=provider', '[role=dialog] input'],
   ['a model provider', '/about?settings=provider/openai', '[role=dialog] li'],
   ['the account of the hosted service', '/about?settings=parlane-ai', '[role=dialog] h2'],
@@ -176,6 +178,14 @@ async function showDocuments(page: Page) {
 async function addKnowledgeBase(page: Page) {
   await page.getByRole('dialog').locator('button:has(.tabler-icon-plus)').first().click()
   await page.getByRole('dialog').last().locator('form').waitFor()
+}
+
+async function showScenarios(page: Page) {
+  const flag = 'dev-tools:force-show-new-user-scenario-cards'
+  await page.evaluate(flag => localStorage.setItem(flag, 'true'), flag)
+  await page.evaluate(() => location.assign('#/'))
+  await page.locator('main li button').last().waitFor()
+  await page.evaluate(flag => localStorage.removeItem(flag), flag)
 }
 
 async function saveSoul(page: Page) {

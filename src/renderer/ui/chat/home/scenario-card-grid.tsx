@@ -10,7 +10,7 @@ interface ScenarioCardGridProps {
 export function ScenarioCardGrid({ scenarios, onSelect }: ScenarioCardGridProps) {
   const t = useTranslate()
   return (
-    <ul className="grid grid-cols-2 gap-3 max-sm:gap-2 lg:grid-cols-3">
+    <ul className="grid grid-cols-2 gap-3 @max-lg:gap-2 @3xl:grid-cols-3">
       {scenarios.map(scenario => {
         const [label, value] = [t(scenario.titleKey), t(scenario.descriptionKey)]
         return (
@@ -18,15 +18,15 @@ export function ScenarioCardGrid({ scenarios, onSelect }: ScenarioCardGridProps)
             <button
               type="button"
               aria-label={t('{{label}}: {{value}}', { label, value })}
-              className="flex h-full w-full items-start gap-3 rounded-2xl border border-line-button bg-background-raised p-4 text-start transition-shadow hover:shadow-md max-sm:flex-col max-sm:gap-2 max-sm:p-3"
+              className="flex h-full w-full items-start gap-3 rounded-lg border border-line-button bg-background-raised p-4 text-start transition-shadow hover:shadow-md @max-lg:flex-col @max-lg:gap-2 @max-lg:p-3"
               onClick={() => onSelect(scenario)}
             >
-              <span className="shrink-0 rounded-xl bg-wash-brand p-2.5 max-sm:p-2">
+              <span className="shrink-0 rounded-md bg-wash-brand p-2.5 @max-lg:p-2">
                 <ScenarioIcon name={scenario.icon} />
               </span>
               <span className="flex min-w-0 flex-col gap-0.5">
                 <span className="line-clamp-2 font-semibold">{label}</span>
-                <span className="line-clamp-2 text-tint-secondary max-sm:hidden">{value}</span>
+                <span className="line-clamp-2 text-tint-secondary @max-lg:hidden">{value}</span>
               </span>
             </button>
           </li>

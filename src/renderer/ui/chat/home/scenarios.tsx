@@ -25,7 +25,7 @@ export function Scenarios({ chat }: { chat: NewChat }) {
   }
   return (
     <div className="min-h-0 flex-1 overflow-y-auto">
-      <div className="conversation-width flex min-h-full flex-col justify-center gap-5 py-6">
+      <div className="conversation-width @container flex min-h-full flex-col justify-center gap-5 py-6">
         <header className="flex flex-col gap-1 text-center text-balance">
           <h1 className="text-xl max-sm:text-base">{t('What would you like Parlane to help with?')}</h1>
           <p className="text-tint-secondary">

@@ -1,17 +1,17 @@
 import { Button, PasswordInput } from '@mantine/core'
-import { IconExternalLink, IconRefresh } from '@tabler/icons-react'
+import { IconRefresh } from '@tabler/icons-react'
 import { type FormEvent, useState } from 'react'
 import { ORVENNA_MODELS, ORVENNA_PROVIDER_ID, ORVENNA_PROVIDER_SETTINGS } from '../../../../shared/providers/orvenna'
 import { useTranslate } from '../../../locales/translate'
 import { useOrvennaCatalog } from '../../../models/lists/use-orvenna-catalog'
 import { rendererApplication } from '../../../platform/application'
-import { platform } from '../../../platform/desktop/platform'
 import { useSettingsStore } from '../../../platform/settings/current-settings'
 import { ChineseText } from '../../render/components/chinese-text'
 import { TestId } from '../../test-ids'
 import { AccountLink } from '../account/account-link'
 import { orvennaPages } from './orvenna-pages'
 import { OtherProviders } from './other-providers'
+import { OutsideButton } from './outside-button'
 import { ORVENNA_KEY_PREFIX, readOrvennaKey, withOrvennaKey } from './save-orvenna-key'
 
 /** Where people enter the key of the model service. */
@@ -152,13 +152,5 @@ function RecommendedModels() {
         查看模型介绍
       </OutsideButton>
     </section>
-  )
-}
-
-function OutsideButton({ page, ...text }: { page: string; translation: string; children: string }) {
-  return (
-    <Button variant="default" rightSection={<IconExternalLink size={15} />} onClick={() => platform.openLink(page)}>
-      <ChineseText {...text} />
-    </Button>
   )
 }

@@ -27,6 +27,7 @@ import { registerConfigModal } from '../../settings/mcp/register-config-modal'
 import { createCopilotsRoute } from '../copilots/copilot-routes'
 import { registerCopilotSettings } from '../copilots/register-copilot-settings'
 import { RootRouteComponent } from '../frame/root-route-component'
+import { registerWelcome } from '../welcome/register-welcome'
 
 // What the address says behind "?" reaches a screen only where a route names it.
 const rootRoute = createRootRoute({
@@ -57,6 +58,12 @@ const aboutRoute = createRoute({
   component: lazyRouteComponent(() => import('../about/about-page'), 'AboutPage'),
 })
 
+const guideRoute = createRoute({
+  getParentRoute,
+  path: '/guide',
+  component: lazyRouteComponent(() => import('../about/guide-page'), 'GuidePage'),
+})
+
 const settingsRoute = createRoute({ getParentRoute, path: '/settings', component: SettingsPage })
 
 export const router = createRouter({
@@ -64,6 +71,7 @@ export const router = createRouter({
     homeRoute,
     sessionRoute,
     aboutRoute,
+    guideRoute,
     createCopilotsRoute(rootRoute),
     settingsRoute.addChildren(createSettingsRoutes(settingsRoute)),
   ]),
@@ -111,3 +119,4 @@ registerSharedDialogs()
 registerChatSettings()
 registerConfigModal()
 registerCopilotSettings()
+registerWelcome()

@@ -1,4 +1,4 @@
-import { IconInfoCircle, IconPlus, IconSettings, IconSparkles } from '@tabler/icons-react'
+import { IconHelpCircle, IconInfoCircle, IconPlus, IconSettings, IconSparkles } from '@tabler/icons-react'
 import type { ComponentType } from 'react'
 import { useTranslate } from '../../../locales/translate'
 import { trackingEvent } from '../../../platform/analytics/tracking-event'
@@ -37,6 +37,7 @@ export function SidebarFooter() {
           testId={TestId.sidebar.settingsTrigger}
           open={() => settingsNavigation.navigateToSettings()}
         />
+        <FooterLink label={t('Help')} icon={IconHelpCircle} open={() => navigate('/guide')} />
         <AboutNavLink />
       </div>
     </div>
