@@ -44,6 +44,7 @@ const packagesOfThePage = [
   'katex/contrib/mhchem',
   'lru-cache',
   'mermaid',
+  'pdfjs-dist/legacy/build/pdf.mjs',
   'photoswipe',
   'react-i18next',
   'react-virtuoso',

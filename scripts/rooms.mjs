@@ -68,7 +68,6 @@ export const packages = [
       'chardet',
       'libsql',
       'open',
-      'pdfjs-dist',
       'undici',
       'ws',
       'x11',
@@ -77,6 +76,7 @@ export const packages = [
     ],
     rooms: ['src/main'],
   },
+  { names: ['pdfjs-dist'], rooms: ['src/main', 'src/shared/files', 'src/renderer/platform/attachments'] },
   {
     names: ['react', 'react-dom', '@mantine/core', '@mantine/hooks'],
     rooms: ['locales', 'platform', 'models', 'engine', 'agent', 'ui', 'dev', 'application', 'main'].map(

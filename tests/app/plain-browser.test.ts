@@ -5,11 +5,15 @@ import { type Browser, chromium, type Page } from 'playwright'
 import { type PreviewServer, preview } from 'vite'
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import { findChromium } from '../../scripts/chromium.mjs'
+import { TestId } from '../../src/renderer/ui/test-ids'
+import { makePdf } from '../services/make-pdf'
 import { type ModelService, startModelService } from '../services/model-service'
 import { ChatPage } from './chat-page'
 import { freePort } from './program'
 import { storeChats } from './stored-chats'
 
+/** One blue pixel. */
+const DOT = 'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg=='
 const KEY = 'or-demo-demo-demo-demo-demo'
 const files = resolve(process.env.PARLANE_PROGRAM ?? '', '../../renderer')
 
@@ -35,23 +39,30 @@ afterEach(async () => {
   await service?.close()
 })
 
-test('a question is answered, and the chat is there when the page is loaded anew', async () => {
-  const chat = new ChatPage(page)
+const chat = () => new ChatPage(page)
+const isAnswered = (text: string) =>
+  chat().see(messages => {
+    const answer = messages.at(-1)
+    return answer?.role === 'assistant' && answer.text.includes(text) && !answer.generating
+  })
+
+async function enterKey() {
   await page.getByRole('button', { name: 'Enter your Orvenna key' }).click()
   await page.locator('input:focus').fill(KEY)
   await page.keyboard.press('Enter')
   await page.getByText('Your key is saved.').waitFor()
   await page.keyboard.press('Escape')
+}
 
-  await chat.send('Is there life on Mars?')
-  const isAnswered = () =>
-    chat.see(([, answer]) => answer?.text.includes('life on Mars') === true && !answer.generating)
-  const messages = await isAnswered()
+test('a question is answered, and the chat is there when the page is loaded anew', async () => {
+  await enterKey()
+  await chat().send('Is there life on Mars?')
+  const messages = await isAnswered('life on Mars')
   await page.reload()
-  expect(await isAnswered()).toEqual(messages)
-  await chat.goHome()
-  await chat.send('And on Venus?')
-  await chat.see(([, answer]) => answer?.text.includes('on Venus') === true)
+  expect(await isAnswered('life on Mars')).toEqual(messages)
+  await chat().goHome()
+  await chat().send('And on Venus?')
+  await isAnswered('on Venus')
   expect(JSON.stringify(service.requests.at(-1)?.headers)).toContain(KEY)
 })
 
@@ -84,4 +95,24 @@ test('what people take out of one browser is there in another', async () => {
   await restarted
   expect(await other.evaluate(() => parlaneBridge?.invoke('getStoreBlob', 'picture:1'))).toBe(picture)
   await other.getByText('Taken along').waitFor()
+})
+
+test('files and pictures are read in the page, and are still there for the next question', async () => {
+  await enterKey()
+  await page.getByTestId(TestId.chat.attachmentFileInput).setInputFiles([
+    { name: 'notes.txt', mimeType: 'text/plain', buffer: Buffer.from('Zoë was here') },
+    { name: 'paper.pdf', mimeType: 'application/pdf', buffer: makePdf(['氷河が溶ける'], { japanese: true }) },
+    { name: 'dot.png', mimeType: 'image/png', buffer: Buffer.from(DOT, 'base64') },
+  ])
+  await page.locator('.input-card img').waitFor()
+  await chat().send('What do they say?')
+  await isAnswered('What do they say?')
+  await page.reload()
+  await page.getByTestId('message-input').waitFor()
+  await chat().send('Again, please')
+  await isAnswered('Again, please')
+  const asked = service.requests.findLast(request => request.asked?.messages.at(-1)?.text.includes('Again, please'))
+  for (const part of ['Zoë was here', '氷河が溶ける', 'data:image/png']) {
+    expect(JSON.stringify(asked?.body)).toContain(part)
+  }
 })

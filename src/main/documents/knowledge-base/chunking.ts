@@ -1,4 +1,4 @@
-import { type Page, splitIntoPages } from '../files/parsing/page-markers'
+import { type Page, splitIntoPages } from '../../../shared/files/page-markers'
 import { CarrowDocument } from '../retrieval/documents/carrow-document'
 
 /** A piece of one page. */

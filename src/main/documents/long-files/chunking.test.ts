@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { formatPdfPageMarker } from '../files/parsing/page-markers'
+import { formatPdfPageMarker } from '../../../shared/files/page-markers'
 import { buildAttachmentChunks, buildEmbeddedText, splitIntoStructuralSegments } from './chunking'
 
 test.each<[string, string[], [text: string, section?: string][]]>([

@@ -1,6 +1,6 @@
 // A long text becomes blocks that a model reads, and these become small chunks that are searched.
 import { flatMapAsync } from 'es-toolkit'
-import { splitIntoPages } from '../files/parsing/page-markers'
+import { splitIntoPages } from '../../../shared/files/page-markers'
 import { CarrowDocument } from '../retrieval/documents/carrow-document'
 import type { Document } from '../retrieval/documents/document'
 

@@ -1,9 +1,13 @@
 // Whether the agent may use its tools in a chat: the chat's own choice, or what holds until it has one.
 import type { Session } from '../../../shared/session/session'
 import type { WorkModeEntry, WorkModeLockReason, WorkModeValue } from '../../../shared/settings/session-settings'
+import { featureFlags } from '../../platform/feature-flags'
 import { NEW_SESSION, uiStore } from '../../platform/ui-state/ui-store'
 
 type WithSettings = Pick<Session, 'settings'>
+
+/** Of every chat where nobody could do the agent's work, whatever the chat has stored. */
+const CHAT_MODE: WorkModeEntry = { value: 'off', locked: false, lockReason: null }
 
 export function createDefaultAgentModeEntry(smartDefault: boolean): WorkModeEntry {
   return { value: smartDefault ? 'auto' : 'off', locked: false, lockReason: null }
@@ -21,6 +25,7 @@ export function createNewChatAgentModeEntry(lastSelected: WorkModeValue, smartDe
 }
 
 export function getSessionAgentModeEntry(sessionId: string, session?: WithSettings | null): WorkModeEntry {
+  if (!featureFlags.agentMode) return CHAT_MODE
   const { sessionAgentModeMap, agentModeSmartSwitchingDefault, agentModeLastSelected } = uiStore.getState()
   const known = session?.settings?.agentMode ?? sessionAgentModeMap[sessionId]
   if (known) return known

@@ -6,6 +6,7 @@ import { type ContentStats, getContentStats, getCountedTexts } from '../../core/
 import { getSessionRagConfig } from '../../models/hosted/long-file-config'
 import { rendererApplication } from '../../platform/application'
 import type { FileAnalysis, ParsedFile } from '../../platform/attachments/attachment-service'
+import { platform } from '../../platform/desktop/platform'
 import { getLogger } from '../../platform/logging/logger'
 import { getFileUniqKey } from '../../platform/storage/storage-keys'
 import { getTokenCacheKey } from '../tokens/attachment-counts'
@@ -42,8 +43,9 @@ export async function analyzePickedAsset(
   }
 }
 
-/** Only with a model that makes vectors of texts: one that people have chosen, or that of the hosted service. */
+/** Only the main process searches, and only with a model that makes vectors of texts: one that people have chosen, or that of the hosted service. */
 async function canUseSessionAttachmentRag(): Promise<boolean> {
+  if (!platform.isDesktopLike) return false
   const { defaultEmbeddingModel, serviceKey } = rendererApplication.settings.getSettings()
   if (toRagModelString(defaultEmbeddingModel)) return true
   if (!serviceKey) return false

@@ -8,11 +8,11 @@ import {
   THIRD_PARTY_PARSER_FAILED_ERROR,
 } from '../../../shared/errors/file-preprocess-errors'
 import { isSupportedFile, isTextFilePath } from '../../../shared/files/file-kinds'
-import { rendererApplication } from '../../platform/application'
+import { parseFileWithHostedService } from '../../models/hosted/parse-file'
 import type { ParsedFile } from '../../platform/attachments/attachment-service'
 import { platform } from '../../platform/desktop/platform'
 import { getLogger } from '../../platform/logging/logger'
-import { getPlatformDefaultDocumentParser } from '../../platform/settings/current-settings'
+import { getDocumentParser } from '../../platform/settings/current-settings'
 import { getFileUniqKey } from '../../platform/storage/storage-keys'
 
 const log = getLogger('attachments')
@@ -25,7 +25,7 @@ export interface PrepareOptions {
 
 /** The text of a file, by the parser of the settings. */
 export async function parsePickedAsset(file: File, { signal, agentMode }: PrepareOptions): Promise<ParsedFile> {
-  const { documentParser = getPlatformDefaultDocumentParser() } = rendererApplication.settings.getSettings().extension
+  const documentParser = getDocumentParser()
   // No file leaves this machine unless people have chosen the service's parser.
   const parse = documentParser.type === 'parlane-ai' ? parseFileWithHostedFallback : parseFileWithLocalParser
   if (isTextFilePath(file.name)) return parse(file, signal)
@@ -55,7 +55,9 @@ async function parseFileWithHostedFallback(file: File, signal: AbortSignal): Pro
 
 async function parseFileWithParlaneAI(file: File, signal: AbortSignal): Promise<ParsedFile> {
   const options = { signal, storeAs: getFileUniqKey(file), hosted: { mimeType: file.type } }
-  const result = await platform.parseFileLocally(file, options)
+  const result = platform.isDesktopLike
+    ? await platform.parseFileLocally(file, options)
+    : await parseFileWithHostedService(file, signal)
   if (!result.isSupported) throw new FilePreprocessFailure(result.errorCode ?? PARLANE_AI_PARSER_FAILED_ERROR, 'parse')
   if (!/\S/.test(result.text)) throw new FilePreprocessFailure(EMPTY_ATTACHMENT_CONTENT_ERROR, 'parse')
   return { content: result.text, parserType: 'parlane-ai', isStored: result.isStored }

@@ -15,7 +15,7 @@ vi.mock('./desktop-direct-request', async importOriginal => {
     mainProcess.calls.push(channel)
     return manager[channel.split(':')[1] as 'start' | 'read' | 'cancel'](1, argument)
   }
-  const bridge = { invoke } as Parameters<typeof desktopDirectRequest>[0]
+  const bridge = { invoke, hasMainProcess: true } as Parameters<typeof desktopDirectRequest>[0]
   return { desktopDirectRequest: (_: unknown, request: never) => desktopDirectRequest(bridge, request) }
 })
 

@@ -23,7 +23,7 @@ function connect() {
     calls.push(name)
     return manager[name](1, argument)
   }
-  return { bridge: { invoke } as Pick<Bridge, 'invoke'>, calls }
+  return { bridge: { invoke, hasMainProcess: true } as Pick<Bridge, 'invoke' | 'hasMainProcess'>, calls }
 }
 
 const chat = (signal?: AbortSignal) => ({

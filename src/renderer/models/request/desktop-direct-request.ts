@@ -1,4 +1,4 @@
-// Requests that the main process makes for the page, past the browser's rules.
+// Requests that the main process makes for the page, past the browser's rules. In a plain browser these hold.
 import type { Bridge } from '../../../bridge/bridge'
 import { createAbortError } from '../../../shared/requests/abort-error'
 import { DESKTOP_DIRECT_REQUEST_CHANNELS as channels } from '../../../shared/requests/direct-request'
@@ -15,9 +15,10 @@ interface DirectRequestOptions {
 
 /** The answer's body is fetched piece by piece, as fast as it is read. Every way out ends the request over there. */
 export async function desktopDirectRequest(
-  bridge: Pick<Bridge, 'invoke'>,
+  bridge: Pick<Bridge, 'invoke' | 'hasMainProcess'>,
   { url, method, headers, body, redirect, signal }: DirectRequestOptions,
 ): Promise<Response> {
+  if (!bridge.hasMainProcess) return fetch(url, { method, headers, body, redirect, signal })
   const request = {
     requestId: crypto.randomUUID(),
     url,

@@ -1,6 +1,6 @@
 import type { Bridge } from '../../../bridge/bridge'
 import { isTextFilePath } from '../../../shared/files/file-kinds'
-import type { LocalParseResult } from '../../../shared/files/local-parser'
+import { KNOWN_LOCAL_PARSER_ERROR_CODES, type LocalParseResult } from '../../../shared/files/local-parser'
 import type { MineruParseResult } from '../../../shared/knowledge-base/requests'
 import { createAbortError } from '../../../shared/requests/abort-error'
 import { getLogger } from '../logging/logger'
@@ -93,12 +93,18 @@ async function stoppable<Result>(
   }
 }
 
-/** A file that was made in the page has no path. */
+/** A file that was made in the page has no path, and in a plain browser none has. */
 async function readInPage(file: File): Promise<LocalParseResult> {
-  if (!isTextFilePath(file.name)) return { isSupported: false }
   try {
+    if (/\.pdf$/i.test(file.name)) {
+      const { parsePdfFileLocally } = await import('../attachments/parse-pdf-file-locally')
+      return { isSupported: true, text: await parsePdfFileLocally(file) }
+    }
+    if (!isTextFilePath(file.name)) return { isSupported: false }
     return { isSupported: true, text: new TextDecoder('utf-8', { fatal: true }).decode(await file.arrayBuffer()) }
-  } catch {
-    return { isSupported: false } // wrong letters would be worse
+  } catch (error) {
+    // Wrong letters would be worse than none.
+    const code = error instanceof Error ? error.message : ''
+    return KNOWN_LOCAL_PARSER_ERROR_CODES.has(code) ? { isSupported: false, errorCode: code } : { isSupported: false }
   }
 }

@@ -40,7 +40,8 @@ export function useProviderSettings(provider: string) {
   }
 }
 
-/** For where the settings name no parser. */
-export function getPlatformDefaultDocumentParser(): DocumentParserConfig {
-  return getDefaultDocumentParser(platform.isDesktopLike)
+/** What reads the files of chats. Only a main process offers a choice. */
+export function getDocumentParser(): DocumentParserConfig {
+  const { documentParser } = rendererApplication.settings.getSettings().extension
+  return (platform.isDesktopLike && documentParser) || getDefaultDocumentParser(platform.isDesktopLike)
 }

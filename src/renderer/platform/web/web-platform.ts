@@ -90,6 +90,12 @@ const answers: Answers = {
 
   /** No file has one. */
   'frame:file-path': () => '',
+
+  // There is none of what these would clear away.
+  'sandbox:reset': () => ({ success: true }),
+  'sandbox:remove-artifacts': () => ({ success: true }),
+  'session-attachment-rag:list-owners': () => [],
+  'session-attachment-rag:delete-session-attachments': () => [],
 }
 
 export class WebPlatform implements Connection {

@@ -1,5 +1,6 @@
 import { Divider, Switch } from '@mantine/core'
 import { useTranslate } from '../../../locales/translate'
+import { featureFlags } from '../../../platform/feature-flags'
 import { useUIStore } from '../../../platform/ui-state/ui-store'
 import { SettingRows } from '../rows/setting-rows'
 import { CopilotMemoriesSection } from './copilot-memories-section'
@@ -17,12 +18,14 @@ export function AgentSettingsPage() {
         <h2 className="text-xl font-semibold">{t('Agent')}</h2>
         <p className="text-tint-secondary">{t('Configure default agent behavior, its Soul, and its memories.')}</p>
       </div>
-      <Switch
-        label={t('Smart Switching')}
-        description={t('Suggest Work Mode on the first message.')}
-        checked={suggestsWorkMode}
-        onChange={event => setSuggestsWorkMode(event.currentTarget.checked)}
-      />
+      {featureFlags.agentMode && (
+        <Switch
+          label={t('Smart Switching')}
+          description={t('Suggest Work Mode on the first message.')}
+          checked={suggestsWorkMode}
+          onChange={event => setSuggestsWorkMode(event.currentTarget.checked)}
+        />
+      )}
       <SettingRows page="Agent" />
       <Divider />
       <section className="flex flex-col gap-3">

@@ -32,7 +32,7 @@ export function MemoriesSection() {
   }
   const start = async () => {
     const known = await read()
-    if (await hasCompletedLocalMemoryAutoScan()) return
+    if (!platform.isDesktopLike || (await hasCompletedLocalMemoryAutoScan())) return
     await markLocalMemoryAutoScanCompleted()
     await review(known)
   }
@@ -66,27 +66,31 @@ export function MemoriesSection() {
       <div className="flex flex-wrap items-center gap-2">
         <h3 className="font-semibold">{t('Memories')}</h3>
         <MemoryCount count={entries?.length ?? 0} />
-        <Button
-          size="compact-sm"
-          variant="default"
-          className="ms-auto"
-          leftSection={<IconRefresh size={14} />}
-          loading={scan.isRunning}
-          onClick={() => void read().then(review)}
-        >
-          {t('Scan again')}
-        </Button>
+        {platform.isDesktopLike && (
+          <Button
+            size="compact-sm"
+            variant="default"
+            className="ms-auto"
+            leftSection={<IconRefresh size={14} />}
+            loading={scan.isRunning}
+            onClick={() => void read().then(review)}
+          >
+            {t('Scan again')}
+          </Button>
+        )}
       </div>
       <p className="text-tint-secondary">
         {t(
           'Facts the agent saved from your conversations. They are loaded into new agent sessions; deleting one only affects future sessions.',
         )}
       </p>
-      <p className="text-xs text-tint-tertiary">
-        {t(
-          'Local Claude and Codex memories are scanned automatically only once; use the scan button to check for new ones. Nothing is imported until you review and confirm it.',
-        )}
-      </p>
+      {platform.isDesktopLike && (
+        <p className="text-xs text-tint-tertiary">
+          {t(
+            'Local Claude and Codex memories are scanned automatically only once; use the scan button to check for new ones. Nothing is imported until you review and confirm it.',
+          )}
+        </p>
+      )}
       <ScanStatus scan={scan} onReview={() => setReviewing(true)} />
       {entries?.length === 0 && (
         <p className="text-tint-tertiary italic">

@@ -14,6 +14,7 @@ import {
 import { lazyRouteComponent, Outlet, type RouteComponent } from '@tanstack/react-router'
 import type { ComponentType } from 'react'
 import type { PlainTextKey } from '../../../locales/text-keys'
+import { featureFlags } from '../../../platform/feature-flags'
 import { TestId } from '../../test-ids'
 
 // The start of the program waits for none of them.
@@ -49,10 +50,11 @@ interface SettingsSection {
   /** Paths below the section's own, which its page shows in its `<Outlet />`, if it has one. */
   nested?: Readonly<Record<string, RouteComponent>>
   testId?: string
+  /** False where nothing answers it. */
+  isOffered?: boolean
 }
 
-/** The sections in the order of the list. One that a platform lacks is left out here, by `featureFlags`. */
-export const ITEMS: readonly SettingsSection[] = [
+const ALL: readonly SettingsSection[] = [
   {
     key: 'provider',
     label: 'Model Provider',
@@ -76,6 +78,7 @@ export const ITEMS: readonly SettingsSection[] = [
   {
     key: 'mcp',
     label: 'MCP',
+    isOffered: featureFlags.mcp,
     icon: IconPlugConnected,
     page: McpSettings,
     isWide: true,
@@ -83,12 +86,14 @@ export const ITEMS: readonly SettingsSection[] = [
   {
     key: 'knowledge-base',
     label: 'Knowledge Base',
+    isOffered: featureFlags.knowledgeBase,
     icon: IconBooks,
     page: KnowledgeBasePage,
   },
   {
     key: 'skills',
     label: 'Skills',
+    isOffered: featureFlags.skills,
     noTranslate: true,
     icon: IconSparkles,
     page: SkillsSettings,
@@ -120,6 +125,9 @@ export const ITEMS: readonly SettingsSection[] = [
     testId: TestId.settings.navGeneral,
   },
 ]
+
+/** The sections in the order of the list. */
+export const ITEMS = ALL.filter(({ isOffered = true }) => isOffered)
 
 /** So that none opens late, or blank for a moment. One after the other, whenever the program has nothing else to do. */
 export async function preloadSettings(): Promise<void> {

@@ -10,6 +10,7 @@ import {
 } from '@tabler/icons-react'
 import type { ComponentType, ReactNode } from 'react'
 import type { PlainTextKey } from '../../../../locales/text-keys'
+import { featureFlags } from '../../../../platform/feature-flags'
 import { KnowledgeBasePage, KnowledgeBaseSummary } from './knowledge-base'
 import { McpPage, McpSummary } from './mcp-servers'
 import { MemoryPage, MemorySettingsGate, MemorySummary, MemoryTag } from './memory'
@@ -30,6 +31,8 @@ export interface Feature {
   settingsPath?: string
   /** Leaves the way there out for chats that it does not concern. */
   SettingsGate?: ComponentType<{ chat: PanelChat; children: ReactNode }>
+  /** False where nothing answers it. */
+  isOffered?: boolean
   /** Can be looked at in other chats, but not used. */
   needsWorkMode?: boolean
   /** After the label, such as a number. */
@@ -43,7 +46,7 @@ export interface Feature {
   Page: ForChat
 }
 
-export const BUILT_IN: readonly Feature[] = [
+export const BUILT_IN = listOffered([
   {
     label: 'Web Search',
     icon: IconWorldSearch,
@@ -64,16 +67,18 @@ export const BUILT_IN: readonly Feature[] = [
   },
   {
     label: 'Code Execution',
+    isOffered: featureFlags.agentMode,
     icon: IconTerminal2,
     needsWorkMode: true,
     Tag: ApprovalModeTag,
     Page: ApprovalModePage,
   },
-]
+])
 
-export const EXTENSIONS: readonly Feature[] = [
+export const EXTENSIONS = listOffered([
   {
     label: 'Skills',
+    isOffered: featureFlags.skills,
     noTranslate: true,
     icon: IconPuzzle,
     settingsPath: '/skills',
@@ -81,9 +86,18 @@ export const EXTENSIONS: readonly Feature[] = [
     Summary: SkillsSummary,
     Page: SkillsPage,
   },
-  { label: 'MCP', icon: IconPlug, settingsPath: '/mcp', needsWorkMode: true, Summary: McpSummary, Page: McpPage },
+  {
+    label: 'MCP',
+    isOffered: featureFlags.mcp,
+    icon: IconPlug,
+    settingsPath: '/mcp',
+    needsWorkMode: true,
+    Summary: McpSummary,
+    Page: McpPage,
+  },
   {
     label: 'Knowledge Base',
+    isOffered: featureFlags.knowledgeBase,
     icon: IconBooks,
     settingsPath: '/knowledge-base',
     Summary: KnowledgeBaseSummary,
@@ -91,9 +105,14 @@ export const EXTENSIONS: readonly Feature[] = [
   },
   {
     label: 'Working Directory',
+    isOffered: featureFlags.agentMode,
     icon: IconFolder,
     needsWorkMode: true,
     Summary: WorkingDirectorySummary,
     Page: WorkingDirectoryPage,
   },
-]
+])
+
+function listOffered(features: readonly Feature[]): readonly Feature[] {
+  return features.filter(({ isOffered = true }) => isOffered)
+}

@@ -6,6 +6,7 @@ import { setSessionAgentMode, useSessionAgentMode } from '../../../../engine/act
 import { trackWorkModeChoice } from '../../../../engine/replies/run/work-mode-events'
 import { useTranslate } from '../../../../locales/translate'
 import { platform } from '../../../../platform/desktop/platform'
+import { featureFlags } from '../../../../platform/feature-flags'
 import { useSessionPart } from '../../../../platform/session-cache/use-session-part'
 import { NEW_SESSION, uiStore } from '../../../../platform/ui-state/ui-store'
 import { AppTooltip } from '../../../render/components/app-tooltip'
@@ -18,6 +19,7 @@ import { SwitchRow } from './panel-parts'
 export function ModeSection({ chat }: { chat: PanelChat }) {
   const t = useTranslate()
   const { isActive } = chat.status
+  if (!featureFlags.agentMode) return <OnlyChatMode />
   return (
     <>
       <fieldset className="grid grid-cols-[auto_auto] gap-2 px-2">
@@ -41,6 +43,23 @@ export function ModeSection({ chat }: { chat: PanelChat }) {
         </div>
       </div>
     </>
+  )
+}
+
+/** Where nobody could do an agent's work. */
+function OnlyChatMode() {
+  const t = useTranslate()
+  const { label, Icon } = OPTIONS.off
+  return (
+    <section className="flex gap-2 p-2">
+      <Icon size={18} className="shrink-0" aria-hidden />
+      <div>
+        <h3>{t(label)}</h3>
+        <p className="text-xs text-tint-tertiary">
+          {t('This app currently supports Chat Mode only. Use Work Mode on the desktop app.')}
+        </p>
+      </div>
+    </section>
   )
 }
 

@@ -4,6 +4,7 @@ import { IconArrowLeft, IconChevronRight, IconSettings } from '@tabler/icons-rea
 import { type KeyboardEvent, type RefObject, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { flushSync } from 'react-dom'
 import { useTranslate } from '../../../../locales/translate'
+import { featureFlags } from '../../../../platform/feature-flags'
 import { TestId } from '../../../test-ids'
 import { BUILT_IN, EXTENSIONS, type Feature } from './features'
 import { ModeSection } from './mode-section'
@@ -57,8 +58,13 @@ export function WorkModePanel({ chat, isSheet }: WorkModePanelProps) {
         </div>
         <Divider my={4} label={t('Built-in')} />
         {BUILT_IN.map(row)}
-        <Divider my={4} label={t('Extensions')} />
+        {EXTENSIONS.length > 0 && <Divider my={4} label={t('Extensions')} />}
         {EXTENSIONS.map(row)}
+        {!featureFlags.agentMode && (
+          <p className="p-2 text-xs text-tint-tertiary">
+            {t('Skills, MCP, code execution, and Working Directory are available in the desktop app.')}
+          </p>
+        )}
       </div>
       {opened && isSheet && <FeaturePage key={opened.feature.label} chat={chat} opened={opened} onBack={goBack} />}
       {opened && !isSheet && (
