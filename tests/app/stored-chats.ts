@@ -65,3 +65,34 @@ function write(page: Page, database: string, store: string, values: readonly unk
     })
   return until(() => page.evaluate(tryToWrite, { database, store, values, keys }))
 }
+
+/** What people have, as it is stored. */
+export const readEverything = (page: Page) =>
+  page.evaluate(async () => {
+    const read = (name: string, store: string) =>
+      new Promise<[string, unknown][]>((found, fail) => {
+        const opening = indexedDB.open(name)
+        opening.onerror = () => fail(opening.error)
+        opening.onsuccess = () => {
+          const records = opening.result.transaction(store).objectStore(store)
+          const [keys, values] = [records.getAllKeys(), records.getAll()]
+          values.onerror = () => fail(values.error)
+          values.onsuccess = () => {
+            opening.result.close()
+            found(keys.result.map((key, index) => [String(key), values.result[index]]))
+          }
+        }
+      })
+    const ask = (globalThis as any).parlaneBridge.invoke
+    const values = (await read('parlanestore', 'values')).filter(([key]) =>
+      /^(session:|agent-(soul|memories)$|copilot-|myCopilots)/.test(key),
+    )
+    const keys: string[] = await ask('listStoreBlobKeys')
+    const blobs = await Promise.all(keys.toSorted().map(async key => [key, await ask('getStoreBlob', key)]))
+    return {
+      values: Object.fromEntries(values.map(([key, text]) => [key, JSON.parse(String(text))])),
+      list: Object.fromEntries(await read('parlane-session-meta', 'records')),
+      blobs: Object.fromEntries(blobs),
+      settings: await ask('getStoreValue', 'settings'),
+    }
+  })

@@ -1,0 +1,79 @@
+// People restore what they have backed up: on another computer, and where it came from.
+import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import type { Page } from 'playwright'
+import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest'
+import { TestId } from '../../src/renderer/ui/test-ids'
+import { createMessage } from '../../src/shared/session/message'
+import { settingsWithSecrets } from '../services/settings-with-secrets'
+import { chooseFiles } from './attach-files'
+import { fillProfile, writeFullSettings } from './full-profile'
+import { type ProgramOptions, startProgram } from './program'
+import { followRestart } from './restarted-program'
+import { readEverything, storeValues } from './stored-chats'
+
+const home = mkdtempSync(join(tmpdir(), 'parlane-home-'))
+const backup = join(home, 'backup.zip')
+const first = join(home, 'first')
+const env = { PATH: `${home}:${process.env.PATH}` }
+let before: Awaited<ReturnType<typeof readEverything>>
+
+beforeAll(async () => {
+  // The system's dialog for saving a file, in which people choose this place.
+  writeFileSync(join(home, 'zenity'), `#!/bin/sh\necho "${backup}"\n`, { mode: 0o755 })
+  mkdirSync(first)
+  writeFullSettings(first)
+  const program = await startProgram({ userData: first, env })
+  await fillProfile(program.page)
+  before = await readEverything(program.page)
+  await openDataSettings(program.page)
+  await program.page.getByRole('button', { name: 'Export Selected Data' }).click()
+  await program.page.getByText('Backup exported successfully').waitFor()
+  await program.stop()
+})
+afterAll(() => rmSync(home, { recursive: true, force: true, maxRetries: 5 }))
+
+const openDataSettings = (page: Page) => page.evaluate(() => location.assign('#/about?settings=general'))
+
+/** Gives the page after the restart that ends a restore. */
+async function restore(options: ProgramOptions, prepare: (page: Page) => Promise<unknown> = async () => {}) {
+  const program = await startProgram({ env, ...options })
+  await prepare(program.page)
+  await openDataSettings(program.page)
+  await program.page.getByRole('button', { name: 'Import and Restore' }).waitFor()
+  await chooseFiles(program.page, 'input[accept*=zip]', [backup])
+  const next = await followRestart(program)
+  onTestFinished(() => next.stop())
+  await next.page.getByTestId(TestId.sidebar.sessionItem).first().waitFor()
+  return next.page
+}
+
+/** A backup leaves out where people's own files stand. */
+const comparable = (all: object) => JSON.parse(JSON.stringify(all).replace(/,"localPath":"[^"]*"/g, ''))
+
+test('on another computer all of it is there, every file byte for byte', async () => {
+  const userData = join(home, 'second')
+  mkdirSync(userData)
+  const page = await restore({ userData })
+  const { blobs, values, list } = await readEverything(page)
+  expect(blobs).toEqual(before.blobs)
+  expect(comparable(values)).toMatchObject(comparable({ ...before.values, 'copilot-memory-state-tokens': undefined }))
+  expect(list).toEqual(before.list)
+  await page.getByTestId(TestId.sidebar.sessionItem).getByText('Letters').click()
+  await page.getByText('letter.docx').waitFor()
+  await page.locator('img[src^="data:image/png"]').first().waitFor()
+})
+
+const later = { id: 'later', name: 'Later', messages: [createMessage('user', 'Hello')] }
+
+test('where it came from nothing is lost that came later, no key and no chat', async () => {
+  const page = await restore({ userData: first }, page =>
+    storeValues(page, { 'session:letters': { id: 'letters', name: 'Letters', messages: [] }, 'session:later': later }),
+  )
+  const { values, settings, blobs } = await readEverything(page)
+  expect(settings).toMatchObject(settingsWithSecrets)
+  expect(values).toMatchObject(comparable({ ...before.values, 'copilot-memory-state-tokens': undefined }))
+  expect(values['session:later']).toEqual(later)
+  expect(blobs).toEqual(before.blobs)
+})
