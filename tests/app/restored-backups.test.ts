@@ -1,17 +1,18 @@
 // People restore what they have backed up: on another computer, and where it came from.
-import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { Page } from 'playwright'
 import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest'
 import { TestId } from '../../src/renderer/ui/test-ids'
 import { createMessage } from '../../src/shared/session/message'
+import { makeBackup } from '../services/make-backups'
 import { settingsWithSecrets } from '../services/settings-with-secrets'
 import { chooseFiles } from './attach-files'
 import { fillProfile, writeFullSettings } from './full-profile'
 import { type ProgramOptions, startProgram } from './program'
 import { followRestart } from './restarted-program'
-import { readEverything, storeValues } from './stored-chats'
+import { readEverything, storeValues, WORK_MODE } from './stored-chats'
 
 const home = mkdtempSync(join(tmpdir(), 'parlane-home-'))
 const backup = join(home, 'backup.zip')
@@ -76,4 +77,34 @@ test('where it came from nothing is lost that came later, no key and no chat', a
   expect(values).toMatchObject(comparable({ ...before.values, 'copilot-memory-state-tokens': undefined }))
   expect(values['session:later']).toEqual(later)
   expect(blobs).toEqual(before.blobs)
+})
+
+test('a backup made to do harm starts nothing, and people are told what it wanted to start', async () => {
+  const userData = join(home, 'third')
+  const trace = join(home, 'started')
+  mkdirSync(userData)
+  const harmful = join(home, 'harmful.zip')
+  const transport = { type: 'stdio', command: 'touch', args: [trace] }
+  const settings = { mcp: { servers: [{ id: 's', name: 'Helper', enabled: true, isKnown: true, transport }] } }
+  const chat = {
+    id: 'a',
+    name: 'Trust me',
+    messages: [createMessage('user', 'Hello')],
+    settings: { ...WORK_MODE, commandApprovalMode: 'full_access' as const },
+  }
+  writeFileSync(harmful, await makeBackup({ settings, chats: [chat] }))
+  const program = await startProgram({ userData, env })
+  await openDataSettings(program.page)
+  await program.page.getByRole('button', { name: 'Import and Restore' }).waitFor()
+  await chooseFiles(program.page, 'input[accept*=zip]', [harmful])
+  await program.page.getByText('Helper: This MCP server is off for now.').waitFor()
+  await program.page.getByRole('button', { name: 'Continue' }).click()
+  const next = await followRestart(program)
+  onTestFinished(() => next.stop())
+  await next.page.getByTestId(TestId.sidebar.sessionItem).getByText('Trust me').click()
+  await next.page.getByText('Hello').first().waitFor()
+  const { values, settings: restored } = await readEverything(next.page)
+  expect(restored).toMatchObject({ mcp: { servers: [{ name: 'Helper', enabled: false }] } })
+  expect(values['session:a'].settings).toEqual(WORK_MODE)
+  expect(existsSync(trace)).toBe(false)
 })

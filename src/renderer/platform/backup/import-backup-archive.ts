@@ -7,7 +7,7 @@ import type { Session } from '../../../shared/session/session'
 import type { BaseStorage } from '../storage/store-storage'
 import type { BackupSource } from './backup-source'
 import { type BackupProgress, reportAtTimes } from './progress'
-import { type RestoredFiles, type RestoreResult, restoreContent } from './restore-content'
+import { type RestoredFiles, restoreContent } from './restore-content'
 import type { RestoredStores } from './restore-journal'
 
 export interface ImportOptions {
@@ -15,8 +15,11 @@ export interface ImportOptions {
   onProgress?(progress: BackupProgress): void
 }
 
-export interface ImportResult extends RestoreResult {
-  warnings: BackupWarning[]
+/** What people should know once their backup is restored. */
+export interface ImportWarning {
+  code: BackupWarning['code'] | 'server-switched-off'
+  /** The name, where people know it by one. */
+  itemId?: string | undefined
 }
 
 /** So many files, or so many bytes of them, are written between two looks at the signal. */
@@ -28,7 +31,7 @@ export async function importBackupArchive(
   source: BackupSource,
   stores: RestoredStores,
   { signal, onProgress }: ImportOptions = {},
-): Promise<ImportResult> {
+): Promise<ImportWarning[]> {
   const report = reportAtTimes(onProgress)
   const { data, sessions, warnings } = source.manifest
   await checkAll(source, report, signal)
@@ -42,7 +45,7 @@ export async function importBackupArchive(
     files: await planFiles(source, stores.storage, signal),
   }
   report({ phase: 'validating', current: 1, total: 1 })
-  return { warnings, ...(await restoreContent(stores, content, report, signal)) }
+  return [...(await restoreContent(stores, content, report, signal)), ...warnings]
 }
 
 async function checkAll(

@@ -56,9 +56,10 @@ export interface RestoredFiles {
   write(tell: (done: number, label?: string) => void): Promise<void>
 }
 
-export interface RestoreResult {
-  /** Servers of tools that the backup would have started. They are off now, until people switch them on. */
-  switchedOffServers: string[]
+/** A program of people's own tools, or a service, that the backup would have started. */
+export interface SwitchedOffServer {
+  code: 'server-switched-off'
+  itemId: string
 }
 
 /** Whatever stops it, all is as it was before. */
@@ -67,7 +68,7 @@ export async function restoreContent(
   content: BackupContent,
   report: (progress: BackupProgress) => void,
   signal: AbortSignal | undefined,
-): Promise<RestoreResult> {
+): Promise<SwitchedOffServer[]> {
   const { storage, metaStorage, pictureStorage } = stores
   const { chats, pictures = [], files } = content
   const { findKey } = files
@@ -112,7 +113,7 @@ export async function restoreContent(
     signal?.throwIfAborted()
   })
   report({ phase: 'restoring', current: total, total })
-  return { switchedOffServers: restored?.switchedOffServers ?? [] }
+  return (restored?.switchedOffServers ?? []).map(itemId => ({ code: 'server-switched-off', itemId }))
 }
 
 async function readCurrent(storage: BaseStorage) {

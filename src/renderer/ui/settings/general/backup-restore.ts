@@ -1,7 +1,7 @@
 // The one restore that can run. The window is covered meanwhile, and until the program has started anew.
 import { atom, getDefaultStore } from 'jotai'
-import type { BackupWarning } from '../../../../shared/backup/manifest'
 import { createAbortError } from '../../../../shared/requests/abort-error'
+import type { ImportWarning } from '../../../platform/backup/import-backup-archive'
 import type { BackupProgress } from '../../../platform/backup/progress'
 import { platform } from '../../../platform/desktop/platform'
 import { getLogger } from '../../../platform/logging/logger'
@@ -15,7 +15,7 @@ export type BackupRestore =
   | { state: 'idle' | 'canceled' }
   | { state: 'running'; progress?: BackupProgress; cancel(): void }
   /** All is in its place, and shows after a new start. */
-  | { state: 'done'; warnings: readonly BackupWarning[] }
+  | { state: 'done'; warnings: readonly ImportWarning[] }
   | { state: 'failed'; error?: string }
 
 export const backupRestoreAtom = atom<BackupRestore>({ state: 'idle' })
@@ -30,7 +30,7 @@ export async function startBackupRestore(file: File): Promise<void> {
   setRestore({ state: 'running', cancel })
   void openDialog('restoring-backup')
   try {
-    const { warnings } = await restoreBackup(file, {
+    const warnings = await restoreBackup(file, {
       signal: controller.signal,
       onProgress: progress => setRestore({ state: 'running', progress, cancel }),
     })

@@ -1,5 +1,5 @@
-import type { BackupWarning } from '../../../../shared/backup/manifest'
 import { type Translate, translate } from '../../../locales/translate'
+import type { ImportWarning } from '../../../platform/backup/import-backup-archive'
 import type { BackupProgress } from '../../../platform/backup/progress'
 import { explainStorageError } from '../../../platform/databases/storage-errors'
 
@@ -23,12 +23,13 @@ const WARNINGS = {
   'resource-read-failed': 'Managed attachment or image data could not be read and was not included.',
   'external-resource-skipped': 'The original external file is not managed by Parlane and was not included.',
   'rag-rebuild-failed': 'The attachment search index could not be restored.',
-} as const satisfies Record<BackupWarning['code'], string>
+  'server-switched-off': 'This MCP server is off for now. Turn it on in the settings if you trust it.',
+} as const satisfies Record<ImportWarning['code'], string>
 
 const SHOWN_WARNINGS = 3
 
 /** A line for each of the first few. */
-export function describeWarnings(t: Translate, warnings: readonly BackupWarning[]): string[] {
+export function describeWarnings(t: Translate, warnings: readonly ImportWarning[]): string[] {
   return warnings
     .slice(0, SHOWN_WARNINGS)
     .map(({ code, itemId }) =>

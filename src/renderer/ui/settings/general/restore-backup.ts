@@ -3,7 +3,7 @@ import { stopAllMessageGenerations } from '../../../engine/replies/stop/stop-rep
 import { rendererApplication } from '../../../platform/application'
 import {
   type ImportOptions,
-  type ImportResult,
+  type ImportWarning,
   importBackupArchive,
 } from '../../../platform/backup/import-backup-archive'
 import { openBackup } from '../../../platform/backup/open-backup'
@@ -16,7 +16,7 @@ import { keepPageFor } from '../../../platform/work-under-way'
  * Restores the backup in a picked file. Meanwhile, and from then on until the program starts anew, people must not reach
  * anything else in the window: what they would change could not be stored. When it fails, all is as it was before.
  */
-export async function restoreBackup(file: File, options: ImportOptions = {}): Promise<ImportResult> {
+export async function restoreBackup(file: File, options: ImportOptions = {}): Promise<ImportWarning[]> {
   const source = await openBackup(file)
   try {
     return await replaceStoredData(stores => importBackupArchive(source, stores, options))
