@@ -22,6 +22,7 @@ export default async function bench(): Promise<Ratio[]> {
     const program = await measureProgram(join(folder, 'program'))
     if (round) times.push({ ...program, browser })
   }
+  const [withExamples, without] = await compareFirstStarts(folder)
   rmSync(folder, { recursive: true, force: true, maxRetries: 5 })
   const browser = median(times.map(time => time.browser))
   const compare = (name: string, time: number, limit: number): Ratio => {
@@ -30,13 +31,30 @@ export default async function bench(): Promise<Ratio[]> {
   return [
     compare('process start until typed letters count', median(times.map(time => time.typed)), 1.5),
     compare('process start until the message box takes them', median(times.map(time => time.box)), 2),
+    {
+      name: 'the very first start with example chats, against one without',
+      ratio: withExamples / without,
+      limit: 1.1,
+      detail: `${withExamples.toFixed(0)} ms, without ${without.toFixed(0)} ms`,
+    },
   ]
 }
 
+/** Each with a profile that has never been used. */
+async function compareFirstStarts(folder: string): Promise<[withExamples: number, without: number]> {
+  const times: { withExamples: number; without: number }[] = []
+  for (let round = 0; round < ROUNDS; round++) {
+    const { box: withExamples } = await measureProgram(join(folder, `examples-${round}`), true)
+    const { box: without } = await measureProgram(join(folder, `none-${round}`))
+    times.push({ withExamples, without })
+  }
+  return [median(times.map(time => time.withExamples)), median(times.map(time => time.without))]
+}
+
 /** The page itself knows when; asking it earlier would hold it up. */
-async function measureProgram(userData: string): Promise<{ typed: number; box: number }> {
+async function measureProgram(userData: string, firstStart = false): Promise<{ typed: number; box: number }> {
   const start = Date.now()
-  const program = await startProgram({ userData })
+  const program = await startProgram({ userData, firstStart })
   const when = (name: string) =>
     program.page
       .waitForFunction(name => performance.getEntriesByName(name)[0]?.startTime, name)
