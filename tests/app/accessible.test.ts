@@ -33,7 +33,9 @@ const screens: [name: string, path: string, ready: string, then?: (page: Page) =
   ['a model provider', '/about?settings=provider/openai', '[role=dialog] li'],
   ['the account of the hosted service', '/about?settings=parlane-ai', '[role=dialog] h2'],
   ['the default models', '/about?settings=default-models', '[role=dialog] h2'],
+  ['the keyboard shortcuts', '/about?settings=hotkeys', '[role=dialog] table'],
   ['the general settings', '/about?settings=general', '[role=dialog] input'],
+  ['a new colour preset', '/about?settings=general', '[role=dialog] input', addPreset],
   ['the agent', '/about?settings=agent', '[role=dialog] textarea:enabled'],
   ['a notice', '/about?settings=agent', '[role=dialog] textarea:enabled', saveSoul],
   ['the web search', '/about?settings=web-search', '[role=dialog] input'],
@@ -168,6 +170,11 @@ async function addServer(page: Page) {
   await page.getByRole('dialog').locator('button:has(.tabler-icon-plus)').click()
   await page.getByRole('option').first().click()
   await page.getByRole('dialog').last().getByRole('textbox').first().waitFor()
+}
+
+async function addPreset(page: Page) {
+  await page.getByRole('dialog').locator('button:has(.tabler-icon-plus)').click()
+  await page.getByRole('dialog').locator('form input').last().click() // which offers colours to pick
 }
 
 async function showDocuments(page: Page) {

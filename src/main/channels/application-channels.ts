@@ -33,15 +33,14 @@ export function createApplicationService(parts: ServiceParts): Service {
         return true
       },
 
-      ensureShortcutConfig: checked(ShortcutRequestSchema, async (_, record) => {
-        shortcuts.unregisterShortcuts()
-        await shortcuts.registerShortcuts(record)
-      }),
+      ensureShortcutConfig: checked(ShortcutRequestSchema, (_, record) => shortcuts.registerShortcuts(record)),
       ensureProxy: checked(ProxyRequestSchema, (_, { proxy }) => setProxy(proxy || null)),
       ensureAutoLaunch: checked(z.boolean(), async (_, on) => {
         if (debug) log.info('ensureAutoLaunch: skip by debug mode')
         else await shell.setOpenAtLogin(on)
       }),
+
+      hasUpdater: () => shell.answers('updater:check'),
 
       appLog: checked(z.string(), (_, json) => writePageLine(json)),
       exportLogs: () => exportLogs(),

@@ -3,7 +3,8 @@ import type { SettingsService } from '../core/settings/settings-service'
 import type { Platform } from '../platform/desktop/create-platform'
 import { getLogger } from '../platform/logging/logger'
 
-export type SettingsEffectsHost = Pick<Platform, 'ensureShortcutConfig' | 'ensureProxyConfig' | 'ensureAutoLaunch'>
+type Telling = 'ensureShortcutConfig' | 'ensureProxyConfig' | 'ensureAutoLaunch'
+export type SettingsEffectsHost = { [Name in Telling]: (...told: Parameters<Platform[Name]>) => Promise<unknown> }
 
 const logger = getLogger('settings-effects')
 
@@ -29,7 +30,7 @@ export class RendererSettingsEffects {
     this.unsubscribe = undefined
   }
 
-  private *tellChanges(settings: Settings, previous: Settings): Generator<Promise<void>> {
+  private *tellChanges(settings: Settings, previous: Settings): Generator<Promise<unknown>> {
     const { shortcuts, proxy, autoLaunch } = settings
     if (shortcuts !== previous.shortcuts) yield this.host.ensureShortcutConfig(shortcuts)
     if (proxy !== previous.proxy) yield this.host.ensureProxyConfig({ proxy })

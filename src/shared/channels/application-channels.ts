@@ -1,3 +1,4 @@
+import type { ToggleKeyState } from '../application/requests'
 import { channel } from './channel'
 
 /** The program, the machine that it runs on, and what the main process does for the page's settings. */
@@ -17,7 +18,7 @@ export const applicationChannels = {
   shouldShowAboutDialogWhenStartUp: channel<() => boolean>(),
 
   /** Takes the shortcuts record as JSON text; null stands for the stored settings. */
-  ensureShortcutConfig: channel<(json: string) => void>(),
+  ensureShortcutConfig: channel<(json: string) => ToggleKeyState>(),
   /** Takes a record with `proxy` as JSON text. */
   ensureProxy: channel<(json: string) => void>(),
   ensureAutoLaunch: channel<(on: boolean) => void>(),
@@ -29,7 +30,8 @@ export const applicationChannels = {
   /** Takes a record with `name` and `params` as JSON text. */
   analyticsTrackingEvent: channel<(json: string) => void>(),
 
-  /** Nothing answers these two yet, so they fail. */
+  /** Whether something answers the two below. Nothing does yet, so they fail. */
+  hasUpdater: channel<() => boolean>(),
   'updater:check': channel<() => { started: boolean }>(),
   'install-update': channel<() => void>(),
 }

@@ -1,4 +1,5 @@
 // The whole of what the main process asks of the desktop. Nothing outside this folder knows what draws the window.
+import type { ToggleKeyState } from '../../../shared/application/requests'
 import type { ChannelName, EventName, Events, Handlers } from '../../../shared/channels/channels'
 import type { MenuEntry, MenuTarget, WindowMode } from '../../../shared/channels/frame-channels'
 
@@ -10,8 +11,10 @@ export interface Shell {
   openWindow(options: WindowOptions): Promise<ShellWindow>
   /** Answers a channel. One that is not in the contract can be neither answered nor asked. */
   handle<Name extends ChannelName>(name: Name, run: Handlers<ShellWindow>[Name]): void
+  answers(name: ChannelName): boolean
   createTray(options: TrayOptions): Promise<Tray>
-  registerShortcut(accelerator: string, run: () => void): Promise<void>
+  /** Tells why the key doesn't reach the program, if it doesn't. */
+  registerShortcut(accelerator: string, run: () => void): Promise<Exclude<ToggleKeyState, 'off'>>
   unregisterShortcuts(): void
   /** Null when nothing was chosen. */
   chooseDirectory(title: string): Promise<string | null>

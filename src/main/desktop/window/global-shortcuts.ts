@@ -1,3 +1,4 @@
+import type { ToggleKeyState } from '../../../shared/application/requests'
 import { createDefaultShortcuts } from '../../../shared/settings/shortcuts'
 import { getLogger } from '../../logging/logger'
 import type { Shell } from '../shell/shell'
@@ -12,6 +13,8 @@ export interface Shortcuts {
 
 /** The one key that works while other programs have the focus: it shows or hides the window. */
 export class GlobalShortcuts {
+  private registering: Promise<unknown> = Promise.resolve()
+
   constructor(
     private readonly parts: {
       shell: Shell
@@ -22,17 +25,27 @@ export class GlobalShortcuts {
     },
   ) {}
 
-  async registerShortcuts(shortcuts?: Shortcuts | null): Promise<void> {
+  /** Takes the place of the key before. One after the other, or an earlier one could stay beside the latest. */
+  registerShortcuts(shortcuts?: Shortcuts | null): Promise<ToggleKeyState> {
+    const registered = this.registering.then(() => this.register(shortcuts))
+    this.registering = registered.catch(() => {})
+    return registered
+  }
+
+  private async register(shortcuts: Shortcuts | null | undefined): Promise<ToggleKeyState> {
     const { shell, allowed, getShortcuts, toggle } = this.parts
-    if (!allowed) return
+    if (!allowed) return 'off'
+    this.unregisterShortcuts()
     const { quickToggle = createDefaultShortcuts().quickToggle } = shortcuts ?? getShortcuts()
     const accelerator = normalizeShortcut(quickToggle)
-    if (!isValidShortcut(accelerator)) return
-    try {
-      await shell.registerShortcut(accelerator, toggle)
-    } catch (error) {
-      log.error('Failed to register shortcut [windowQuickToggle]:', error)
-    }
+    if (!isValidShortcut(accelerator)) return 'off'
+    const state = await shell.registerShortcut(accelerator, toggle).catch(error => {
+      log.error('The display was asked for a key and failed:', error)
+      return 'no keys' as const
+    })
+    if (state !== 'works')
+      log.warn(`The key that shows the window, ${accelerator}, doesn't reach the program: ${state}`)
+    return state
   }
 
   unregisterShortcuts(): void {

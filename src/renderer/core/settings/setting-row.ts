@@ -14,7 +14,11 @@ interface Shown {
   description?: PlainTextKey
   /** Stored in the same breath, whatever is chosen. */
   alsoStores?: Partial<Settings>
+  /** It stands there only where this exists, as it would change nothing elsewhere. */
+  needs?: SettingNeed
 }
+
+export type SettingNeed = 'desktop' | 'updater'
 
 interface NotShown {
   page?: undefined
@@ -31,13 +35,31 @@ interface Readable<Value> {
 
 type Control<Value> =
   /** A key or an address. Its page draws it, since only that knows whom to ask whether it is right. */
-  | (string extends Value ? { control: 'checked' } : never)
-  | ([Value] extends [boolean] ? { control: 'switch' } : never)
+  | (string extends Value ? { control: 'checked' } | TextControl : never)
+  | ([Value] extends [boolean] ? { control: 'switch' } | { control: 'checkbox' } : never)
   | ([Value] extends [string | number] ? ChoiceControl<Value> : never)
+  | (number extends Value ? SliderControl : never)
   | ([Value] extends [ModelSelection] ? ModelControl : never)
 
+/** A short text, which counts when people leave its field: half of it could do harm. */
+export interface TextControl {
+  control: 'text'
+  placeholder: string
+  /** Without it any text is taken. */
+  accepts?: (text: string) => boolean
+}
+
+export interface SliderControl {
+  control: 'slider'
+  min: number
+  max: number
+  /** The value that most people keep. */
+  mark: number
+}
+
 interface ChoiceControl<Value> {
-  control: 'choice'
+  /** A list that opens, or all options at once where there are only a few. */
+  control: 'choice' | 'radio'
   options: readonly SettingOption<Value>[]
   /** Opens beside the label. */
   help?: PlainTextKey

@@ -1,6 +1,7 @@
 // What people see of each setting, and what a model may read of it. The pages of the settings and the agent's command
 // are made from these rows.
 import { range } from 'es-toolkit'
+import { isProxyAddress } from '../../../shared/requests/proxy-address'
 import { LANGUAGES, languageNameMap } from '../../../shared/settings/languages'
 import { Theme } from '../../../shared/settings/settings'
 import { CHAT_PARSER_OPTIONS } from './document-parsers'
@@ -11,12 +12,14 @@ import { WEB_SEARCH_PROVIDERS } from './web-search-setup'
 
 /** The settings that have no row. */
 type Rowless =
-  // Lists, with screens of their own
+  // Lists and more, with screens of their own
   | 'providers'
   | 'customProviders'
   | 'favoritedModels'
   | `mcp.${string}`
   | 'skills.enabledSkillNames'
+  | `interfaceColor${string}`
+  | `shortcuts.${string}`
   // Beside what it changes
   | 'skills.translationEnabled'
   // What the program remembers by itself
@@ -41,13 +44,9 @@ type Rowless =
   | 'compactionPrompt'
   | 'pauseOnToolCallLimit'
   | 'defaultPrompt'
-  | `interfaceColor${string}`
-  | 'proxy'
-  | 'allowReportingAndTracking'
   | 'userAvatarKey'
   | 'defaultAssistantAvatarKey'
   | `backgroundImage${string}`
-  | `shortcuts.${string}`
 
 export type TabledSetting = Exclude<SettingPath, Rowless>
 
@@ -79,8 +78,66 @@ export const settingsTable: Table = {
     ],
     toldAs: { name: 'appearance.theme', description: 'App color theme.' },
   },
+  fontSize: {
+    page: 'General Settings',
+    section: 'Display Settings',
+    label: 'Font Size',
+    control: 'slider',
+    min: 10,
+    max: 22,
+    mark: 14,
+    toldAs: { name: 'appearance.font-size', description: 'Font size of messages.' },
+  },
+  startupPage: {
+    page: 'General Settings',
+    section: 'Display Settings',
+    label: 'Startup Page',
+    control: 'radio',
+    options: [
+      { value: 'home', label: 'Home Page' },
+      { value: 'session', label: 'Last Session' },
+    ],
+    absent: 'home',
+    toldAs: { name: 'app.startup-page', description: 'Page shown at startup.' },
+  },
+  proxy: {
+    page: 'General Settings',
+    label: 'Network Proxy',
+    control: 'text',
+    placeholder: 'socks5://127.0.0.1:6153',
+    accepts: text => !text || isProxyAddress(text),
+    needs: 'desktop',
+  },
+  allowReportingAndTracking: {
+    page: 'General Settings',
+    section: 'Error Reporting',
+    label: 'Enable optional anonymous reporting of crash and event data',
+    description:
+      'Parlane respects your privacy and only uploads anonymous error data and events when necessary. You can change your preferences at any time in the settings.',
+    control: 'checkbox',
+  },
+  autoLaunch: {
+    page: 'General Settings',
+    label: 'Launch at system startup',
+    control: 'switch',
+    needs: 'desktop',
+    toldAs: { name: 'app.auto-launch', description: 'Launch Parlane at system startup.' },
+  },
+  autoUpdate: {
+    page: 'General Settings',
+    label: 'Automatic updates',
+    control: 'switch',
+    needs: 'updater',
+    toldAs: { name: 'app.auto-update', description: 'Automatically check for stable updates.' },
+  },
+  betaUpdate: {
+    page: 'General Settings',
+    label: 'Beta updates',
+    control: 'switch',
+    needs: 'updater',
+    toldAs: { name: 'app.beta-update', description: 'Include beta updates.' },
+  },
 
-  fontSize: { toldAs: { name: 'appearance.font-size', description: 'Base UI font size.' } },
   spellCheck: { absent: false, toldAs: { name: 'appearance.spell-check', description: 'Enable spell checking.' } },
   stream: {
     absent: true,
@@ -111,12 +168,8 @@ export const settingsTable: Table = {
     location: TOKENS_OF_CHAT,
     toldAs: { name: 'chat.auto-compaction', description: 'Automatically compact long contexts.' },
   },
-  autoLaunch: { toldAs: { name: 'app.auto-launch', description: 'Launch Parlane at system startup.' } },
-  autoUpdate: { toldAs: { name: 'app.auto-update', description: 'Automatically check for stable updates.' } },
-  betaUpdate: { toldAs: { name: 'app.beta-update', description: 'Include beta updates.' } },
   messageLayout: { toldAs: { name: 'chat.message-layout', description: 'Message layout style.' } },
   compactionThreshold: { toldAs: { name: 'chat.compaction-threshold', description: 'Context compaction threshold.' } },
-  startupPage: { absent: 'home', toldAs: { name: 'app.startup-page', description: 'Page shown at startup.' } },
 
   memoryEnabled: {
     page: 'Agent',

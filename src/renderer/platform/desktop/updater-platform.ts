@@ -2,6 +2,7 @@ import type { Bridge } from '../../../bridge/bridge'
 
 /** New versions of the program. */
 export const updaterPlatform = (ipc: Bridge) => ({
+  hasUpdater: () => ipc.invoke('hasUpdater'),
   checkForUpdate: () => ipc.invoke('updater:check'),
   installUpdate: () => ipc.invoke('install-update'),
   onUpdaterChecking: ipc.onUpdaterChecking,

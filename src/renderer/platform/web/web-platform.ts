@@ -32,7 +32,7 @@ const answers: Answers = {
   },
   relaunch: () => location.reload(),
   shouldShowAboutDialogWhenStartUp: () => false,
-  ensureShortcutConfig: nothing,
+  ensureShortcutConfig: () => 'no keys',
   ensureProxy: nothing,
   ensureAutoLaunch: nothing,
 

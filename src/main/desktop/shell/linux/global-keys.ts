@@ -17,18 +17,22 @@ export class GlobalKeys {
     })
   }
 
-  /** Fails when another program has the key. */
-  async grab(accelerator: string, run: () => void): Promise<void> {
+  async grab(accelerator: string, run: () => void): Promise<'works' | 'taken' | 'no such key'> {
     const { client, root } = this.display
     const { symbol, modifiers } = parseAccelerator(accelerator)
     const index = (await this.keyboard).findIndex(([plain]) => plain === symbol)
-    if (index < 0) throw new Error(`This keyboard has no key for ${accelerator}`)
+    if (index < 0) return 'no such key'
     const key = client.display.min_keycode + index
     // The locks count as modifiers, so each of their states is a key of its own.
-    for (const locks of [0, CAPS_LOCK, NUM_LOCK, CAPS_LOCK | NUM_LOCK]) {
-      await ask<void>(done => client.GrabKey(root, 0, modifiers | locks, key, ASYNC, ASYNC, done))
+    try {
+      for (const locks of [0, CAPS_LOCK, NUM_LOCK, CAPS_LOCK | NUM_LOCK]) {
+        await ask<void>(done => client.GrabKey(root, 0, modifiers | locks, key, ASYNC, ASYNC, done))
+      }
+    } catch {
+      return 'taken' // the only reason that the server has to refuse it
     }
     this.actions.set(`${key} ${modifiers}`, run)
+    return 'works'
   }
 
   releaseAll(): void {

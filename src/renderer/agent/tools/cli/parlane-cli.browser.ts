@@ -62,8 +62,8 @@ test('settings are read as they are now, and those that may hold a key are not',
     value: 'dark',
     location: 'Settings > General Settings',
   })
-  const unreachable = await run('settings', 'get', 'appearance.font-size')
-  expect(unreachable).toMatchObject({ value: 17, changeGuidance: expect.stringContaining("can't change") })
+  const unreachable = await run('settings', 'get', 'app.auto-update')
+  expect(unreachable).toMatchObject({ value: false, changeGuidance: expect.stringContaining("can't change") })
   const { settings } = (await run('settings', 'list')) as { settings: { key: string; value: unknown }[] }
   expect(JSON.stringify(settings)).not.toContain('secret')
   expect(settings).toContainEqual(expect.objectContaining({ key: 'appearance.font-size', value: 17 }))

@@ -1,19 +1,20 @@
 import { readSetting } from '../../../core/settings/setting-path'
 import { settingsTable, tabledSettings } from '../../../core/settings/settings-table'
 import { rendererApplication } from '../../../platform/application'
+import { isMet } from '../../../platform/settings/setting-needs'
 import { type DomainCommands, ParlaneCliUsageError, requirePositional } from './command-line'
 
 export const settingsCommands: DomainCommands = {
-  'settings list': () => ({
+  'settings list': async () => ({
     readOnly: true,
     changeGuidance:
       "Guide the user to the listed location to make changes manually. Without one this version can't change the setting.",
-    settings: listReadable(),
+    settings: await listReadable(),
   }),
 
-  'settings get'(parsed) {
+  async 'settings get'(parsed) {
     const key = requirePositional(parsed, 'Missing setting key.')
-    const found = listReadable().find(candidate => candidate.key === key)
+    const found = (await listReadable()).find(candidate => candidate.key === key)
     if (!found) throw new ParlaneCliUsageError(`Unknown or protected setting: ${key}`)
     return {
       readOnly: true,
@@ -26,11 +27,13 @@ export const settingsCommands: DomainCommands = {
 }
 
 /** As they are now, for whoever may read them. */
-function listReadable() {
+async function listReadable() {
   const settings = rendererApplication.settings.getSettings()
+  const canUpdate = await isMet('updater')
   return tabledSettings.flatMap(path => {
     const row = settingsTable[path]
     if (!row.toldAs) return []
+    const isMissing = row.page && row.needs === 'updater' && !canUpdate
     const value = readSetting(settings, path) ?? row.absent
     const option = 'options' in row ? row.options.find(option => option.value === value) : undefined
     const { name: key, description } = row.toldAs
@@ -39,7 +42,7 @@ function listReadable() {
       key,
       value: option?.toldAs ?? value,
       description,
-      location: row.page ? `Settings > ${row.page}` : row.location,
+      location: isMissing ? undefined : row.page ? `Settings > ${row.page}` : row.location,
     }
   })
 }

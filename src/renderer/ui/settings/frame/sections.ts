@@ -5,6 +5,7 @@ import {
   IconBox,
   IconCpu,
   IconFileText,
+  IconKeyboard,
   IconPlugConnected,
   type IconProps,
   IconRobot,
@@ -30,6 +31,7 @@ const DocumentParserSettings = lazyRouteComponent(
   'DocumentParserSettings',
 )
 const GeneralSettings = lazyRouteComponent(() => import('../general/general-settings'), 'GeneralSettings')
+const HotkeySettings = lazyRouteComponent(() => import('../hotkeys/hotkey-settings'), 'HotkeySettings')
 const KnowledgeBasePage = lazyRouteComponent(() => import('../knowledge-base/knowledge-base-page'), 'KnowledgeBasePage')
 const McpSettings = lazyRouteComponent(() => import('../mcp/mcp-settings'), 'McpSettings')
 const ModelService = lazyRouteComponent(() => import('../model-service/model-service'), 'ModelService')
@@ -116,6 +118,12 @@ const ALL: readonly SettingsSection[] = [
     label: 'Archived Chats',
     icon: IconArchive,
     page: ArchivedChats,
+  },
+  {
+    key: 'hotkeys',
+    label: 'Keyboard Shortcuts',
+    icon: IconKeyboard,
+    page: HotkeySettings,
   },
   {
     key: 'general',

@@ -3,6 +3,7 @@ import { page, userEvent } from 'vitest/browser'
 import { createTestApplication } from '../../../application/test-application'
 import { settingsTable, tabledSettings } from '../../../core/settings/settings-table'
 import { rendererApplication, setRendererApplication } from '../../../platform/application'
+import { platform } from '../../../platform/desktop/platform'
 import { findAccessibilityFaults, showOnPage } from '../../render/theme/test-page'
 import { ITEMS } from '../frame/sections'
 import { SettingRows } from './setting-rows'
@@ -14,9 +15,18 @@ beforeEach(async () => {
 })
 const getSettings = () => rendererApplication.settings.getSettings()
 
-const ROLES = { switch: 'switch', choice: 'combobox', model: 'button' } as const
+const ROLES = {
+  switch: 'switch',
+  checkbox: 'checkbox',
+  choice: 'combobox',
+  radio: 'radiogroup',
+  slider: 'slider',
+  text: 'textbox',
+  model: 'button',
+} as const
 
 test('each setting of the table stands on the page that its row names', async () => {
+  vi.spyOn(platform, 'hasUpdater').mockResolvedValue(true)
   rendererApplication.settings.updateSettings(({ extension }) => ({
     extension: { ...extension, webSearch: { ...extension.webSearch, provider: 'querit' } },
   }))

@@ -1,5 +1,6 @@
 // The settings of a page, drawn as the table of settings describes them.
-import { Switch } from '@mantine/core'
+import { Checkbox, Radio, Switch } from '@mantine/core'
+import { Fragment, type ReactNode } from 'react'
 import type { SettingOption } from '../../../core/settings/setting-row'
 import { settingsTable, type TabledSetting, tabledSettings } from '../../../core/settings/settings-table'
 import type { PlainTextKey } from '../../../locales/text-keys'
@@ -8,6 +9,9 @@ import { TestId } from '../../test-ids'
 import { ChoiceSelect } from '../controls/choice-select'
 import { SettingLabel } from '../controls/setting-label'
 import { ModelSetting } from './model-setting'
+import { SliderSetting } from './slider-setting'
+import { TextSetting } from './text-setting'
+import { useNeed } from './use-need'
 import { useSetting } from './use-setting'
 
 interface SettingRowsProps {
@@ -15,13 +19,21 @@ interface SettingRowsProps {
   page: PlainTextKey
   /** Those below this heading, with it. Without one those that stand below none. */
   section?: PlainTextKey
+  /** What stands below a setting and is more than one. */
+  below?: Partial<Record<TabledSetting, ReactNode>>
 }
 
-export function SettingRows({ page, section }: SettingRowsProps) {
+export function SettingRows({ page, section, below }: SettingRowsProps) {
   const t = useTranslate()
   const rows = tabledSettings.flatMap(setting => {
     const row = settingsTable[setting]
-    return row.page === page && row.section === section ? <SettingRow key={setting} setting={setting} /> : []
+    if (row.page !== page || row.section !== section) return []
+    return (
+      <Fragment key={setting}>
+        <SettingRow setting={setting} />
+        {below?.[setting]}
+      </Fragment>
+    )
   })
   if (!section) return rows
   return (
@@ -32,17 +44,26 @@ export function SettingRows({ page, section }: SettingRowsProps) {
   )
 }
 
-function SettingRow({ setting }: { setting: TabledSetting }) {
+/** One setting, for a page that puts something between them. */
+export function SettingRow({ setting }: { setting: TabledSetting }) {
   const t = useTranslate()
   const row = settingsTable[setting]
   const [stored, store] = useSetting(setting)
-  if (!row.page || row.control === 'checked') return null
+  const isPossible = useNeed(row.page && row.needs)
+  if (!row.page || row.control === 'checked' || !isPossible) return null
   const label = t(row.label)
   const description = row.description && t(row.description)
   if (row.control === 'switch') {
     const isOn = stored ?? row.absent ?? false
     return <Switch label={label} description={description} checked={isOn === true} onChange={() => store(!isOn)} />
   }
+  if (row.control === 'checkbox') {
+    const change = () => store(stored !== true)
+    return <Checkbox label={label} description={description} checked={stored === true} onChange={change} />
+  }
+  if (row.control === 'text')
+    return <TextSetting {...row} label={label} value={String(stored ?? '')} onChange={store} />
+  if (row.control === 'slider') return <SliderSetting {...row} label={label} value={Number(stored)} onChange={store} />
   if (row.control === 'model') {
     const chosen = typeof stored === 'object' ? stored : undefined
     const testId = setting === 'defaultChatModel' ? TestId.settings.defaultChatModel : undefined
@@ -51,7 +72,23 @@ function SettingRow({ setting }: { setting: TabledSetting }) {
   const options: readonly SettingOption<string | number>[] = row.options
   const find = (wanted: unknown) => options.find(({ value }) => value === wanted)
   // One that is offered no more counts as never chosen.
-  const choice = { options, chosen: find(stored) ?? find(row.absent), onChoose: store, className: 'max-w-xs' }
+  const chosen = find(stored) ?? find(row.absent)
+  if (row.control === 'radio') {
+    return (
+      <Radio.Group label={label} description={description} value={String(chosen?.value)} onChange={store}>
+        <div className="flex flex-wrap gap-x-6 gap-y-2">
+          {options.map(({ value, label }) => (
+            <Radio
+              key={value}
+              value={String(value)}
+              label={typeof label === 'string' ? t(label) : label.inEveryLanguage}
+            />
+          ))}
+        </div>
+      </Radio.Group>
+    )
+  }
+  const choice = { options, chosen, onChoose: store, className: 'max-w-xs' }
   if (!row.help) return <ChoiceSelect {...choice} label={label} description={description} />
   return (
     <div className="flex flex-col gap-1">

@@ -101,8 +101,7 @@ function NetworkErrorTip({ host }: { host: string }) {
   return (
     <>
       {t('network error tips', { host })}
-      {proxy &&
-        ` ${t('Requests go through the proxy {{proxy}}. Check that it works, or quit Parlane and take it out of its settings file, config.json.', { proxy })}`}
+      {proxy && ` ${t('network proxy error tips', { proxy })}`}
     </>
   )
 }
