@@ -1,6 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { createMessage, type Message } from '../../../shared/session/message'
 import type { SessionPromptContextSnapshot } from '../../../shared/settings/session-settings'
+import { appendScenarioMarker } from '../../content/scenarios/scenario-marker'
 import { platform } from '../../platform/desktop/platform'
 import { storage } from '../../platform/storage'
 import { GLOBAL_SCOPE } from '../memory/memories'
@@ -86,4 +87,13 @@ test('a memory that people switched is read anew, and all else stays', async () 
   const on = await resolve({ ...request, memory: { ...memory, token: 'b' } })
   expect(on).toMatchObject({ memories: [{ id: 'm2' }], capturedAt: taken.capturedAt })
   expect(persist).toHaveBeenCalledWith(on)
+})
+
+test.each([
+  ['a copilot', 'poet', 'Answer in verse.', 'Answer in verse.'],
+  ['a scenario', undefined, appendScenarioMarker('Tell a story.', 'story'), expect.stringContaining('Tell a story.')],
+  ['people themselves', undefined, 'Answer in verse.', undefined],
+])('an agent and the prompt of %s', async (_, copilotId, prompt, persona) => {
+  const taken = await resolve({ isAgent: true, copilotId, messages: [createMessage('system', prompt), question] })
+  expect(taken?.copilotPersona).toEqual(persona)
 })
