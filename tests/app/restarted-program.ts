@@ -11,7 +11,7 @@ export async function followRestart(program: Program): Promise<Pick<Program, 'pa
     try {
       const browser = await chromium.connectOverCDP(`http://127.0.0.1:${program.port}`)
       const page = browser.contexts()[0]?.pages()[0]
-      if (page) return { page, stop: () => stop(program.userData) }
+      if (page) return { page, stop: () => endRestarted(program.userData) }
       await browser.close()
     } catch {
       // It is still starting.
@@ -20,7 +20,8 @@ export async function followRestart(program: Program): Promise<Pick<Program, 'pa
   }
 }
 
-async function stop(userData: string): Promise<void> {
+/** Also where nobody has followed it; there may be none. */
+export async function endRestarted(userData: string): Promise<void> {
   const pid = findProcess(userData)
   if (pid) process.kill(pid, 'SIGTERM')
   while (findProcess(userData)) await setTimeout(100)

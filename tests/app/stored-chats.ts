@@ -85,7 +85,7 @@ export const readEverything = (page: Page) =>
       })
     const ask = (globalThis as any).parlaneBridge.invoke
     const values = (await read('parlanestore', 'values')).filter(([key]) =>
-      /^(session:|agent-(soul|memories)$|copilot-|myCopilots)/.test(key),
+      /^(session:|agent-(soul|memories)$|copilot-|myCopilots|before-restore:|restore-journal)/.test(key),
     )
     const keys: string[] = await ask('listStoreBlobKeys')
     const blobs = await Promise.all(keys.toSorted().map(async key => [key, await ask('getStoreBlob', key)]))
