@@ -10,6 +10,7 @@ import { catalogues } from '../../src/renderer/locales/catalogues'
 import en from '../../src/renderer/locales/en.json'
 import ownTexts from '../../src/renderer/locales/own-texts.json'
 import { TestId } from '../../src/renderer/ui/test-ids'
+import { type HostedService, startHostedService } from '../services/hosted-service'
 import { type ModelService, startModelService } from '../services/model-service'
 import { WAYS } from './attach-files'
 import { preferPlainChats } from './chat-page'
@@ -27,6 +28,10 @@ const screens: [name: string, path: string, ready: string, then?: (page: Page) =
   ['what is wrong with a file', '/', `[data-testid=${TestId.chat.messageInput}]`, explainFile],
   ['the copilots', '/copilots', 'main h2'],
   ['the scenarios for new people', '/about', 'main h1', showScenarios],
+  ['the published copilots', '/copilots/featured', 'main li'],
+  ['a published copilot', '/copilots/featured', 'main li', showCopilot],
+  ['copilots that were searched for', '/copilots/search?q=ferry', 'main li'],
+  ['a report', '/session/ID', `[data-testid=${TestId.message.item}]`, reportReply],
   ['about', '/about', 'main h1'],
   ['the guide', '/guide', 'main h1'],
   ['the model service', '/about?settings=provider', '[role=dialog] input'],
@@ -63,6 +68,7 @@ const files = { 'notes.md': '# Notes', 'empty.txt': '' }
 const folder = mkdtempSync(join(tmpdir(), 'parlane-files-')) // The program gives nobody what lies in its own.
 const userData = mkdtempSync(join(tmpdir(), 'parlane-accessible-'))
 let service: ModelService
+let hosted: HostedService
 let program: Program
 let sessionId: string
 /** What the program says in the language of the round, by its English words. */
@@ -75,8 +81,12 @@ beforeAll(async () => {
   )
   for (const [name, text] of Object.entries(files)) writeFileSync(join(folder, name), text)
   service = await startModelService()
+  hosted = await startHostedService()
   // With a home of its own, where no other agent has left memories that the program would offer.
-  program = await startProgram({ userData, env: { PARLANE_ORVENNA_ORIGIN: service.origin, HOME: folder } })
+  program = await startProgram({
+    userData,
+    env: { ...hosted.env, PARLANE_ORVENNA_ORIGIN: service.origin, HOME: folder },
+  })
   const { page } = program
   await preferPlainChats(page)
   const say = async (text: string) => {
@@ -104,6 +114,7 @@ beforeAll(async () => {
 afterAll(async () => {
   await program?.stop()
   await service?.close()
+  await hosted?.close()
   rmSync(folder, { recursive: true })
   rmSync(userData, { recursive: true, force: true, maxRetries: 5 })
 })
@@ -141,6 +152,20 @@ describe.each(appearances)('$theme, $language, $width wide', ({ theme, language,
 async function showSessionSettings(page: Page) {
   await page.locator('main h1 + button').click()
   await page.getByTestId(TestId.settings.sessionSave).waitFor()
+}
+
+async function showCopilot(page: Page) {
+  await page.locator('main li button').first().click()
+  await page.getByRole('dialog').locator('h3').first().waitFor()
+}
+
+async function reportReply(page: Page) {
+  const reply = page.locator('[data-message-role=assistant]').last()
+  await reply.hover()
+  await reply.getByTestId(TestId.message.actionMore).click()
+  await page.getByTestId(TestId.message.actionMenu).locator('button:has(.tabler-icon-flag)').click()
+  await page.getByRole('dialog').locator('textarea').waitFor()
+  await page.getByTestId(TestId.message.actionMenu).waitFor({ state: 'detached' })
 }
 
 async function showThreads(page: Page) {
@@ -244,7 +269,7 @@ function findFaults(page: Page): Promise<string[]> {
         return false
       })
     }
-    const seen = [...document.querySelectorAll(':not(pre, textarea)')]
+    const seen = [...document.querySelectorAll(':not(pre, textarea, [type=hidden])')]
     const others: [fault: string, has: (element: Element) => boolean][] = [
       ['scrolls sideways', isTooWide],
       ['is cut by its box', isCut],

@@ -3,6 +3,7 @@ import { getActionableError } from '../../core/session/session-errors'
 import { translate } from '../../locales/translate'
 import { useDbSchemaGuardStore } from '../../platform/databases/schema-guard'
 import { NoRoomToStartError } from '../../platform/databases/storage-errors'
+import { platform } from '../../platform/desktop/platform'
 import { readInitialTheme } from '../../platform/ui-state/initial-theme'
 import { WindowControls } from '../../ui/render/frame/window-controls'
 import { ThemeProvider } from '../../ui/render/theme/theme-provider'
@@ -27,9 +28,11 @@ export function StartError({ error }: { error: unknown }) {
         </Text>
         {!(error instanceof NoRoomToStartError) && (
           <div className="flex flex-wrap justify-center gap-3">
-            <Button variant={isDataTooNew ? 'default' : undefined} onClick={() => location.reload()}>
-              {translate('Reload')}
-            </Button>
+            {(!isDataTooNew || platform.isDesktopLike) && (
+              <Button variant={isDataTooNew ? 'default' : undefined} onClick={() => location.reload()}>
+                {translate('Reload')}
+              </Button>
+            )}
             {isDataTooNew && <UpdateAction language={document.documentElement.lang || 'en'} />}
           </div>
         )}

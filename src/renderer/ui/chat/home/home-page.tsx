@@ -153,7 +153,9 @@ function ChosenCopilot({ chat, onOpen, onRemove }: ChosenCopilotProps) {
         </ActionIcon>
       </div>
       {prompt && (
-        <p className="line-clamp-5 whitespace-pre-wrap text-tint-secondary wrap-anywhere">{getMessageText(prompt)}</p>
+        <p dir="auto" className="line-clamp-5 whitespace-pre-wrap text-tint-secondary wrap-anywhere">
+          {getMessageText(prompt)}
+        </p>
       )}
     </div>
   )

@@ -27,6 +27,11 @@ export function UpdateAction({ language }: { language: string }) {
   const isChecking = status === 'checking'
   return (
     <div className="flex flex-wrap items-center justify-end gap-3">
+      {!platform.isDesktopLike && (
+        <Button variant="default" onClick={() => location.reload()}>
+          {t('Reload')}
+        </Button>
+      )}
       {status === 'error' && error && <p className="text-tint-error wrap-anywhere">{error}</p>}
       <Button disabled={isChecking} onClick={() => void check()}>
         {isChecking ? t('Checking...') : t('Check Update')}

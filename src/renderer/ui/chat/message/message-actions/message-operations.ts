@@ -55,9 +55,9 @@ export async function copyText(text: string): Promise<void> {
   toastActions.add(translate('copied to clipboard'), 2000)
 }
 
-/** As the reply that people see; one without a text by its id. */
-export async function reportMessage(message: Message): Promise<void> {
-  await openDialog('report-content', { contentId: getCopiedText(message) || message.id })
+/** The text that people see is what they report; a message without one goes by its id. */
+export function reportMessage(message: Message): void {
+  void openDialog('report-content', { contentId: getCopiedText(message) || message.id })
 }
 
 /** Puts the message into the input box, to be answered there. */

@@ -75,9 +75,7 @@ export function useMessageActions(sessionId: string, msg: Message, sessionMode: 
     const menu: ActionMenuItem[] = [
       { text: t('Quote'), icon: IconQuoteFilled, onClick: () => quoteMessage(msg), testId: ids.actionQuote },
       { divider: true },
-      ...(msg.role === 'assistant'
-        ? [{ text: t('report'), icon: IconFlag, onClick: runAction(() => reportMessage(msg)) }]
-        : []),
+      ...(msg.role === 'assistant' ? [{ text: t('report'), icon: IconFlag, onClick: () => reportMessage(msg) }] : []),
       {
         text: t('delete'),
         icon: IconTrash,
