@@ -74,6 +74,7 @@ function createContent(round: number): BackupContent & { chats: Session[]; files
     return {
       id,
       name: `Chat of round ${round}`,
+      settings: {},
       messages: [{ id: 'm', role: 'user', contentParts: [{ type: 'text', text: write(length) }] }],
     }
   })

@@ -63,13 +63,20 @@ test.each<[string, object, object]>([
     {
       pictures: [{ storageKey: 'picture:1' }, { storageKey: 'picture:gone' }, { storageKey: 'picture:gone', url: 'b' }],
     },
-    { pictures: [{ storageKey: 'picture:1/new' }, { url: 'b' }] },
+    {
+      contentParts: [
+        { type: 'text', text: '' },
+        { type: 'image', storageKey: 'picture:1/new' },
+        { type: 'image', storageKey: '', url: 'b' },
+      ],
+    },
   ],
 ])('%s, wherever in the chat the message is', (_, before, after) => {
   const message = (more: object) => ({ id: '1', role: 'user', contentParts: [], ...more }) as Message
   const chat = (more: object, avatar: object): Session => ({
     id: 'a',
     name: 'A',
+    settings: {},
     messages: [message(more)],
     threads: [{ id: 't', name: 'T', createdAt: 1, messages: [message(more)] }],
     messageForksHash: { 1: { position: 0, createdAt: 1, lists: [{ id: 'l', messages: [message(more)] }] } },

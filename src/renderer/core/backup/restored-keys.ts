@@ -5,15 +5,16 @@ import { isStorageKey } from '../../../shared/backup/references'
 import { changeSessionMessages } from '../../../shared/backup/session-messages'
 import { isRecord } from '../../../shared/records'
 import { resetRagState } from '../../../shared/session/long-file-state'
-import type { Message, MessageContentPart, MessageFile, MessagePicture } from '../../../shared/session/message'
+import type { Message, MessageContentPart, MessageFile } from '../../../shared/session/message'
 import type { ImageSource, Session, SessionMetaRecord } from '../../../shared/session/session'
+import { migrateSession, type StoredSession } from '../session/migrate-session'
 
 /** Where a stored file is now; undefined when it is nowhere. */
 export type FindKey = (storageKey: string) => string | undefined
 
-type OlderMessage = Message & { pictures?: MessagePicture[] }
-
-export function restoreSessionResourceKeys(session: Session, findKey: FindKey): Session {
+/** Takes chats of any version. */
+export function restoreSessionResourceKeys(stored: StoredSession, findKey: FindKey): Session {
+  const session = migrateSession(stored)
   return changeSessionMessages(restorePictures(session, findKey), message =>
     restoreMessageResourceKeys(message, findKey),
   )
@@ -22,20 +23,14 @@ export function restoreSessionResourceKeys(session: Session, findKey: FindKey): 
 export const restoreSessionMetaResourceKeys = (meta: SessionMetaRecord, findKey: FindKey): SessionMetaRecord =>
   restorePictures(meta, findKey)
 
-export function restoreMessageResourceKeys(message: OlderMessage, findKey: FindKey): Message {
-  const { pictures, files, links, contentParts } = message
-  const restored: OlderMessage = {
+export function restoreMessageResourceKeys(message: Message, findKey: FindKey): Message {
+  const { files, links, contentParts } = message
+  return {
     ...message,
     ...(files && { files: files.map(file => restoreFile(file, findKey)) }),
     ...(links && { links: links.map(link => replaceKey(link, 'storageKey', findKey)) }),
-    ...(contentParts && { contentParts: contentParts.flatMap(part => restorePart(part, findKey)) }),
+    contentParts: contentParts.flatMap(part => restorePart(part, findKey)),
   }
-  if (pictures) {
-    restored.pictures = pictures
-      .map(picture => replaceKey(picture, 'storageKey', findKey))
-      .filter(({ storageKey, url }) => storageKey || url)
-  }
-  return restored
 }
 
 export function restoreSettingsResourceKeys<Settings extends object>(settings: Settings, findKey: FindKey): Settings {

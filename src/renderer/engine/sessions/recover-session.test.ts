@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { Session } from '../../../shared/session/session'
+import { migrateSession, type StoredSession } from '../../core/session/migrate-session'
 import { type Notation, readConversation, writeConversation } from '../../core/session/test-conversations'
-import { migrateSession, type StoredSession } from './migrate-session'
 import { recoverSessionOnLoad } from './recover-session'
 
 /** In the year 9999 as the clock then said. */

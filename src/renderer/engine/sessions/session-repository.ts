@@ -1,12 +1,12 @@
 import { isPlainObject } from 'es-toolkit'
 import type { Session } from '../../../shared/session/session'
 import type { SessionSettings } from '../../../shared/settings/session-settings'
+import { migrateSession, type StoredSession } from '../../core/session/migrate-session'
 import { normalizeRepositoryError } from '../../core/session/session-errors'
 import type { IndexedDBSessionMetaStorage } from '../../platform/databases/session-meta-storage'
 import { StorageKeyGenerator } from '../../platform/storage/storage-keys'
 import type { StoreStorage } from '../../platform/storage/store-storage'
 import { uiStore } from '../../platform/ui-state/ui-store'
-import { migrateSession, type StoredSession } from './migrate-session'
 import { CurrentSessionMetaRepository } from './session-meta-repository'
 
 export type SessionDataStorage = Pick<StoreStorage, 'getItem' | 'setItem' | 'setItemNow' | 'removeItem' | 'getAllKeys'>

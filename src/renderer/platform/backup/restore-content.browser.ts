@@ -29,7 +29,12 @@ afterEach(async () => {
   }
 })
 
-const createChat = (id: string, text: string): Session => ({ id, name: text, messages: [createMessage('user', text)] })
+const createChat = (id: string, text: string): Session => ({
+  id,
+  name: text,
+  settings: {},
+  messages: [createMessage('user', text)],
+})
 const createMeta = ({ id, name }: Session, more: Partial<SessionMetaRecord> = {}): SessionMetaRecord => ({
   id,
   name,

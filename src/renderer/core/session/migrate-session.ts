@@ -1,6 +1,6 @@
 import type { CompactionPoint, MessageForkList, Session, SessionThread } from '../../../shared/session/session'
 import type { SessionSettings } from '../../../shared/settings/session-settings'
-import { migrateMessage, readList, type StoredList, type StoredMessage } from '../../core/session/migrate-message'
+import { migrateMessage, readList, type StoredList, type StoredMessage } from './migrate-message'
 
 /** A chat as any version, or a damaged disk, may have left it. */
 export interface StoredSession
