@@ -1,5 +1,5 @@
 import { createMessage } from '../../../../shared/session/message'
-import type { Session } from '../../../../shared/session/session'
+import type { ImageSource, Session } from '../../../../shared/session/session'
 import { type SessionSettings, SessionSettingsSchema } from '../../../../shared/settings/session-settings'
 import { findMessageLocation } from '../../../core/session/lookup'
 import { countAnew } from '../../../core/session/message-text'
@@ -11,6 +11,8 @@ export interface ChatEdits {
   name?: string
   /** The picture that people chose for the assistant, or that there is none any more. */
   assistantPicture?: { storageKey: string | undefined }
+  /** The picture behind the chat, in the same way. */
+  background?: { source: ImageSource | undefined }
   /** The new instructions, and the message that held those on screen. */
   instructions?: { text: string; messageId: string | undefined }
   /** A field without a value is cleared. */
@@ -20,14 +22,15 @@ export interface ChatEdits {
 /** The chat itself when nothing changes. */
 export function applySessionEdits(
   session: Session,
-  { name, assistantPicture, instructions, settings }: ChatEdits,
+  { name, assistantPicture, background, instructions, settings }: ChatEdits,
 ): Session {
   const edited = instructions ? changeInstructions(session, instructions) : session
-  if (name === undefined && !assistantPicture && !settings) return edited
+  if (name === undefined && !assistantPicture && !background && !settings) return edited
   return {
     ...edited,
     ...(name !== undefined && { name }),
     ...(assistantPicture && { assistantAvatarKey: assistantPicture.storageKey }),
+    ...(background && { backgroundImage: background.source }),
     ...(settings && { settings: { ...edited.settings, ...settings } }),
   }
 }

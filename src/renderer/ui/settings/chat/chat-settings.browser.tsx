@@ -142,7 +142,10 @@ test('what could not be stored can be tried again', async () => {
   await expect.poll(async () => (await read(session.id))?.name).toBe('Trip')
 })
 
-test('the assistant gets the picture that people pick, and loses it with one click', async () => {
+test.each([
+  ['the assistant', 0, 'assistant-avatar', (chat?: Session | null) => chat?.assistantAvatarKey],
+  ['the background', 1, 'session-bg', (chat?: Session | null) => keyOf(chat?.backgroundImage)],
+] as const)('%s gets the picture that people pick, and loses it with one click', async (_, place, tag, getKey) => {
   vi.spyOn(storage, 'setBlob').mockResolvedValue()
   vi.spyOn(storage, 'getBlob').mockResolvedValue('iVBORw==')
   const { id } = await createChat()
@@ -157,12 +160,14 @@ test('the assistant gets the picture that people pick, and loses it with one cli
     const files = new DataTransfer()
     files.items.add(new File([new Uint8Array([137, 80, 78, 71])], 'face.png', { type: 'image/png' }))
     await expect.element(dialog.getByRole('button', { name: 'Edit Avatars' })).toBeVisible()
-    const input = document.querySelector('[type=file]') as HTMLInputElement
+    const input = document.querySelectorAll('[type=file]')[place] as HTMLInputElement
     input.files = files.files
     input.dispatchEvent(new Event('change', { bubbles: true }))
     await expect.element(dialog.getByRole('button', { name: 'Remove' })).toBeVisible()
   })
-  await expect.poll(async () => (await read(id))?.assistantAvatarKey).toMatch(`picture:assistant-avatar:${id}:`)
+  await expect.poll(async () => getKey(await read(id))).toMatch(`picture:${tag}:${id}:`)
   await edit(() => click('Remove'))
-  await expect.poll(async () => (await read(id))?.assistantAvatarKey).toBeUndefined()
+  await expect.poll(async () => getKey(await read(id))).toBeUndefined()
 })
+
+const keyOf = (source: Session['backgroundImage']) => (source?.type === 'storage-key' ? source.storageKey : undefined)

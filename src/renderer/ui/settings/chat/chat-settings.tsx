@@ -17,6 +17,8 @@ import { createFreshDialog } from '../../render/components/dialogs/fresh-dialog'
 import { usePickedPicture } from '../../render/stored-images/use-picked-picture'
 import { useIsSmallScreen } from '../../render/theme/screen-size'
 import { TestId } from '../../test-ids'
+import { BackgroundPreview } from '../controls/background-preview'
+import { PictureField } from '../controls/picture-field'
 import { AssistantPicture } from './assistant-picture'
 import { ChatConfig } from './chat-config'
 import { applySessionEdits, type ChatEdits, settingsReset } from './chat-edits'
@@ -29,7 +31,7 @@ export interface ChatSettingsProperties {
 
 const log = getLogger('session-settings')
 
-/** The assistant's picture, the name, the instructions and the model's settings of one chat. */
+/** The assistant's picture, the name, the instructions, the model's settings and the background of one chat. */
 export const ChatSettings = createFreshDialog(({ session, disableAutoSave = false }: ChatSettingsProperties) => {
   const t = useTranslate()
   const modal = useModal()
@@ -42,6 +44,11 @@ export const ChatSettings = createFreshDialog(({ session, disableAutoSave = fals
   const [assistantPicture, setAssistantPicture] = useState<ChatEdits['assistantPicture']>()
   const choosePicture = (storageKey?: string) => setAssistantPicture({ storageKey })
   const picked = usePickedPicture(`assistant-avatar:${session.id}`, choosePicture, Number.POSITIVE_INFINITY)
+  const [background, setBackground] = useState<ChatEdits['background']>()
+  const pickedBackground = usePickedPicture(`session-bg:${session.id}`, storageKey =>
+    setBackground({ source: { type: 'storage-key', storageKey } }),
+  )
+  const backgroundImage = background ? background.source : session.backgroundImage
   useEffect(() => trackingEvent('chat_config_window', { event_category: 'screen_view' }), [])
 
   const close = (edited?: Session) => {
@@ -53,7 +60,7 @@ export const ChatSettings = createFreshDialog(({ session, disableAutoSave = fals
     if (!hasOtherInstructions || (await confirmDiscard())) close()
   }
   const save = () => {
-    const edits: ChatEdits = { settings, assistantPicture }
+    const edits: ChatEdits = { settings, assistantPicture, background }
     if (name.trim() && name.trim() !== session.name) edits.name = name.trim()
     if (hasOtherInstructions) edits.instructions = { text: text.trim(), messageId: instructions?.id }
     close(applySessionEdits(session, edits))
@@ -66,7 +73,11 @@ export const ChatSettings = createFreshDialog(({ session, disableAutoSave = fals
       onCancel={cancel}
       className="gap-5"
       actions={
-        <Button data-testid={TestId.settings.sessionSave} disabled={picked.isStoring} onClick={save}>
+        <Button
+          data-testid={TestId.settings.sessionSave}
+          disabled={picked.isStoring || pickedBackground.isStoring}
+          onClick={save}
+        >
           {t('Save')}
         </Button>
       }
@@ -131,6 +142,17 @@ export const ChatSettings = createFreshDialog(({ session, disableAutoSave = fals
           </section>
         </>
       )}
+      <section className="flex flex-col gap-3">
+        <h3 className="font-semibold">{t('Background Settings')}</h3>
+        <PictureField
+          label={t('Background Image')}
+          help={t('Support jpg or png file smaller than 5MB. Overrides global background when set.')}
+          picked={pickedBackground}
+          onRemove={backgroundImage && (() => setBackground({ source: undefined }))}
+        >
+          <BackgroundPreview source={backgroundImage} />
+        </PictureField>
+      </section>
     </EditDialog>
   )
 })

@@ -1,9 +1,7 @@
 import { useModal } from '@ebay/nice-modal-react'
 import { Button, Switch, TextInput } from '@mantine/core'
-import { IconPhoto } from '@tabler/icons-react'
 import { isEqual } from 'es-toolkit'
 import { useRef, useState } from 'react'
-import type { ImageSource } from '../../../../shared/session/session'
 import type { Copilot } from '../../../agent/copilots/copilot'
 import { disableCopilotMemory, enableCopilotMemory, useCopilotMemory } from '../../../agent/copilots/copilot-memory'
 import { useTranslate } from '../../../locales/translate'
@@ -14,11 +12,11 @@ import { CopilotFace } from '../../chat/home/copilot-face'
 import { EditDialog } from '../../render/components/dialogs/edit-dialog'
 import { createFreshDialog } from '../../render/components/dialogs/fresh-dialog'
 import { GrowingTextarea } from '../../render/components/growing-textarea'
-import { PictureFromSource } from '../../render/stored-images/picture-from-source'
 import { usePickedPicture } from '../../render/stored-images/use-picked-picture'
 import { useIsSmallScreen } from '../../render/theme/screen-size'
+import { BackgroundPreview } from '../../settings/controls/background-preview'
+import { PictureField } from '../../settings/controls/picture-field'
 import { CopilotMemoriesList } from './copilot-memories-list'
-import { PictureField } from './picture-field'
 import type { CopilotSettingsProperties } from './register-copilot-settings'
 
 const COPILOT_PROMPT_MAX_CHARS = 40_000
@@ -119,7 +117,7 @@ export const CopilotSettings = createFreshDialog(({ copilot, mode = 'create', on
           <CopilotFace {...edited} className="size-14 text-xl" />
         </PictureField>
         <PictureField label={t('Set Background Image')} picked={background}>
-          <Background source={edited.backgroundImage} />
+          <BackgroundPreview source={edited.backgroundImage} />
         </PictureField>
       </div>
       <GrowingTextarea
@@ -166,16 +164,4 @@ function useMemorySwitch(copilotId: string | undefined) {
   const [chosen, setChosen] = useState<boolean>()
   const stored = copilotId === undefined ? false : isEnabled(copilotId)
   return { isOn: chosen ?? stored, isChanged: chosen !== undefined && chosen !== stored, set: setChosen }
-}
-
-function Background({ source }: { source: ImageSource | undefined }) {
-  return (
-    <span className="grid h-14 w-24 shrink-0 place-items-center overflow-hidden rounded-md bg-background-hover text-tint-tertiary">
-      {source ? (
-        <PictureFromSource source={source} className="size-full object-cover" />
-      ) : (
-        <IconPhoto size={24} aria-hidden />
-      )}
-    </span>
-  )
 }

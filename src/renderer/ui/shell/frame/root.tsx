@@ -10,6 +10,8 @@ import { DefaultErrorFallback } from '../../render/frame/default-error-fallback'
 import { ErrorBoundary, type ErrorFallbackProps } from '../../render/frame/error-boundary'
 import { useIsSmallScreen } from '../../render/theme/screen-size'
 import { SettingsModal } from '../../settings/frame/settings-modal'
+import { BackgroundImageOverlay } from '../background/background-image-overlay'
+import { useReadablePicture } from '../background/use-readable-picture'
 import { useScreenChange } from '../screen/use-screen-change'
 import { SearchDialog } from '../search/search-dialog'
 import { Sidebar } from '../sidebar/sidebar'
@@ -37,10 +39,11 @@ export function Root() {
   const spellCheck = useSettingsStore(settings => settings.spellCheck ?? true)
   const path = useLocation({ select: location => location.pathname })
   return (
-    <div spellCheck={spellCheck} className="relative h-full overflow-hidden bg-background-frame">
+    <div spellCheck={spellCheck} className="relative isolate h-full overflow-hidden bg-background-frame">
       {platform.isDesktopLike && ['Windows', 'Linux'].includes(getOS()) && <ExitFullscreenButton />}
+      <BackgroundImageOverlay />
       <Sidebar />
-      <div className="frame-page" data-sidebar={isSidebarShown ? 'open' : 'closed'}>
+      <div className="frame-page" data-sidebar={isSidebarShown ? 'open' : 'closed'} {...useReadablePicture()}>
         <div data-titlebar className="h-2 shrink-0 max-sm:hidden" />
         <main className="frame-card">
           <ErrorBoundary name="main" resetKey={path} fallback={FailedPage}>

@@ -1,26 +1,32 @@
-import { Button, Input } from '@mantine/core'
+import { ActionIcon, Button, Input } from '@mantine/core'
+import { IconTrash } from '@tabler/icons-react'
 import { type ReactNode, useId } from 'react'
 import { useTranslate } from '../../../locales/translate'
 import { PictureButton } from '../../render/stored-images/picture-button'
 import type { usePickedPicture } from '../../render/stored-images/use-picked-picture'
+import { SettingLabel } from './setting-label'
 
 interface PictureFieldProps {
   label: string
+  /** Opens beside the label. */
+  help?: string
   picked: ReturnType<typeof usePickedPicture>
   /** The picture that is chosen now. */
   children: ReactNode
+  /** Offered while there is one that people chose. */
+  onRemove?: () => void
 }
 
 /** Shows a picture, and has people pick another one. */
-export function PictureField({ label, picked, children }: PictureFieldProps) {
+export function PictureField({ label, help, picked, children, onRemove }: PictureFieldProps) {
   const t = useTranslate()
   const id = useId()
   const { error, isStoring } = picked
   return (
     // biome-ignore lint/a11y/useSemanticElements: a fieldset's legend would stand outside of the flow
     <div role="group" aria-labelledby={`${id}-label`} className="flex flex-col gap-1">
-      <span id={`${id}-label`} className="font-medium">
-        {label}
+      <span id={`${id}-label`}>
+        <SettingLabel label={label} help={help} />
       </span>
       <div className="flex items-center gap-3">
         {children}
@@ -31,6 +37,11 @@ export function PictureField({ label, picked, children }: PictureFieldProps) {
             </Button>
           )}
         </PictureButton>
+        {onRemove && (
+          <ActionIcon aria-label={t('Remove')} disabled={isStoring} onClick={onRemove}>
+            <IconTrash size={18} />
+          </ActionIcon>
+        )}
       </div>
       {error && (
         <Input.Error id={`${id}-error`} role="alert">
