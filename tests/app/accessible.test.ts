@@ -49,10 +49,12 @@ const screens: [name: string, path: string, ready: string, then?: (page: Page) =
   ['the knowledge bases', '/about?settings=knowledge-base', '[role=dialog] h3', showDocuments],
   ['a new knowledge base', '/about?settings=knowledge-base', '[role=dialog] h3', addKnowledgeBase],
   ['the document parser', '/about?settings=document-parser', '[role=dialog] input'],
+  ['the chat settings', '/about?settings=chat', '[role=dialog] h2'],
   ['the archived chats', '/about?settings=archive', '[role=dialog] h2'],
   ['the skills', '/about?settings=skills', '[role=dialog] h4'],
   ['an open list', '/about?settings=general', '[role=dialog] input', page => page.getByRole('combobox').last().click()],
   ['the settings as a page', '/settings', 'main nav button'],
+  ['a search', '/session/ID', `[data-testid=${TestId.message.item}]`, searchChats],
   ['the sidebar', '/about', 'main h1', showSidebar],
 ]
 
@@ -225,6 +227,13 @@ async function saveSoul(page: Page) {
   await soul.locator('textarea').fill(`# Soul ${Date.now()}`)
   await soul.getByRole('button').first().click()
   await page.locator('.fixed[role=status] p').first().waitFor()
+}
+
+async function searchChats(page: Page) {
+  await page.keyboard.press('Control+k')
+  await page.keyboard.type('hello')
+  await page.keyboard.press('Enter')
+  await page.getByRole('option').locator('article').first().waitFor()
 }
 
 async function showSidebar(page: Page) {

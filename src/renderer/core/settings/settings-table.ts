@@ -20,8 +20,15 @@ type Rowless =
   | 'skills.enabledSkillNames'
   | `interfaceColor${string}`
   | `shortcuts.${string}`
-  // Beside what it changes
+  // Beside what they change
   | 'skills.translationEnabled'
+  | 'topP'
+  | 'userAvatarKey'
+  | 'defaultAssistantAvatarKey'
+  | `backgroundImage${string}`
+  | 'defaultPrompt'
+  | 'compactionPrompt'
+  | 'pauseOnToolCallLimit'
   // What the program remembers by itself
   | 'serviceKey'
   | 'languageInited'
@@ -32,28 +39,14 @@ type Rowless =
   | 'skills.appliedDefaultBuiltinSkillNames'
   | `loftwell${string}`
   // Obeyed, though no page shows them yet
-  | 'topP'
   | 'maxTokens'
-  | 'hideSystemPromptMessage'
-  | 'showFirstTokenLatency'
-  | 'autoScrollNewMessagesToTop'
-  | 'injectDefaultMetadata'
-  | 'autoPreviewArtifacts'
-  | 'autoCollapseCodeBlock'
-  | 'pasteLongTextAsAFile'
-  | 'compactionPrompt'
-  | 'pauseOnToolCallLimit'
-  | 'defaultPrompt'
-  | 'userAvatarKey'
-  | 'defaultAssistantAvatarKey'
-  | `backgroundImage${string}`
 
 export type TabledSetting = Exclude<SettingPath, Rowless>
 
 type Table = { readonly [Path in TabledSetting]: SettingRow<SettingValue<Path>> }
 
-const OF_CHAT = 'Conversation Settings (of one chat)'
-const TOKENS_OF_CHAT = 'Estimated Token Usage (of one chat)'
+/** Of what its page draws by itself. */
+const CHAT_SETTINGS = 'Settings > Chat Settings'
 
 export const settingsTable: Table = {
   language: {
@@ -138,38 +131,156 @@ export const settingsTable: Table = {
     toldAs: { name: 'app.beta-update', description: 'Include beta updates.' },
   },
 
-  spellCheck: { absent: false, toldAs: { name: 'appearance.spell-check', description: 'Enable spell checking.' } },
   stream: {
+    page: 'Chat Settings',
+    label: 'Stream output',
+    control: 'switch',
     absent: true,
-    location: OF_CHAT,
     toldAs: { name: 'chat.stream', description: 'Stream model responses.' },
   },
   temperature: {
     absent: 0.7,
-    location: OF_CHAT,
+    location: CHAT_SETTINGS,
     toldAs: { name: 'chat.temperature', description: 'Default model temperature.' },
   },
   maxContextMessageCount: {
     absent: Number.MAX_SAFE_INTEGER,
-    location: OF_CHAT,
+    location: CHAT_SETTINGS,
     toldAs: { name: 'chat.max-context-messages', description: 'Default maximum context message count.' },
   },
-  showWordCount: { toldAs: { name: 'chat.show-word-count', description: 'Show message word counts.' } },
+
+  messageLayout: {
+    location: CHAT_SETTINGS,
+    toldAs: { name: 'chat.message-layout', description: 'Message layout style.' },
+  },
+  showAvatar: {
+    page: 'Chat Settings',
+    section: 'Display',
+    label: 'Show Avatar',
+    control: 'switch',
+    toldAs: { name: 'chat.show-avatar', description: 'Show chat avatars.' },
+  },
+  hideSystemPromptMessage: {
+    page: 'Chat Settings',
+    section: 'Display',
+    label: 'Hide system prompt',
+    control: 'switch',
+  },
+  autoScrollNewMessagesToTop: {
+    page: 'Chat Settings',
+    section: 'Display',
+    label: 'Auto-scroll new messages to top',
+    control: 'switch',
+  },
+  showWordCount: {
+    page: 'Chat Settings',
+    section: 'Display',
+    label: 'show message word count',
+    control: 'switch',
+    toldAs: { name: 'chat.show-word-count', description: 'Show message word counts.' },
+  },
+  showTokenUsed: {
+    page: 'Chat Settings',
+    section: 'Display',
+    label: 'show message token usage',
+    control: 'switch',
+    toldAs: { name: 'chat.show-token-used', description: 'Show model token usage.' },
+  },
+  showModelName: {
+    page: 'Chat Settings',
+    section: 'Display',
+    label: 'show model name',
+    control: 'switch',
+    toldAs: { name: 'chat.show-model-name', description: 'Show model names on messages.' },
+  },
+  showMessageTimestamp: {
+    page: 'Chat Settings',
+    section: 'Display',
+    label: 'show message timestamp',
+    control: 'switch',
+    toldAs: { name: 'chat.show-message-timestamp', description: 'Show message timestamps.' },
+  },
+  showFirstTokenLatency: {
+    page: 'Chat Settings',
+    section: 'Display',
+    label: 'show first token latency',
+    control: 'switch',
+  },
   showTokenCount: { toldAs: { name: 'chat.show-token-count', description: 'Show estimated message token counts.' } },
-  showTokenUsed: { toldAs: { name: 'chat.show-token-used', description: 'Show model token usage.' } },
-  showModelName: { toldAs: { name: 'chat.show-model-name', description: 'Show model names on messages.' } },
-  showMessageTimestamp: { toldAs: { name: 'chat.show-message-timestamp', description: 'Show message timestamps.' } },
-  showAvatar: { toldAs: { name: 'chat.show-avatar', description: 'Show chat avatars.' } },
-  enableMarkdownRendering: { toldAs: { name: 'chat.markdown', description: 'Render Markdown.' } },
-  enableLaTeXRendering: { toldAs: { name: 'chat.latex', description: 'Render LaTeX.' } },
-  enableMermaidRendering: { toldAs: { name: 'chat.mermaid', description: 'Render Mermaid diagrams.' } },
-  autoGenerateTitle: { toldAs: { name: 'chat.auto-generate-title', description: 'Automatically name new chats.' } },
+
+  autoCollapseCodeBlock: {
+    page: 'Chat Settings',
+    section: 'Function',
+    label: 'Auto-collapse code blocks',
+    control: 'switch',
+  },
+  autoGenerateTitle: {
+    page: 'Chat Settings',
+    section: 'Function',
+    label: 'Auto-Generate Chat Titles',
+    control: 'switch',
+    toldAs: { name: 'chat.auto-generate-title', description: 'Automatically name new chats.' },
+  },
+  spellCheck: {
+    page: 'Chat Settings',
+    section: 'Function',
+    label: 'Spell Check',
+    control: 'switch',
+    absent: true,
+    toldAs: { name: 'appearance.spell-check', description: 'Enable spell checking.' },
+  },
+  enableMarkdownRendering: {
+    page: 'Chat Settings',
+    section: 'Function',
+    label: 'Markdown Rendering',
+    control: 'switch',
+    toldAs: { name: 'chat.markdown', description: 'Render Markdown.' },
+  },
+  enableLaTeXRendering: {
+    page: 'Chat Settings',
+    section: 'Function',
+    label: 'LaTeX Rendering (Requires Markdown)',
+    control: 'switch',
+    toldAs: { name: 'chat.latex', description: 'Render LaTeX.' },
+  },
+  enableMermaidRendering: {
+    page: 'Chat Settings',
+    section: 'Function',
+    label: 'Mermaid Diagrams & Charts Rendering',
+    control: 'switch',
+    toldAs: { name: 'chat.mermaid', description: 'Render Mermaid diagrams.' },
+  },
+  injectDefaultMetadata: {
+    page: 'Chat Settings',
+    section: 'Function',
+    label: 'Inject default metadata',
+    description: 'e.g., Model Name, Current Date',
+    control: 'switch',
+  },
+  autoPreviewArtifacts: {
+    page: 'Chat Settings',
+    section: 'Function',
+    label: 'Auto-preview artifacts',
+    description: 'Automatically render generated artifacts (e.g., HTML with CSS, JS, Tailwind)',
+    control: 'switch',
+  },
+  pasteLongTextAsAFile: {
+    page: 'Chat Settings',
+    section: 'Function',
+    label: 'Paste long text as a file',
+    description:
+      'Pasting long text will automatically insert it as a file, keeping chats clean and reducing token usage with prompt caching.',
+    control: 'switch',
+  },
+
   autoCompaction: {
-    location: TOKENS_OF_CHAT,
+    location: CHAT_SETTINGS,
     toldAs: { name: 'chat.auto-compaction', description: 'Automatically compact long contexts.' },
   },
-  messageLayout: { toldAs: { name: 'chat.message-layout', description: 'Message layout style.' } },
-  compactionThreshold: { toldAs: { name: 'chat.compaction-threshold', description: 'Context compaction threshold.' } },
+  compactionThreshold: {
+    location: CHAT_SETTINGS,
+    toldAs: { name: 'chat.compaction-threshold', description: 'Context compaction threshold.' },
+  },
 
   memoryEnabled: {
     page: 'Agent',

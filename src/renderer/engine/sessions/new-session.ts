@@ -15,8 +15,8 @@ export function initEmptyChatSession(): Omit<Session, 'id'> {
     messages: defaultPrompt ? [createMessage('system', defaultPrompt)] : [],
     settings: {
       maxContextMessageCount: maxContextMessageCount ?? Number.MAX_SAFE_INTEGER,
-      temperature: temperature || undefined,
-      topP: topP || undefined,
+      temperature,
+      topP,
       ...getPresetModel(settings, rendererApplication.lastUsedModelStore.getState().chat),
     },
   }

@@ -41,7 +41,7 @@ test('a new chat begins with the default prompt and model, or with the model use
   expect(initEmptyChatSession()).toMatchObject({
     name: 'Untitled',
     messages: [{ role: 'system', contentParts: [{ type: 'text', text: 'Be kind.' }] }],
-    settings: { provider: 'maker', modelId: 'seer', temperature: undefined, topP: 0.5 },
+    settings: { provider: 'maker', modelId: 'seer', temperature: 0, topP: 0.5 },
   })
   expect(await getSessionSettings('gone')).toEqual({ temperature: 0, topP: 0.5 })
   useSettings({ maxContextMessageCount: 7 })

@@ -1,8 +1,10 @@
 import { ActionIcon } from '@mantine/core'
 import { IconX } from '@tabler/icons-react'
 import { useLocation, useNavigate, useSearch } from '@tanstack/react-router'
-import { omit } from 'es-toolkit'
+import { omit, pick } from 'es-toolkit'
 import { lazy, Suspense, useCallback, useMemo, useState } from 'react'
+import { useShallow } from 'zustand/shallow'
+import type { Settings } from '../../../../shared/settings/settings'
 import type { Copilot } from '../../../agent/copilots/copilot'
 import { useMyCopilots } from '../../../agent/copilots/my-copilots'
 import { useRemoteCopilotsByCursor } from '../../../agent/copilots/published-copilots'
@@ -12,6 +14,7 @@ import type { ChosenModel } from '../../../engine/sessions/new-chat-model'
 import { initEmptyChatSession } from '../../../engine/sessions/new-session'
 import { useIsNewUser, useNewChatModel } from '../../../engine/sessions/use-new-chat-model'
 import { useTranslate } from '../../../locales/translate'
+import { useSettingsStore } from '../../../platform/settings/current-settings'
 import { NEW_SESSION, useUIStore } from '../../../platform/ui-state/ui-store'
 import { openDialog } from '../../render/components/dialogs/dialogs'
 import { Page } from '../../render/frame/page'
@@ -75,6 +78,9 @@ export function HomePage() {
   )
 }
 
+const pickChatDefaults = (settings: Settings) =>
+  pick(settings, ['defaultPrompt', 'maxContextMessageCount', 'temperature', 'topP', 'defaultChatModel'])
+
 /** The chat as it would begin now. */
 function useNewChat() {
   const navigate = useNavigate()
@@ -82,7 +88,10 @@ function useNewChat() {
   const { copilots } = useMyCopilots()
   const isForeign = copilotId !== undefined && copilots?.every(({ id }) => id !== copilotId)
   const { copilots: published } = useRemoteCopilotsByCursor({ limit: 10, isWanted: isForeign })
-  const [empty] = useState(initEmptyChatSession)
+  // The settings may be open above this page, and what people choose there holds for the chat that they begin next.
+  const defaults = useSettingsStore(useShallow(pickChatDefaults))
+  // biome-ignore lint/correctness/useExhaustiveDependencies: these are what it reads
+  const empty = useMemo(initEmptyChatSession, [defaults])
   const [chosenModel, setChosenModel] = useState<ChosenModel>()
   const [edited, setEdited] = useState<NewChat>()
 

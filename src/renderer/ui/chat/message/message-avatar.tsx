@@ -1,8 +1,11 @@
 import { createContext, use } from 'react'
 import type { Message } from '../../../../shared/session/message'
+import { settingsNavigation } from '../../../platform/ui-state/settings-navigation'
 import { type AssistantFace, Avatar } from '../../render/avatar/avatar'
 import { openChatSettings } from './message-actions/open-chat-settings'
 import { runAction } from './message-actions/run-action'
+
+const openOwnPicture = () => settingsNavigation.navigateToSettings('/chat')
 
 /** The face of the chat's assistant. Read once for all of its messages. */
 export const AssistantFaceContext = createContext<AssistantFace>({})
@@ -14,7 +17,7 @@ export function MessageAvatar({ msg: { role, generating }, sessionId }: { msg: M
       generating={generating}
       assistant={use(AssistantFaceContext)}
       className="mt-1"
-      onClick={role === 'user' ? undefined : runAction(() => openChatSettings(sessionId))}
+      onClick={role === 'user' ? openOwnPicture : runAction(() => openChatSettings(sessionId))}
     />
   )
 }

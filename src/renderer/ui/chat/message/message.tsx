@@ -31,6 +31,7 @@ import { MessageAvatar } from './message-avatar'
 import { MessageContent } from './message-content'
 import { getMessageFinishTip } from './message-finish-tip'
 import { MessageFooter } from './message-footer'
+import { useAutoPreview } from './use-auto-preview'
 
 export interface MessageProps {
   /** Of the element. */
@@ -84,6 +85,7 @@ function SpokenMessage({
   const t = useTranslate()
   const element = useRef<HTMLElement>(null)
   useFoundWords(element, foundWords)
+  useAutoPreview(element, msg)
   const [showAvatar, layout] = useSettingsStore(useShallow(state => [state.showAvatar, state.messageLayout]))
   const { isCollapsible, isCollapsed, setCollapsed } = useLongMessageCollapse(msg, sessionType, collapseThreshold)
   const isReply = msg.role === 'assistant'

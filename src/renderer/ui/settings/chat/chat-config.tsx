@@ -1,15 +1,14 @@
 import { Switch } from '@mantine/core'
 import type { ReactNode } from 'react'
-import { chatSessionSettings, type SessionSettings } from '../../../../shared/settings/session-settings'
+import type { SessionSettings } from '../../../../shared/settings/session-settings'
 import { MAX_TOOL_CALLS_BEFORE_CONFIRMATION, shouldPauseOnToolCallLimit } from '../../../core/pauses/tool-call-limit'
 import { useTranslate } from '../../../locales/translate'
 import { useSettingsStore } from '../../../platform/settings/current-settings'
 import { SegmentedControl } from '../../render/components/segmented-control'
 import { TestId } from '../../test-ids'
 import { LazyNumberInput } from '../controls/lazy-number-input'
-import { MaxContextMessageCountSlider } from '../controls/max-context-message-count-slider'
 import { SettingLabel } from '../controls/setting-label'
-import { SliderWithInput } from '../controls/slider-with-input'
+import { ModelNumbers } from './model-numbers'
 
 const ids = TestId.settings
 
@@ -26,43 +25,17 @@ export function ChatConfig({ settings = {}, onSettingsChange }: ChatConfigProps)
   const isStreaming = settings.stream ?? streamsByDefault ?? true
   const isPausing = shouldPauseOnToolCallLimit(settings, { pauseOnToolCallLimit })
   const count = MAX_TOOL_CALLS_BEFORE_CONFIRMATION
-  const { maxContextMessageCount = chatSessionSettings().maxContextMessageCount } = settings
   return (
     <div className="flex flex-col gap-4">
-      <MaxContextMessageCountSlider
-        value={maxContextMessageCount}
-        onChange={value => onSettingsChange({ maxContextMessageCount: value })}
-        inputTestId={ids.sessionMaxContext}
+      <ModelNumbers
+        settings={settings}
+        onSettingsChange={onSettingsChange}
+        testIds={{
+          maxContextMessageCount: ids.sessionMaxContext,
+          temperature: ids.sessionTemperature,
+          topP: ids.sessionTopP,
+        }}
       />
-      <div className="flex flex-col gap-1">
-        <SettingLabel
-          label={t('Temperature')}
-          help={t(
-            'Modify the creativity of AI responses; the higher the value, the more random and intriguing the answers become, while a lower value ensures greater stability and reliability.',
-          )}
-        />
-        <SliderWithInput
-          label={t('Temperature')}
-          max={2}
-          value={settings.temperature}
-          onChange={temperature => onSettingsChange({ temperature })}
-          inputTestId={ids.sessionTemperature}
-        />
-      </div>
-      <div className="flex flex-col gap-1">
-        <SettingLabel
-          label="Top P"
-          help={t(
-            'The topP parameter controls the diversity of AI responses: lower values make the output more focused and predictable, while higher values allow for more varied and creative replies.',
-          )}
-        />
-        <SliderWithInput
-          label="Top P"
-          value={settings.topP}
-          onChange={topP => onSettingsChange({ topP })}
-          inputTestId={ids.sessionTopP}
-        />
-      </div>
       <Row
         label={t('Max Output Tokens')}
         help={t(

@@ -5,7 +5,7 @@ interface PreviewProps {
   size?: 'sm' | 'md'
 }
 
-interface LayoutOption {
+export interface LayoutOption {
   value: 'left' | 'bubble'
   label: PlainTextKey
   Preview: ComponentType<PreviewProps>

@@ -6,6 +6,7 @@ import {
   IconCpu,
   IconFileText,
   IconKeyboard,
+  IconMessages,
   IconPlugConnected,
   type IconProps,
   IconRobot,
@@ -25,6 +26,7 @@ export const ParlaneAIAccountPage = lazyRouteComponent(
 )
 const AgentSettingsPage = lazyRouteComponent(() => import('../agent/agent-settings-page'), 'AgentSettingsPage')
 const ArchivedChats = lazyRouteComponent(() => import('../archive/archived-chats'), 'ArchivedChats')
+const ChatSettingsPage = lazyRouteComponent(() => import('../chat/chat-settings-page'), 'ChatSettingsPage')
 const DefaultModelsPage = lazyRouteComponent(() => import('../default-models/default-models-page'), 'DefaultModelsPage')
 const DocumentParserSettings = lazyRouteComponent(
   () => import('../document-parser/document-parser-settings'),
@@ -112,6 +114,13 @@ const ALL: readonly SettingsSection[] = [
     label: 'Document Parser',
     icon: IconFileText,
     page: DocumentParserSettings,
+  },
+  {
+    key: 'chat',
+    label: 'Chat Settings',
+    icon: IconMessages,
+    page: ChatSettingsPage,
+    testId: TestId.settings.navChat,
   },
   {
     key: 'archive',

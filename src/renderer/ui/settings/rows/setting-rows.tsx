@@ -21,9 +21,11 @@ interface SettingRowsProps {
   section?: PlainTextKey
   /** What stands below a setting and is more than one. */
   below?: Partial<Record<TabledSetting, ReactNode>>
+  /** Where it is part of a larger one. */
+  isInner?: boolean
 }
 
-export function SettingRows({ page, section, below }: SettingRowsProps) {
+export function SettingRows({ page, section, below, isInner }: SettingRowsProps) {
   const t = useTranslate()
   const rows = tabledSettings.flatMap(setting => {
     const row = settingsTable[setting]
@@ -36,9 +38,10 @@ export function SettingRows({ page, section, below }: SettingRowsProps) {
     )
   })
   if (!section) return rows
+  const Heading = isInner ? 'h4' : 'h3'
   return (
     <section className="flex flex-col gap-4">
-      <h3 className="font-semibold">{t(section)}</h3>
+      <Heading className={isInner ? 'font-medium text-tint-secondary' : 'font-semibold'}>{t(section)}</Heading>
       {rows}
     </section>
   )

@@ -95,6 +95,7 @@ export function CreateDownloadUI({ part, messageId, sessionId }: CreateDownloadP
             variant="default"
             leftSection={<IconEye size={14} />}
             loading={previewing.isRunning}
+            data-opens-page={kind === 'page' || undefined}
             onClick={kind === 'page' ? showPage : preview}
           >
             {t('Preview')}

@@ -84,6 +84,7 @@ function Block({
             {isRenderableCodeLanguage(language) && (
               <HeaderButton
                 label={t('Preview')}
+                opensPage
                 onClick={() =>
                   void openDialog('artifact-preview', { htmlCode: completeCode(code), uniqueId, sessionId })
                 }
@@ -131,7 +132,15 @@ function CopyButton({ getCode, onCopy }: { getCode(): string; onCopy?(): void })
   )
 }
 
-function HeaderButton({ label, onClick, children }: { label: string; onClick(): void; children: ReactNode }) {
+interface HeaderButtonProps {
+  label: string
+  /** Shows what a model has made, which may also happen by itself. */
+  opensPage?: boolean
+  onClick(): void
+  children: ReactNode
+}
+
+function HeaderButton({ label, opensPage, onClick, children }: HeaderButtonProps) {
   // The block may stand in something that can be clicked itself.
   const handleClick = (event: MouseEvent) => {
     event.stopPropagation()
@@ -140,7 +149,7 @@ function HeaderButton({ label, onClick, children }: { label: string; onClick(): 
   }
   return (
     <AppTooltip label={label} openDelay={1000}>
-      <ActionIcon size={26} aria-label={label} onClick={handleClick}>
+      <ActionIcon size={26} aria-label={label} data-opens-page={opensPage} onClick={handleClick}>
         {children}
       </ActionIcon>
     </AppTooltip>
