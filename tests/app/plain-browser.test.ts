@@ -25,7 +25,7 @@ beforeEach(async () => {
   service = await startModelService()
   server = await preview({ configFile: false, build: { outDir: files }, preview: { port: await freePort() } })
   browser = await chromium.launch({ executablePath: findChromium() })
-  page = await browser.newPage()
+  page = await (await browser.newContext()).newPage()
   // No environment tells such a page of other addresses.
   await page.route('https://api.orvenna.example/**', async route => {
     const { pathname } = new URL(route.request().url())
@@ -115,4 +115,22 @@ test('files and pictures are read in the page, and are still there for the next 
   for (const part of ['Zoë was here', '氷河が溶ける', 'data:image/png']) {
     expect(JSON.stringify(asked?.body)).toContain(part)
   }
+})
+
+test('two tabs never write over each other: one has the chats, and the other gets them with all that was written', async () => {
+  await enterKey()
+  await chat().send('Asked in the first tab')
+  await isAnswered('Asked in the first tab')
+  await page.getByTestId(TestId.chat.messageInput).fill('Half a thought')
+  const first = page
+  page = await first.context().newPage()
+  await page.goto(first.url())
+  await page.getByRole('button', { name: 'Use it here' }).click()
+  await page.getByTestId(TestId.chat.messageInput).waitFor()
+  await isAnswered('Asked in the first tab')
+  expect(await page.getByTestId(TestId.chat.messageInput).inputValue()).toBe('Half a thought')
+  await page.getByTestId(TestId.chat.messageInput).fill('A whole thought')
+  await first.getByRole('button', { name: 'Use it here' }).click()
+  await expect.poll(() => first.getByTestId(TestId.chat.messageInput).inputValue()).toBe('A whole thought')
+  await page.getByText('Parlane is open in another tab').waitFor()
 })

@@ -1,5 +1,6 @@
 import { Button, Text, Title } from '@mantine/core'
 import { getActionableError } from '../../core/session/session-errors'
+import { translationInstance } from '../../locales/i18n'
 import { translate } from '../../locales/translate'
 import { useDbSchemaGuardStore } from '../../platform/databases/schema-guard'
 import { NoRoomToStartError } from '../../platform/databases/storage-errors'
@@ -8,6 +9,7 @@ import { readInitialTheme } from '../../platform/ui-state/initial-theme'
 import { WindowControls } from '../../ui/render/frame/window-controls'
 import { ThemeProvider } from '../../ui/render/theme/theme-provider'
 import { UpdateAction } from '../../ui/shell/updates/update-action'
+import { StartRefusal } from './start-refusal'
 
 /**
  * Takes the program's place when its data cannot be read. Without that data it must not run: the first change would
@@ -16,8 +18,9 @@ import { UpdateAction } from '../../ui/shell/updates/update-action'
 export function StartError({ error }: { error: unknown }) {
   const isDataTooNew = useDbSchemaGuardStore(guard => guard.schemaTooNewDbName !== null)
   const { title, text } = isDataTooNew ? describeNewerData() : describe(getActionableError(error))
+  const action = error instanceof StartRefusal ? error.action : undefined
   return (
-    <ThemeProvider colorScheme={readInitialTheme()} dir="ltr">
+    <ThemeProvider colorScheme={readInitialTheme()} dir={translationInstance.dir()}>
       <header data-titlebar className="absolute inset-x-0 top-0 flex h-12 items-center justify-end pe-2">
         <WindowControls />
       </header>
@@ -28,7 +31,8 @@ export function StartError({ error }: { error: unknown }) {
         </Text>
         {!(error instanceof NoRoomToStartError) && (
           <div className="flex flex-wrap justify-center gap-3">
-            {(!isDataTooNew || platform.isDesktopLike) && (
+            {action && <Button onClick={() => void action.run()}>{action.label}</Button>}
+            {!action && (!isDataTooNew || platform.isDesktopLike) && (
               <Button variant={isDataTooNew ? 'default' : undefined} onClick={() => location.reload()}>
                 {translate('Reload')}
               </Button>
@@ -58,6 +62,7 @@ function describe(reason: unknown): { title: string; text: string } {
       ),
     }
   }
+  if (reason instanceof StartRefusal) return { title: reason.title, text: reason.message }
   return {
     title: 'Parlane could not start',
     text: translate.any(reason instanceof Error ? reason.message : String(reason)),

@@ -43,6 +43,7 @@ export interface StartUpStep {
 export const startUpSteps: readonly StartUpStep[] = [
   { name: 'hear of new versions', run: initUpdateListeners },
   { name: 'see whether the disk has room', run: requireRoom, required: true },
+  { name: 'see that no other tab has the chats', run: requireOnlyTab, required: true },
   { name: 'tell when the browser has lost the drafts', run: tellOfLostDrafts },
   { name: 'undo a restore that did not come to its end', run: undoRestore, required: true },
   { name: 'bring stored data forward', run: migrate },
@@ -100,6 +101,11 @@ function undoRestore() {
     metaStorage: platform.getSessionMetaStorage(),
     pictureStorage: platform.getImageGenerationStorage(),
   })
+}
+
+/** The program has one window, a plain browser any number of tabs. */
+async function requireOnlyTab() {
+  if (!platform.isDesktopLike) await (await import('./only-tab')).claimChats()
 }
 
 /** Everything that screens read at once. */

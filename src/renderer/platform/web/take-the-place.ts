@@ -21,4 +21,6 @@ if (!globalThis.parlaneBridge) {
   Object.defineProperty(globalThis, 'parlaneBridge', { value: bridge })
   document.documentElement.dataset.frame = 'native' // the page draws no window buttons of its own
   refuseDroppedFiles()
+  // At an address that is not secure the start says so. Modules ask for names before that.
+  crypto.randomUUID ??= () => URL.createObjectURL(new Blob()).slice(-36) as ReturnType<Crypto['randomUUID']>
 }

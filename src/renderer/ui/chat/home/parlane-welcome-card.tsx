@@ -2,6 +2,7 @@ import { Button } from '@mantine/core'
 import { ORVENNA_PROVIDER_ID } from '../../../../shared/providers/orvenna'
 import type { ChosenModel } from '../../../engine/sessions/new-chat-model'
 import { useTranslate } from '../../../locales/translate'
+import { featureFlags } from '../../../platform/feature-flags'
 import { useSettingsStore } from '../../../platform/settings/current-settings'
 import { settingsNavigation } from '../../../platform/ui-state/settings-navigation'
 import { ChineseText } from '../../render/components/chinese-text'
@@ -27,13 +28,19 @@ export function ParlaneWelcomeCard({ model, className = '' }: ParlaneWelcomeCard
         </h2>
         {/* In a low window the message box needs the room. */}
         <p className="mt-1 text-pretty text-tint-secondary [@media(height<600px)]:hidden">
-          <ChineseText
-            translation={t(
-              'Work mode is on by default, with files, code, tools, skills and MCP. All you need to begin is your personal Orvenna API key.',
-            )}
-          >
-            默认使用工作模式，支持文件、代码、工具、技能和 MCP。填写您的 Orvenna 个人 API Key 即可开始。
-          </ChineseText>
+          {featureFlags.agentMode ? (
+            <ChineseText
+              translation={t(
+                'Work mode is on by default, with files, code, tools, skills and MCP. All you need to begin is your personal Orvenna API key.',
+              )}
+            >
+              默认使用工作模式，支持文件、代码、工具、技能和 MCP。填写您的 Orvenna 个人 API Key 即可开始。
+            </ChineseText>
+          ) : (
+            <ChineseText translation={t('All you need to begin is your personal Orvenna API key.')}>
+              填写您的 Orvenna 个人 API Key 即可开始。
+            </ChineseText>
+          )}
         </p>
       </div>
       <Button className="shrink-0" onClick={() => settingsNavigation.navigateToSettings('/provider')}>
