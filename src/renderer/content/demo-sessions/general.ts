@@ -27,7 +27,7 @@ export const generalSessions = [
 | 🎲 Play a board game | two friends, one table | merry |
 | 📖 Read that book | a blanket, a pot of tea | quiet |
 
-Columns are parted by \`|\`, and the colons in the second line say to which side they lean. Point at a table to copy it.`,
+Columns are parted by \`|\`, and the colons in the second line say to which side they lean.`,
       'Now the formula of the Fourier transform, in KaTeX syntax.',
       `$$
 \\hat{f}(\\xi) = \\int_{-\\infty}^{\\infty} f(x)\\, e^{-2\\pi i x \\xi}\\, dx

@@ -30,11 +30,12 @@ export function useNewChatModel(isNewUser: boolean, preset?: ChosenModel): Chose
 }
 
 /** The one that the chat has, else the one that it will go on with. */
-export function useChatModel(own: ChosenModel | undefined): ChosenModel | undefined {
+export function useChatModel(provider: string | undefined, modelId: string | undefined): ChosenModel | undefined {
   const isNewUser = useIsNewUser()
   const last = useStore(rendererApplication.lastUsedModelStore, ({ chat }) => chat)
-  const next = useSettingsStore(
-    useShallow(settings => (own ? undefined : chooseNewChatModel({ settings, last, isNewUser }))),
+  return useSettingsStore(
+    useShallow(settings =>
+      provider && modelId ? { provider, modelId } : chooseNewChatModel({ settings, last, isNewUser }),
+    ),
   )
-  return own ?? next
 }

@@ -98,7 +98,7 @@ function useNewChat() {
   const isPlain = copilotId === undefined && copilotText === undefined
   const isNewUser = useIsNewUser()
   const { provider, modelId } = empty.settings ?? {}
-  const preset = useMemo(() => (provider && modelId ? { provider, modelId } : undefined), [provider, modelId])
+  const preset = provider && modelId ? { provider, modelId } : undefined
   const offeredModel = useNewChatModel(isNewUser && isPlain, preset)
   const model = chosenModel ?? offeredModel
 

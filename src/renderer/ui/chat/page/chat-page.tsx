@@ -2,7 +2,7 @@ import { Button, Loader } from '@mantine/core'
 import { useQuery } from '@tanstack/react-query'
 import { useParams } from '@tanstack/react-router'
 import { useSetAtom } from 'jotai'
-import { useCallback, useEffect, useMemo, useRef, useState } from 'react'
+import { useCallback, useEffect, useRef, useState } from 'react'
 import { clearSessionActivity } from '../../../engine/actions/session-activity'
 import { useChatModel } from '../../../engine/sessions/use-new-chat-model'
 import { useTranslate } from '../../../locales/translate'
@@ -75,8 +75,7 @@ function Chat({ sessionId, isLate }: { sessionId: string; isLate: boolean }) {
   const sessionLocks = useSessionLockState(shown)
   const list = useRef<MessageListHandle>(null)
   const { provider, modelId } = shown?.settings ?? {}
-  const ownModel = useMemo(() => (provider && modelId ? { provider, modelId } : undefined), [provider, modelId])
-  const model = useChatModel(ownModel)
+  const model = useChatModel(provider, modelId)
 
   const makeRoomForMessage = useCallback(() => {
     const { autoScrollNewMessagesToTop } = rendererApplication.settings.getSettings()
