@@ -1,5 +1,4 @@
 // The small print below a message.
-import dayjs from 'dayjs'
 import type { Message } from '../../../../shared/session/message'
 import type { SessionType } from '../../../../shared/session/session'
 import type { Settings } from '../../../../shared/settings/settings'
@@ -73,7 +72,13 @@ function isPositiveTokenCount(count: number | undefined): count is number {
 
 /** Without the day for today's messages, without the year for those of this year. */
 export function formatMessageTime(timestamp: number, now = Date.now()): string {
-  const time = dayjs(timestamp)
-  if (time.isSame(now, 'day')) return time.format('HH:mm')
-  return time.format(time.isSame(now, 'year') ? 'MM-DD HH:mm' : 'YYYY-MM-DD HH:mm')
+  const [time, today] = [timestamp, now].map(moment => new Date(moment).toLocaleString('sv', TO_THE_MINUTE)) as [
+    string,
+    string,
+  ]
+  if (time.slice(0, 10) === today.slice(0, 10)) return time.slice(11)
+  return time.slice(0, 4) === today.slice(0, 4) ? time.slice(5) : time
 }
+
+/** In Swedish the day stands before the time, with the year first: 2026-03-01 08:05. */
+const TO_THE_MINUTE = { dateStyle: 'short', timeStyle: 'short' } as const

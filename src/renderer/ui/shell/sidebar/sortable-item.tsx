@@ -1,6 +1,5 @@
 import type { DraggableSyntheticListeners } from '@dnd-kit/core'
 import { useSortable } from '@dnd-kit/sortable'
-import { CSS } from '@dnd-kit/utilities'
 import { createContext, type ReactNode, useMemo } from 'react'
 
 /** For the part of a row by which it is taken. The others, such as its buttons, start no drag. */
@@ -29,7 +28,7 @@ export function SortableItem({ id, disabled, children }: { id: string; disabled:
     <div
       ref={setNodeRef}
       style={{
-        transform: CSS.Translate.toString(transform),
+        transform: transform ? `translate(${transform.x}px, ${transform.y}px)` : undefined,
         transition,
         visibility: isDragging ? 'hidden' : undefined,
       }}

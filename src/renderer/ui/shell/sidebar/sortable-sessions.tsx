@@ -6,13 +6,13 @@ import {
   type DragEndEvent,
   DragOverlay,
   KeyboardSensor,
+  type Modifier,
   MouseSensor,
   type Over,
   TouchSensor,
   useSensor,
   useSensors,
 } from '@dnd-kit/core'
-import { restrictToVerticalAxis } from '@dnd-kit/modifiers'
 import {
   SortableContext,
   type SortingStrategy,
@@ -37,7 +37,8 @@ const keyboard = {
   // Enter opens the chat, so it only ends a move.
   keyboardCodes: { start: ['Space'], cancel: ['Escape'], end: ['Space', 'Enter', 'Tab'] },
 }
-const modifiers = [restrictToVerticalAxis]
+/** Rows move up and down only. */
+const modifiers: Modifier[] = [({ transform }) => ({ ...transform, x: 0 })]
 
 interface SortableSessionsProps {
   sessions: readonly SessionMetaRecord[]
