@@ -31,7 +31,7 @@ test('a published copilot is found, and its chat does as its prompt says; nobody
   await button('See All').click()
   await page.getByText('Travel', { exact: true }).first().click()
   await button('Letter Writer').waitFor({ state: 'detached' })
-  await button('Search').click()
+  await page.getByRole('main').getByRole('button', { name: 'Search' }).click()
   await page.keyboard.type('FERRY')
   await page.keyboard.press('Enter')
   await button('Letter Writer').waitFor({ state: 'detached' })

@@ -6,6 +6,9 @@ import { useLanguage } from '../../platform/settings/current-settings'
 
 const MINUTE = 60_000
 
+/** The request itself tries again, and nobody asks the service only because people have come back to the window. */
+const ASKED_ONCE = { retry: false, refetchOnWindowFocus: false }
+
 interface RemoteCopilotsOptions {
   /** How many a page has. */
   limit?: number
@@ -27,7 +30,7 @@ export function useRemoteCopilotsByCursor({ limit = 12, tag, search, isWanted = 
     getNextPageParam: ({ nextCursor }) => nextCursor,
     staleTime: MINUTE,
     gcTime: MINUTE,
-    retry: false, // The request itself tries again.
+    ...ASKED_ONCE,
   })
   return {
     ...query,
@@ -46,7 +49,7 @@ export function useRemoteCopilotTags() {
     queryKey: ['remote-copilot-tags', language],
     queryFn: ({ signal }) => listCopilotTags(language, signal),
     staleTime: 60 * MINUTE,
-    retry: false,
+    ...ASKED_ONCE,
   })
   return { ...query, tags }
 }

@@ -4,6 +4,7 @@ import { addresses } from '../../../shared/addresses'
 import type { HostedServiceFetch } from '../../../shared/models/call/model-dependencies'
 import { createAfetch } from '../../../shared/models/hosted-service'
 import { boundedAnswer } from '../../../shared/requests/bounded-answer'
+import { platform } from '../../platform/desktop/platform'
 import { getLogger } from '../../platform/logging/logger'
 import { createDefaultPlatformInfo } from '../dependencies/platform-info'
 import { fetchForHostedService, mendText } from '../request/api-request'
@@ -86,7 +87,8 @@ export async function askHostedService<Answer extends z.ZodType>(
  * browser would send it again by itself.
  */
 export async function tellHostedServiceOnce(url: string, news: object, signal?: AbortSignal): Promise<void> {
-  const afetch = createAfetch(await createDefaultPlatformInfo(), directFetch)
+  const fetch = platform.isDesktopLike ? directFetch : fetchForHostedService // A plain browser has no other way.
+  const afetch = createAfetch(await createDefaultPlatformInfo(), fetch)
   const response = await afetch(
     url,
     { method: 'POST', headers: { 'Content-Type': 'application/json' }, body: mendText(JSON.stringify(news)), signal },

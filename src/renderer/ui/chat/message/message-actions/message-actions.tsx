@@ -29,8 +29,11 @@ export function MessageActions({ sessionId, msg, sessionLocks, sessionMode, alwa
   const { bar, menu } = useMessageActions(sessionId, msg, sessionMode, isMenuOpen)
   const isLocked = isGenerationLocked(sessionLocks)
 
-  // Fingers reach a list more easily than a row of icons.
-  const barInMenu = bar.map(({ text, icon, onClick, menuTestId: testId }) => ({ text, icon, onClick, testId }))
+  // Fingers reach a list more easily than a row of icons. It closes at once, not when the editor or the reply is done.
+  const barInMenu = bar.map(({ text, icon, onClick, menuTestId: testId }) => ({
+    ...{ text, icon, testId },
+    onClick: () => void onClick(),
+  }))
   return (
     <div
       data-testid={TestId.message.actionBar}

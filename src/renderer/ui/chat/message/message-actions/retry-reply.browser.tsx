@@ -53,3 +53,11 @@ test('nobody reads that a good answer has failed, and Enter keeps it', async () 
   await userEvent.keyboard('{Enter}')
   await expect.poll(async () => (await chat.describe()).at(-1)).toBe('a: All well')
 })
+
+test('on a small screen the menu that led to the question is gone while people answer it', async () => {
+  await page.viewport(400, 700)
+  await press('More')
+  await page.getByRole('dialog').getByRole('button', { name: 'Reply Again' }).click()
+  await expect.element(page.getByRole('button', { name: 'Retry whole message' })).toBeVisible()
+  await expect.poll(() => page.getByRole('dialog').elements()).toHaveLength(1)
+})
