@@ -1,8 +1,9 @@
-// What people do with a copilot that they have.
+// What people do with copilots, their own and published ones.
 import type { Copilot } from '../../../agent/copilots/copilot'
 import { addOrUpdateMyCopilot, removeMyCopilot } from '../../../agent/copilots/my-copilots'
+import { translate } from '../../../locales/translate'
 import { getLogger } from '../../../platform/logging/logger'
-import { tellUnsaved } from '../../../platform/ui-state/toasts'
+import { tellUnsaved, toastActions } from '../../../platform/ui-state/toasts'
 import { openDialog } from '../../render/components/dialogs/dialogs'
 import './copilot-settings' // There by the time that somebody opens it, who may write at once.
 
@@ -20,7 +21,8 @@ export const pinCopilot = (copilot: Copilot) =>
 export function addPublishedCopilot(copilot: Copilot): Promise<void> {
   const { id, name, prompt, description, picUrl, backgroundImage, isToldByOthers } = copilot
   const avatar = copilot.avatar ?? (picUrl ? { type: 'url' as const, url: picUrl } : undefined)
-  return tellFailure(addOrUpdateMyCopilot({ id, name, prompt, description, avatar, backgroundImage, isToldByOthers }))
+  const own = { id, name, prompt, description, avatar, backgroundImage, isToldByOthers }
+  return tellFailure(addOrUpdateMyCopilot(own).then(() => void toastActions.add(translate('Added to My Copilots'))))
 }
 
 export const deleteCopilot = ({ id }: Copilot) => tellFailure(removeMyCopilot(id))
