@@ -84,11 +84,13 @@ test('all that anybody refers to stays, wherever they do, and the rest goes', as
 test('a deleted chat takes its files along, but those that a copy of it has as well', async () => {
   const chat = await createChat([withPicture('picture:copied')])
   blobs.set('picture:copied', 'data:')
+  const listIds = async () => (await application.sessions.listSessionsMetaPage(0)).items.map(({ id }) => id)
+  const before = await listIds()
   await copyAndSwitchSession(chat.id)
+  const copies = (await listIds()).filter(id => !before.includes(id))
   await deleteSession(chat.id)
   expect(await cleanupOrphanedBlobs()).toBe(0)
-  const [copy] = (await application.sessions.listSessionsMetaPage(0)).items
-  await deleteSession(copy?.id ?? '')
+  for (const id of copies) await deleteSession(id)
   expect(await cleanupOrphanedBlobs()).toBe(1)
 })
 

@@ -5,6 +5,20 @@ type Content = Record<string, unknown>
 const EACH = '*'
 const PROVIDER_SECRETS = ['apiKey', 'accessKey', 'secretKey', 'sessionToken', 'oauth']
 
+/** Where older versions had the keys of providers. The migration moves them. */
+export const OLDER_KEY_FIELDS = [
+  'openaiKey',
+  'claudeApiKey',
+  'geminiAPIKey',
+  'deepseekAPIKey',
+  'siliconCloudKey',
+  'azureApikey',
+  'xAIKey',
+  'perplexityApiKey',
+  'groqAPIKey',
+  'chatglmApiKey',
+] as const
+
 /** A record that is not valid without its secret counts as a whole, so that it is absent when it can't be opened. */
 export const SETTINGS_SECRETS: readonly (readonly string[])[] = [
   ...PROVIDER_SECRETS.map(name => ['providers', EACH, name]),
@@ -18,6 +32,8 @@ export const SETTINGS_SECRETS: readonly (readonly string[])[] = [
   ...['args', 'url', 'env', 'headers'].map(name => ['mcp', 'servers', EACH, 'transport', name]),
   ['mcp', 'oauth'],
   ['loftwellPublishKey'],
+  ...OLDER_KEY_FIELDS.map(name => [name]),
+  ['customProviders', EACH, 'key'],
 ]
 
 /**

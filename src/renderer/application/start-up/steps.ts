@@ -12,9 +12,12 @@ import { fetchRemoteConfig } from '../../models/hosted/remote-config'
 import { completeSignIn } from '../../models/hosted/sign-in'
 import type { RendererApplication } from '../../platform/application'
 import { undoUnfinishedRestore } from '../../platform/backup/restore-journal'
+import { reportError } from '../../platform/crash-reports/report-error'
 import { NoRoomToStartError, StorageFailure } from '../../platform/databases/storage-errors'
 import { platform } from '../../platform/desktop/platform'
 import { getLogger } from '../../platform/logging/logger'
+import { migrate } from '../../platform/migration/migrate'
+import { getMigrationErrorContext } from '../../platform/migration/migration-errors'
 import { storage } from '../../platform/storage'
 import { getPreConstructedMessages } from '../../platform/ui-state/drafts'
 import { hasInitialTheme, readInitialTheme, writeInitialTheme } from '../../platform/ui-state/initial-theme'
@@ -28,7 +31,6 @@ import { toastActions } from '../../platform/ui-state/toasts'
 import { uiStore } from '../../platform/ui-state/ui-store'
 import { switchInterfaceLanguage } from '../../ui/shell/screen/interface-language'
 import { initUpdateListeners } from '../../ui/shell/updates/update-listeners'
-import { migrate } from '../stand-ins/migration'
 
 export interface StartUpStep {
   /** For the log. */
@@ -46,7 +48,7 @@ export const startUpSteps: readonly StartUpStep[] = [
   { name: 'see that no other tab has the chats', run: requireOnlyTab, required: true },
   { name: 'tell when the browser has lost the drafts', run: tellOfLostDrafts },
   { name: 'undo a restore that did not come to its end', run: undoRestore, required: true },
-  { name: 'bring stored data forward', run: migrate },
+  { name: 'bring stored data forward', run: bringDataForward, required: true },
   { name: 'read the stores', run: bootstrapRenderer, required: true },
   { name: 'see which chat has stopped the last page', run: () => sessionStartupRecovery.promotePreviousAttempt() },
   { name: 'find the chats that the list has lost', run: recoverChats },
@@ -106,6 +108,23 @@ function undoRestore() {
 /** The program has one window, a plain browser any number of tabs. */
 async function requireOnlyTab() {
   if (!platform.isDesktopLike) await (await import('./only-tab')).claimChats()
+}
+
+async function bringDataForward() {
+  try {
+    await migrate()
+  } catch (error) {
+    const context = getMigrationErrorContext(error)
+    reportError(error, {
+      domain: 'storage',
+      operation: 'migration',
+      priority: 'high',
+      extras: { ...context },
+      tags: { configVersion: context && String(context.configVersion) },
+    })
+    // Older data is still there. With the first change of the settings, the keys in them would be gone.
+    if (context) throw error
+  }
 }
 
 /** Everything that screens read at once. */

@@ -68,13 +68,13 @@ export function storePlatform(ipc: Bridge, values: LocalValues) {
     },
     /** Which of the blobs these values name. */
     async findNamedBlobs(keys: readonly string[], blobs: readonly string[]): Promise<string[]> {
-      const [inFile, inPage] = partition(keys, key => FILE_KEYS.has(key))
+      const [inFile, inPage] = partition(keys, isInFile)
       const fromFile = await Promise.all(inFile.map(key => ipc.invoke('getStoreValue', key)))
       const found = inPage.length > 0 ? await values.findBlobs(inPage, blobs) : []
       return [...found, ...createBlobFinder(blobs)(JSON.stringify(fromFile))]
     },
     async setAllStoreValues(entries: Readonly<Record<string, unknown>>): Promise<void> {
-      for (const [key, value] of Object.entries(entries)) await setStoreValue(key, value)
+      await Promise.all(Object.entries(entries).map(([key, value]) => setStoreValue(key, value)))
     },
     /** For values of the page alone, see `LocalValues`. */
     copyStoreValues: (copies: readonly KeyCopy[]) => values.copyAll(copies),

@@ -13,9 +13,11 @@ interface WebSchema extends DBSchema {
   logs: { key: string; value: LogEntry[] }
 }
 
+export const WEB_DATABASE = 'parlane-web'
+
 /** What the main process keeps in files elsewhere. */
 export const webDatabase = new DatabaseConnection<WebSchema>({
-  name: 'parlane-web',
+  name: WEB_DATABASE,
   version: 1,
   upgrade: database => {
     database.createObjectStore('blobs')

@@ -1,0 +1,23 @@
+import { storage } from '../storage'
+import { StorageKey } from '../storage/storage-keys'
+import { CurrentVersion } from './current-version'
+
+/**
+ * Brings forward what an older version has stored, before anybody reads it; a new store gets its first chats. After that
+ * the program may have to start again, and this never resolves.
+ */
+export async function migrate(): Promise<void> {
+  if (Number(await storage.getItem(StorageKey.ConfigVersion, null)) >= CurrentVersion) return
+  // Nearly no start needs the rest.
+  const [{ migrateStorage }, { migrateOnData }] = await Promise.all([
+    import('./migrate-storage'),
+    import('./migrate-on-data'),
+  ])
+  await migrateStorage()
+  await migrateOnData({
+    getData: async (key, initial) => (await storage.getItem<typeof initial | null>(key, null)) ?? initial,
+    setData: (key, value) => storage.setItemNow(key, value),
+    setAll: values => storage.setAll(values),
+    setBlob: (key, text) => storage.setBlob(key, text),
+  })
+}

@@ -1,0 +1,14 @@
+/** What is brought forward: the program's storage, or a backup that is being imported. */
+export interface MigrationData {
+  getData<Value>(key: string, initial: Value): Promise<Value>
+  /** Resolves when it is stored. */
+  setData(key: string, value: unknown): Promise<void>
+  setAll(values: Readonly<Record<string, unknown>>): Promise<void>
+  setBlob?(key: string, text: string): Promise<void>
+}
+
+/**
+ * Resolves to true when the program has to start again afterwards. A step that was interrupted runs again at the next
+ * start, over what it has already changed.
+ */
+export type MigrationStep = (data: MigrationData) => Promise<boolean>
