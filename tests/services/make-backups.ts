@@ -8,6 +8,8 @@ import type { Session } from '../../src/shared/session/session'
 export interface ZipEntry {
   path: string
   bytes: Uint8Array
+  /** As pictures are, which are packed in themselves. */
+  isStored?: boolean
   /** What the archive says instead of the truth. */
   claimedSize?: number
 }
@@ -17,13 +19,13 @@ export function makeZip(entries: readonly ZipEntry[]): Buffer {
   const files: Buffer[] = []
   const directory: Buffer[] = []
   let place = 0
-  for (const { path, bytes, claimedSize = bytes.length } of entries) {
-    const packed = deflateRawSync(bytes)
+  for (const { path, bytes, isStored = false, claimedSize = bytes.length } of entries) {
+    const packed = isStored ? bytes : deflateRawSync(bytes)
     const name = Buffer.from(path)
     const facts = Buffer.alloc(26)
     facts.writeUInt16LE(20, 0)
     facts.writeUInt16LE(0x800, 2) // names are UTF-8
-    facts.writeUInt16LE(8, 4)
+    facts.writeUInt16LE(isStored ? 0 : 8, 4)
     facts.writeUInt32LE(crc32(bytes), 10)
     facts.writeUInt32LE(packed.length, 14)
     facts.writeUInt32LE(claimedSize, 18)
@@ -59,8 +61,8 @@ export async function listBackupEntries(
   change: (manifest: BackupManifest) => unknown = manifest => manifest,
 ): Promise<ZipEntry[]> {
   const entries: ZipEntry[] = []
-  const add = (path: string, bytes: Uint8Array) => {
-    entries.push({ path, bytes })
+  const add = (path: string, bytes: Uint8Array, isStored = false) => {
+    entries.push({ path, bytes, isStored })
     const value = createHash('sha256').update(bytes).digest('hex')
     return { path, size: bytes.length, checksum: { algorithm: 'sha256' as const, value } }
   }
@@ -76,7 +78,7 @@ export async function listBackupEntries(
     const id = `resource-${String(index + 1).padStart(6, '0')}`
     const bytes = Buffer.from(base64 ?? text, base64 === undefined ? 'utf8' : 'base64')
     return {
-      ...add(`resources/${id}.bin`, bytes),
+      ...add(`resources/${id}.bin`, bytes, base64 !== undefined),
       id,
       originalStorageKeys: [key],
       sessionIds: [...users],

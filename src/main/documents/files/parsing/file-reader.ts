@@ -1,5 +1,5 @@
 import type { FileHandle } from 'node:fs/promises'
-import { Reader } from '@zip.js/zip.js'
+import { type CreateReadableOptions, Reader } from '@zip.js/zip.js'
 
 /** Reads the parts of an archive on disk that are asked for. */
 export class FileReader extends Reader<FileHandle> {
@@ -9,6 +9,11 @@ export class FileReader extends Reader<FileHandle> {
 
   override async init(): Promise<void> {
     this.size = (await this.file.stat()).size
+  }
+
+  /** The disk is asked less often than the library would by itself. */
+  override createReadable(options: CreateReadableOptions): ReadableStream<Uint8Array> {
+    return super.createReadable({ ...options, chunkSize: 1024 * 1024 })
   }
 
   override async readUint8Array(index: number, length: number): Promise<Uint8Array> {
