@@ -1,4 +1,3 @@
-import { chunk } from 'es-toolkit'
 import type { BackupJsonEntry, BackupManifest, BackupWarning } from '../../../shared/backup/manifest'
 import type { BlobCopy } from '../../../shared/backup/restored-blobs'
 import { isBackupSession } from '../../../shared/backup/session-messages'
@@ -6,6 +5,7 @@ import { isRecord } from '../../../shared/records'
 import type { Session } from '../../../shared/session/session'
 import type { BaseStorage } from '../storage/store-storage'
 import type { BackupSource } from './backup-source'
+import { inPortions } from './portions'
 import { type BackupProgress, reportAtTimes } from './progress'
 import { type RestoredFiles, restoreContent } from './restore-content'
 import type { RestoredStores } from './restore-journal'
@@ -22,9 +22,14 @@ export interface ImportWarning {
   itemId?: string | undefined
 }
 
-/** So many files, or so many bytes of them, are written between two looks at the signal. */
-const FILES_AT_ONCE = 50
-const BYTES_AT_ONCE = 16_000_000
+/** Between two looks at the signal. */
+const FILES_AT_ONCE = { count: 50, bytes: 16_000_000 }
+
+interface FileCopy extends BlobCopy {
+  /** On disk. */
+  size: number
+  filename: string | undefined
+}
 
 /** Reads all of the backup before anything is written. Whatever stops it, all is as it was before. */
 export async function importBackupArchive(
@@ -41,7 +46,7 @@ export async function importBackupArchive(
     settings: await readEntry(source, data.settings, isRecord, 'Invalid settings entry'),
     copilots: await readEntry(source, data.copilots, isList, 'Invalid copilots entry'),
     values: await readEntry(source, data.sessionSettings, isRecord, 'Invalid session settings entry'),
-    chats: sessions.map(({ id, path, meta }) => ({ meta, read: () => readSession(source, id, path) })),
+    chats: sessions.map(({ id, path, size, meta }) => ({ size, meta, read: () => readSession(source, id, path) })),
     files: await planFiles(source, stores.storage, signal),
   }
   report({ phase: 'validating', current: 1, total: 1 })
@@ -89,11 +94,11 @@ async function planFiles(
   signal: AbortSignal | undefined,
 ): Promise<RestoredFiles> {
   const places = new Map<string, string>()
-  const copies: BlobCopy[] = []
-  for (const resources of chunk(source.manifest.resources, FILES_AT_ONCE)) {
+  const copies: FileCopy[] = []
+  for (const resources of inPortions(source.manifest.resources, FILES_AT_ONCE)) {
     signal?.throwIfAborted()
     const states = await source.compareBlobs(resources.map(({ id }) => id))
-    for (const [index, { id, originalStorageKeys }] of resources.entries()) {
+    for (const [index, { id, originalStorageKeys, size, encoding, filename }] of resources.entries()) {
       const keys: string[] = []
       for (const [place, key] of originalStorageKeys.entries()) {
         const state = states[index]?.[place]
@@ -101,11 +106,11 @@ async function planFiles(
         places.set(key, target)
         if (state !== 'same') keys.push(target)
       }
-      if (keys.length > 0) copies.push({ resourceId: id, keys })
+      const onDisk = size * keys.length * (encoding === 'utf8' ? 1 : 4 / 3)
+      if (keys.length > 0) copies.push({ resourceId: id, keys, size: onDisk, filename })
     }
   }
-  const portions = divide(copies, source.manifest)
-  await source.requireRoom(portions.reduce((sum, { bytes }) => sum + bytes, sizeOfChats(source.manifest)))
+  await source.requireRoom(copies.reduce((sum, { size }) => sum + size, sizeOfChats(source.manifest)))
 
   // A file that could not be put into the backup may still be here.
   const stored = new Set(await storage.getBlobKeys())
@@ -115,10 +120,10 @@ async function planFiles(
     count: copies.length,
     async write(tell) {
       let done = 0
-      for (const { copies, label } of portions) {
-        tell(done, label)
-        await source.writeBlobs(copies)
-        done += copies.length
+      for (const some of inPortions(copies, FILES_AT_ONCE)) {
+        tell(done, some[0]?.filename)
+        await source.writeBlobs(some.map(({ resourceId, keys }) => ({ resourceId, keys })))
+        done += some.length
       }
     },
   }
@@ -132,27 +137,3 @@ function findAvailableCollisionKey(key: string): string {
 
 /** Of a chat that gives way there is a copy meanwhile. */
 const sizeOfChats = ({ sessions }: BackupManifest) => sessions.reduce((sum, { size }) => sum + 2 * size, 0)
-
-interface Portion {
-  copies: BlobCopy[]
-  /** On disk. */
-  bytes: number
-  label?: string | undefined
-}
-
-function divide(copies: readonly BlobCopy[], { resources }: BackupManifest): Portion[] {
-  const byId = new Map(resources.map(resource => [resource.id, resource]))
-  const portions: Portion[] = []
-  for (const copy of copies) {
-    const { size = 0, filename, encoding } = byId.get(copy.resourceId) ?? {}
-    const bytes = size * copy.keys.length * (encoding === 'utf8' ? 1 : 4 / 3)
-    const last = portions.at(-1)
-    if (last && last.copies.length < FILES_AT_ONCE && last.bytes + bytes < BYTES_AT_ONCE) {
-      last.copies.push(copy)
-      last.bytes += bytes
-    } else {
-      portions.push({ copies: [copy], bytes, label: filename })
-    }
-  }
-  return portions
-}

@@ -85,7 +85,7 @@ const createBackup = (): BackupContent => ({
   settings: { fontSize: 12, providers: {} },
   copilots: [],
   values: { 'agent-memories': [{ id: 'm', content: 'Likes tea', createdAt: 1 }] },
-  chats: restored.map(chat => ({ meta: createMeta(chat), read: async () => structuredClone(chat) })),
+  chats: restored.map(chat => ({ size: 1, meta: createMeta(chat), read: async () => structuredClone(chat) })),
   pictures: [createPicture('p1')],
   files: {
     findKey: key => key,

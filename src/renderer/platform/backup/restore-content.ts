@@ -25,8 +25,12 @@ import { restoreSettings } from '../../core/backup/restored-settings'
 import { StorageKey, StorageKeyGenerator } from '../storage/storage-keys'
 import type { BaseStorage } from '../storage/store-storage'
 import { cleanSettingsForBackup } from './clean-settings'
+import { inPortions } from './portions'
 import type { BackupProgress } from './progress'
 import { type RestoredStores, restoreOrUndo } from './restore-journal'
+
+/** Each waits for the disk, so more of them are written at a time, but no more than memory holds with ease. */
+const CHATS_AT_ONCE = { count: 50, bytes: 4_000_000 }
 
 export interface BackupContent {
   /** Absent where the backup has none, as are the next two. */
@@ -41,6 +45,8 @@ export interface BackupContent {
 }
 
 export interface RestoredChat {
+  /** About how many bytes it takes. */
+  size: number
   /** Its entry in the list. */
   meta: SessionMetaRecord
   read(): Promise<Session>
@@ -102,9 +108,13 @@ export async function restoreContent(
   await restoreOrUndo(stores, places, async () => {
     tell(0)
     await files.write(tell)
-    for (const [index, { meta, read }] of chats.entries()) {
-      tell(files.count + index, meta.name)
-      await restoreChat(storage, meta.id, await read(), findKey, state)
+    let done = files.count
+    for (const some of inPortions(chats, CHATS_AT_ONCE)) {
+      tell(done, some[0]?.meta.name)
+      const restoring = some.map(async ({ meta, read }) => restoreChat(storage, meta.id, await read(), findKey, state))
+      // All have ended before anything is put back.
+      for (const outcome of await Promise.allSettled(restoring)) if (outcome.status === 'rejected') throw outcome.reason
+      done += some.length
     }
     // As a whole: what a chat has got since, such as its place in the archive, must not stay.
     await metaStorage.createMany(chats.map(({ meta }) => restoreSessionMetaResourceKeys(meta, findKey)))
