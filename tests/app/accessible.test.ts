@@ -58,12 +58,28 @@ const screens: [name: string, path: string, ready: string, then?: (page: Page) =
   ['the sidebar', '/about', 'main h1', showSidebar],
 ]
 
-const appearances = [
+interface Appearance {
+  theme: 'light' | 'dark'
+  language: string
+  width: number
+  colors?: 'chosen'
+}
+
+/** Of which none carries the texts of the others. */
+const chosenColors = {
+  backgroundPrimary: '#ffffff',
+  backgroundSecondary: '#1a1a1a',
+  backgroundTertiary: '#808080',
+  brand: '#ffe000',
+}
+
+const appearances: Appearance[] = [
   { theme: 'light', language: 'en', width: 1000 },
   { theme: 'dark', language: 'en', width: 1000 },
   { theme: 'light', language: 'ar', width: 320 },
   { theme: 'light', language: 'ru', width: 640 }, // Long words, and the sidebar takes its part of the room.
   { theme: 'dark', language: 'de', width: 320 },
+  { theme: 'light', language: 'en', width: 1000, colors: 'chosen' },
 ]
 
 const files = { 'notes.md': '# Notes', 'empty.txt': '' }
@@ -121,12 +137,18 @@ afterAll(async () => {
   rmSync(userData, { recursive: true, force: true, maxRetries: 5 })
 })
 
-describe.each(appearances)('$theme, $language, $width wide', ({ theme, language, width }) => {
+describe.each(appearances)('$theme, $language, $width wide, $colors', ({ theme, language, width, colors }) => {
   beforeAll(async () => {
     texts = { ...en, ...ownTexts, ...JSON.parse(catalogues[language] ?? '{}') }
     const { page } = program
     await page.setViewportSize({ width, height: 700 })
-    const settings = { __version: 6, languageInited: true, language, theme: theme === 'dark' ? 0 : 1 }
+    const settings = {
+      __version: 6,
+      languageInited: true,
+      language,
+      theme: theme === 'dark' ? 0 : 1,
+      ...(colors && { interfaceColors: { light: chosenColors, dark: chosenColors } }),
+    }
     await page.evaluate(
       settings => parlaneBridge?.invoke('setStoreValue', 'settings', JSON.stringify(settings)),
       settings,

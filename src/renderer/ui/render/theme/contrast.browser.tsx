@@ -1,10 +1,14 @@
 import { expect, onTestFinished, test } from 'vitest'
 import { INTERFACE_COLOR_PRESETS } from '../../../../shared/settings/interface-colors'
+import { toHex } from './contrast'
+import { getReadableTexts, getScheme } from './readable-texts'
 import { showOnPage } from './test-page'
 
 const tints = ['primary', 'secondary', 'tertiary', 'gray', 'brand', 'success', 'warning', 'error']
-const backgrounds = ['primary', 'secondary', 'tertiary', 'frame', 'raised'].map(name => `background-${name}`)
+const allBackgrounds = ['primary', 'secondary', 'tertiary', 'frame', 'raised'].map(name => `background-${name}`)
 const filled = ['brand', 'success', 'warning', 'error']
+
+const signals = { success: '#237a3b', warning: '#9c560e', error: '#c92f2b' }
 
 const canvas = new OffscreenCanvas(1, 1).getContext('2d', { willReadFrequently: true })
 
@@ -31,8 +35,8 @@ function contrast(a: readonly number[], b: readonly number[]): number {
 }
 
 /** What the variables give an element right now. */
-function readColors(): (name: string) => string {
-  const probe = document.body.appendChild(document.createElement('i'))
+function readColors(parent: Element = document.body): (name: string) => string {
+  const probe = parent.appendChild(document.createElement('i'))
   const known = new Map<string, string>()
   onTestFinished(() => probe.remove())
   return name => {
@@ -44,8 +48,13 @@ function readColors(): (name: string) => string {
   }
 }
 
-function findUnreadable(tints: readonly string[], filled: readonly string[]): string[] {
-  const color = readColors()
+function findUnreadable(
+  tints: readonly string[],
+  filled: readonly string[],
+  backgrounds = allBackgrounds,
+  parent?: Element,
+): string[] {
+  const color = readColors(parent)
   const found: string[] = []
   const check = (text: string, ...under: string[]) => {
     const below = under.map(color)
@@ -60,7 +69,7 @@ function findUnreadable(tints: readonly string[], filled: readonly string[]): st
       check(`tint-${tint}`, background, 'background-hover')
     }
   }
-  for (const background of ['background-primary', 'background-frame', 'background-raised'])
+  for (const background of backgrounds.filter(name => !/secondary|tertiary/.test(name)))
     check('tint-primary', background, 'background-selected')
   for (const name of filled) {
     check(`on-${name}`, `fill-${name}`)
@@ -106,6 +115,49 @@ test.each(['light', 'dark'] as const)(
         choose({ brand: `hsl(${hue} 90% ${lightness}%)` })
         for (const fault of findUnreadable(['brand'], ['brand'])) found.add(`${hue} ${lightness} ${fault}`)
       }
+    expect([...found]).toEqual([])
+  },
+)
+
+/** A grey or a colour, and for the other two backgrounds what is most unlike it, and what lies between. */
+const palettes = [
+  ...Array.from({ length: 16 }, (_, step) => [step * 17, step * 17, step * 17] as const),
+  ...[0, 60, 128, 200, 255].flatMap(part => [
+    [255, part, 0] as const,
+    [part, 0, 255] as const,
+    [0, 255, part] as const,
+  ]),
+].map(page => ({
+  backgroundPrimary: toHex(page),
+  backgroundSecondary: toHex([255 - page[0], 255 - page[1], 255 - page[2]]),
+  backgroundTertiary: toHex([128 - page[0] / 4, 128, 128 + page[2] / 4]),
+}))
+
+test.each(['#228be6', '#000000', '#fefefe', '#ffe000'])(
+  'whatever backgrounds people choose, texts can be read on each, also beside the brand colour %s',
+  brand => {
+    const surfaces = ['secondary', 'tertiary'].map(name => {
+      const surface = document.body.appendChild(document.createElement('div'))
+      surface.className = `bg-background-${name}`
+      onTestFinished(() => surface.remove())
+      return surface
+    })
+    const sheet = document.head.appendChild(document.createElement('style'))
+    onTestFinished(() => sheet.remove())
+    const found = new Set<string>()
+    showOnPage(<p>text</p>)
+    for (const colors of palettes) {
+      const scheme = getScheme(colors.backgroundPrimary)
+      document.documentElement.dataset.theme = scheme
+      choose({ ...colors, brand })
+      sheet.textContent = getReadableTexts({ ...colors, brand }, signals)
+      const page = ['background-primary', 'background-raised', ...(scheme === 'dark' ? ['background-frame'] : [])]
+      const faults = [
+        ...findUnreadable(tints, filled, page),
+        ...surfaces.flatMap(surface => findUnreadable(tints, filled, ['background-primary'], surface)),
+      ]
+      for (const fault of faults) found.add(`${Object.values(colors)}: ${fault}`)
+    }
     expect([...found]).toEqual([])
   },
 )

@@ -104,9 +104,15 @@ export function createUiKitTheme(scale = 1): MantineThemeOverride {
   })
 }
 
-/** The kit derives pale, hover and text tones from the shades of a palette. Ours have one shade, so they are named here. */
-export const kitVariables: CSSVariablesResolver = () => {
-  const tones = {
+/** The kit sets its own tones for each scheme, which would win over variables set for both at once. */
+export const kitVariables: CSSVariablesResolver = () => ({ variables: {}, light: kitTones(), dark: kitTones() })
+
+/**
+ * The kit derives pale, hover and text tones from the shades of a palette. Ours have one shade, so they are named here.
+ * They follow the colours of whatever element they are set for.
+ */
+export function kitTones(): Record<string, string> {
+  return {
     ...Object.fromEntries(palettes.flatMap(tonesOfPalette)),
     '--mantine-color-text': 'var(--parlane-tint-primary)',
     '--mantine-color-bright': 'var(--parlane-tint-primary)',
@@ -123,12 +129,8 @@ export const kitVariables: CSSVariablesResolver = () => {
     '--mantine-color-disabled': 'var(--parlane-background-hover)',
     '--mantine-color-disabled-color': 'var(--parlane-tint-tertiary)',
     '--mantine-color-disabled-border': 'var(--parlane-line)',
-  }
-  // The kit sets its own tones for each scheme, which would win over variables set for both at once.
-  return {
-    variables: {},
-    light: { ...tones, ...neutrals('gray', [3, 5, 9, 14, 22, 45, 62, 72, 86, 94]) },
-    dark: { ...tones, ...neutrals('dark', [88, 76, 62, 44, 22, 12, 5, 0, 0, 0]) },
+    ...neutrals('gray', [3, 5, 9, 14, 22, 45, 62, 72, 86, 94]),
+    ...neutrals('dark', [88, 76, 62, 44, 22, 12, 5, 0, 0, 0]),
   }
 }
 

@@ -11,9 +11,9 @@ import { useAppTheme } from './use-app-theme'
 export function RootRouteComponent() {
   useI18nEffect()
   useShortcut()
-  const { mode, direction } = useAppTheme()
+  const { scheme, direction } = useAppTheme()
   return (
-    <ThemeProvider colorScheme={mode} dir={direction} fontSize={useSettingsStore(settings => settings.fontSize)}>
+    <ThemeProvider colorScheme={scheme} dir={direction} fontSize={useSettingsStore(settings => settings.fontSize)}>
       <NiceModal.Provider>
         <ErrorBoundary>
           <Root />

@@ -1,5 +1,6 @@
 import { ColorPicker, ColorSwatch, Popover, TextInput } from '@mantine/core'
 import { useState } from 'react'
+import { useTranslate } from '../../../../locales/translate'
 import { normalizeHexDraft } from '../../controls/hex-draft'
 
 interface InterfaceColorInputProps {
@@ -13,6 +14,7 @@ interface InterfaceColorInputProps {
 
 /** A colour to write or to pick. What is no colour, or none that is allowed, gives way to the last one. */
 export function InterfaceColorInput({ label, value, isColorAllowed, onCommit }: InterfaceColorInputProps) {
+  const t = useTranslate()
   const [draft, setDraft] = useState<string>()
   const [isOpen, setOpen] = useState(false)
   const shown = draft ?? value
@@ -49,7 +51,14 @@ export function InterfaceColorInput({ label, value, isColorAllowed, onCommit }: 
       </Popover.Target>
       {/* The field keeps the focus, so that a click here doesn't leave it. */}
       <Popover.Dropdown onMouseDown={event => event.preventDefault()} p="xs">
-        <ColorPicker focusable={false} value={shown} onChange={setDraft} onChangeEnd={commit} />
+        <ColorPicker
+          focusable={false}
+          saturationLabel={t('Saturation')}
+          hueLabel={t('Hue')}
+          value={shown}
+          onChange={setDraft}
+          onChangeEnd={commit}
+        />
       </Popover.Dropdown>
     </Popover>
   )
