@@ -1,13 +1,52 @@
-// The first hour with the program: ready-made scenarios, and what waits in the list of chats.
+// The first hour with the program: the chats that wait in its list, and ready-made scenarios.
 import { expect, test } from 'vitest'
 import { NEW_USER_SCENARIOS } from '../../src/renderer/content/scenarios/scenarios'
 import { LOGIN_CODE, startHostedService } from '../services/hosted-service'
+import { startModelService } from '../services/model-service'
 import { ChatPage } from './chat-page'
 import { startProgram } from './program'
 
+test('a new profile holds chats that answer, draw and play', async () => {
+  const service = await startModelService()
+  const program = await startProgram({ firstStart: true, env: { PARLANE_ORVENNA_ORIGIN: service.origin } })
+  const { page } = program
+  const open = async (name: string) => {
+    await page.getByTestId('session-item').getByText(name).click()
+    await page.getByRole('heading', { name }).waitFor()
+  }
+  try {
+    await page.getByRole('button', { name: 'Enter your Orvenna key' }).click()
+    await page.getByRole('dialog').getByRole('textbox').fill('or-demo-demo-demo-demo-demo')
+    await page.keyboard.press('Enter')
+    await page.getByText('Your key is saved.').waitFor()
+    await page.keyboard.press('Escape')
+    expect(await page.getByTestId('session-item').first().innerText()).toContain('Just chat')
+    await open('Just chat')
+    const chat = new ChatPage(page)
+    await chat.send('Is there life on Mars?')
+    await chat.see(
+      messages => messages.at(-1)?.text.includes('Is there life on Mars?') === true && messages.length === 3,
+    )
+
+    await page.setViewportSize({ width: 1000, height: 3000 }) // Diagrams are drawn where people see them.
+    await open('Diagram Helper')
+    await expect.poll(() => page.locator('figure.diagram').count()).toBe(3)
+    await page.setViewportSize({ width: 1000, height: 800 })
+
+    await open('Snake Game')
+    await page.getByRole('button', { name: 'Preview' }).last().click()
+    const game = page.getByRole('dialog').frameLocator('iframe').frameLocator('iframe')
+    await game.getByRole('button', { name: 'Start' }).click()
+    await game.getByText('That was the end').waitFor() // It ran into the wall.
+  } finally {
+    await program.stop()
+    await service.close()
+  }
+})
+
 test('each card begins a chat at work whose model goes by the scenario, until there has been an answer', async () => {
   const service = await startHostedService()
-  const program = await startProgram({ env: service.env })
+  const program = await startProgram({ firstStart: true, env: service.env })
   const { page } = program
   const chat = new ChatPage(page)
   const card = (name: string) => page.getByRole('button', { name: `${name}: ` })
@@ -32,7 +71,8 @@ test('each card begins a chat at work whose model goes by the scenario, until th
       await page.evaluate(() => localStorage.setItem('parlane:first-successful-chat:v1', '0'))
       await page.reload()
     }
-    await expect.poll(() => page.getByTestId('session-item').count()).toBe(NEW_USER_SCENARIOS.length)
+    const own = page.getByTestId('session-item').filter({ hasText: 'Scenario Demo' })
+    await expect.poll(() => own.count()).toBe(NEW_USER_SCENARIOS.length)
   } finally {
     await program.stop()
     await service.close()
