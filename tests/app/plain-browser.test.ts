@@ -55,6 +55,12 @@ async function enterKey() {
 }
 
 test('a question is answered, and the chat is there when the page is loaded anew', async () => {
+  // As in browsers that lack them
+  await page.addInitScript(() => {
+    for (const name of ['scheduler', 'requestIdleCallback', 'cancelIdleCallback'])
+      Reflect.deleteProperty(globalThis, name)
+  })
+  await page.reload()
   await enterKey()
   await chat().send('Is there life on Mars?')
   const messages = await isAnswered('life on Mars')

@@ -21,6 +21,15 @@ if (!globalThis.parlaneBridge) {
   Object.defineProperty(globalThis, 'parlaneBridge', { value: bridge })
   document.documentElement.dataset.frame = 'native' // the page draws no window buttons of its own
   refuseDroppedFiles()
+  addMissingFunctions()
+}
+
+/** What the program's own browser has, and others may lack. */
+function addMissingFunctions(): void {
+  const later = () => new Promise(resolve => setTimeout(resolve))
+  globalThis.scheduler ??= { postTask: async (run: () => unknown) => later().then(run) } as Scheduler
+  globalThis.requestIdleCallback ??= run => Number(setTimeout(run, 1, { didTimeout: true, timeRemaining: () => 0 }))
+  globalThis.cancelIdleCallback ??= clearTimeout
   // At an address that is not secure the start says so. Modules ask for names before that.
   crypto.randomUUID ??= () => URL.createObjectURL(new Blob()).slice(-36) as ReturnType<Crypto['randomUUID']>
 }

@@ -88,6 +88,8 @@ const answers: Answers = {
     return (await webDatabase.open()).getAllKeys('blobs')
   },
 
+  'oauth:get-supported-providers': () => [],
+
   /** No file has one. */
   'frame:file-path': () => '',
 

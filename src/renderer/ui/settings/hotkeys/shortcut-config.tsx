@@ -6,6 +6,7 @@ import {
 } from '../../../../shared/settings/shortcuts'
 import type { PlainTextKey } from '../../../locales/text-keys'
 import { useTranslate } from '../../../locales/translate'
+import { platform } from '../../../platform/desktop/platform'
 import { ShortcutSelect } from './shortcut-select'
 import { ShortcutText } from './shortcut-text'
 import { ToggleKeyState } from './toggle-key-state'
@@ -41,6 +42,9 @@ interface ShortcutConfigProps {
   shortcuts: ShortcutSetting
   setShortcuts: (shortcuts: ShortcutSetting) => void
 }
+
+/** A plain browser has no window that the program could hide. */
+const OFFERED = ROWS.filter(({ keys }) => keys !== 'quickToggle' || platform.isDesktopLike)
 
 /** All actions that have keys, and which those are. */
 export function ShortcutConfig({ shortcuts, setShortcuts }: ShortcutConfigProps) {
@@ -78,7 +82,7 @@ export function ShortcutConfig({ shortcuts, setShortcuts }: ShortcutConfigProps)
         </tr>
       </thead>
       <tbody>
-        {ROWS.map(({ action, keys, inSearch }) => (
+        {OFFERED.map(({ action, keys, inSearch }) => (
           <tr key={action} className="h-12 border-b border-line *:py-2">
             <th scope="row" className="text-start font-normal">
               {t(action)}

@@ -5,6 +5,7 @@ import { ORVENNA_MODELS, ORVENNA_PROVIDER_ID, ORVENNA_PROVIDER_SETTINGS } from '
 import { useTranslate } from '../../../locales/translate'
 import { useOrvennaCatalog } from '../../../models/lists/use-orvenna-catalog'
 import { rendererApplication } from '../../../platform/application'
+import { featureFlags } from '../../../platform/feature-flags'
 import { useSettingsStore } from '../../../platform/settings/current-settings'
 import { ChineseText } from '../../render/components/chinese-text'
 import { TestId } from '../../test-ids'
@@ -39,16 +40,18 @@ export function ModelService() {
       <RecommendedModels />
       <OtherProviders />
       <AccountLink />
-      <p className="border-t border-line pt-4 text-xs text-tint-tertiary">
-        <ChineseText
-          translation={t(
-            'Work mode can run code, work with files and use skills and MCP; you are still asked before a command runs. Whether a model can use a tool or see pictures shows when it is used.',
-          )}
-        >
-          工作模式保留代码执行、文件处理、Skills 和
-          MCP；运行命令前仍需确认权限。模型是否支持具体工具或图片输入，以实际调用能力为准。
-        </ChineseText>
-      </p>
+      {featureFlags.agentMode && (
+        <p className="border-t border-line pt-4 text-xs text-tint-tertiary">
+          <ChineseText
+            translation={t(
+              'Work mode can run code, work with files and use skills and MCP; you are still asked before a command runs. Whether a model can use a tool or see pictures shows when it is used.',
+            )}
+          >
+            工作模式保留代码执行、文件处理、Skills 和
+            MCP；运行命令前仍需确认权限。模型是否支持具体工具或图片输入，以实际调用能力为准。
+          </ChineseText>
+        </p>
+      )}
     </div>
   )
 }
