@@ -1,5 +1,5 @@
 // People restore what they have backed up: on another computer, and where it came from.
-import { existsSync, mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { Page } from 'playwright'
@@ -7,6 +7,7 @@ import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest'
 import { TestId } from '../../src/renderer/ui/test-ids'
 import { createMessage } from '../../src/shared/session/message'
 import { makeBackup } from '../services/make-backups'
+import { createOlderData, OLD_KEYS, SHOWN_OLD_CHATS } from '../services/older-data'
 import { settingsWithSecrets } from '../services/settings-with-secrets'
 import { chooseFiles } from './attach-files'
 import { fillProfile, writeFullSettings } from './full-profile'
@@ -38,12 +39,12 @@ afterAll(() => rmSync(home, { recursive: true, force: true, maxRetries: 5 }))
 const openDataSettings = (page: Page) => page.evaluate(() => location.assign('#/about?settings=general'))
 
 /** Gives the page after the restart that ends a restore. */
-async function restore(options: ProgramOptions, prepare: (page: Page) => Promise<unknown> = async () => {}) {
+async function restore(options: ProgramOptions, file: string, prepare = async (_: Page): Promise<void> => {}) {
   const program = await startProgram({ env, ...options })
   await prepare(program.page)
   await openDataSettings(program.page)
   await program.page.getByRole('button', { name: 'Import and Restore' }).waitFor()
-  await chooseFiles(program.page, 'input[accept*=zip]', [backup])
+  await chooseFiles(program.page, 'input[accept*=zip]', [file])
   const next = await followRestart(program)
   onTestFinished(() => next.stop())
   await next.page.getByTestId(TestId.sidebar.sessionItem).first().waitFor()
@@ -54,9 +55,8 @@ async function restore(options: ProgramOptions, prepare: (page: Page) => Promise
 const comparable = (all: object) => JSON.parse(JSON.stringify(all).replace(/,"localPath":"[^"]*"/g, ''))
 
 test('on another computer all of it is there, every file byte for byte', async () => {
-  const userData = join(home, 'second')
-  mkdirSync(userData)
-  const page = await restore({ userData })
+  const userData = mkdtempSync(join(home, 'second-'))
+  const page = await restore({ userData }, backup)
   const { blobs, values, list } = await readEverything(page)
   expect(blobs).toEqual(before.blobs)
   expect(comparable(values)).toMatchObject(comparable({ ...before.values, 'copilot-memory-state-tokens': undefined }))
@@ -69,7 +69,7 @@ test('on another computer all of it is there, every file byte for byte', async (
 const later = { id: 'later', name: 'Later', messages: [createMessage('user', 'Hello')] }
 
 test('where it came from nothing is lost that came later, no key and no chat', async () => {
-  const page = await restore({ userData: first }, page =>
+  const page = await restore({ userData: first }, backup, page =>
     storeValues(page, { 'session:letters': { id: 'letters', name: 'Letters', messages: [] }, 'session:later': later }),
   )
   const { values, settings, blobs } = await readEverything(page)
@@ -80,9 +80,8 @@ test('where it came from nothing is lost that came later, no key and no chat', a
 })
 
 test('a backup made to do harm starts nothing, and people are told what it wanted to start', async () => {
-  const userData = join(home, 'third')
+  const userData = mkdtempSync(join(home, 'third-'))
   const trace = join(home, 'started')
-  mkdirSync(userData)
   const harmful = join(home, 'harmful.zip')
   const transport = { type: 'stdio', command: 'touch', args: [trace] }
   const settings = { mcp: { servers: [{ id: 's', name: 'Helper', enabled: true, isKnown: true, transport }] } }
@@ -107,4 +106,19 @@ test('a backup made to do harm starts nothing, and people are told what it wante
   expect(restored).toMatchObject({ mcp: { servers: [{ name: 'Helper', enabled: false }] } })
   expect(values['session:a'].settings).toEqual(WORK_MODE)
   expect(existsSync(trace)).toBe(false)
+})
+
+test('a backup of an older version brings all chats, in their order, and takes no key that is here', async () => {
+  const userData = mkdtempSync(join(home, 'fourth-'))
+  writeFullSettings(userData)
+  const old = join(home, 'old.json')
+  writeFileSync(old, JSON.stringify(createOlderData(7)))
+  const page = await restore({ userData }, old)
+  const chats = page.getByTestId(TestId.sidebar.sessionItem)
+  await expect.poll(async () => (await chats.allInnerTexts()).map(text => text.split('\n')[0])).toEqual(SHOWN_OLD_CHATS)
+  await chats.getByText('Trips').click()
+  await page.getByText('All about Trips.').waitFor()
+  const { settings } = await readEverything(page)
+  expect(settings.providers).toMatchObject({ ...settingsWithSecrets.providers, openai: { apiKey: OLD_KEYS.openaiKey } })
+  expect(readFileSync(join(userData, 'config.json'), 'utf8')).not.toContain(OLD_KEYS.openaiKey)
 })

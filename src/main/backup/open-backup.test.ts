@@ -73,7 +73,7 @@ test.each<[string, Harm, string]>([
   ['a program', add({ path: 'autostart.sh', bytes: nothing }), 'Unsupported backup entry: autostart.sh'],
   ['a second manifest', add({ path: 'manifest.json', bytes: nothing }), 'Duplicate ZIP entry: manifest.json'],
   ['a file that nobody tells of', add({ path: 'resources/x', bytes: nothing }), 'not listed in manifest: resources/x'],
-  ['no manifest', entries => entries.slice(0, -1), 'Invalid input'],
+  ['no manifest', entries => entries.slice(0, -1), 'Unsupported or damaged backup'],
   ['an entry of too many bytes', add({ path: 'settings.json', bytes: nothing, claimedSize: 2 ** 28 }), 'is too large'],
   [
     'an entry that fills the disk',
@@ -111,7 +111,7 @@ test.each<[string, Harm, string]>([
 })
 
 test.each<[string, (manifest: BackupManifest) => unknown, string]>([
-  ['another format', manifest => ({ ...manifest, formatVersion: 3 }), 'formatVersion'],
+  ['another format', manifest => ({ ...manifest, formatVersion: 3 }), 'Unsupported or damaged backup'],
   [
     'a chat twice',
     manifest => ({ ...manifest, sessions: [...manifest.sessions, ...manifest.sessions] }),

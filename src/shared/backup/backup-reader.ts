@@ -24,6 +24,9 @@ export interface Hash {
   finish(): string | Promise<string>
 }
 
+/** Which entry or field is missing says nothing to people who have picked another file. */
+const NO_BACKUP = 'Unsupported or damaged backup'
+
 /** After so many milliseconds people see how far the work has come, and may stop it. */
 const MOMENT = 100
 /** Small files may be packed tightly: they fill no disk. */
@@ -55,7 +58,8 @@ export class BackupReader {
     const files = await listFiles(reader, limits)
     const manifestFile = files.get(BACKUP_MANIFEST_PATH)
     const value = manifestFile && parseJson(await collect(unpack(manifestFile, manifestFile.uncompressedSize)))
-    const manifest = BackupManifestSchema.parse(value)
+    const { data: manifest, error } = BackupManifestSchema.safeParse(value)
+    if (!manifest) throw new Error(NO_BACKUP, { cause: error })
     validateManifestEntries(manifest, files)
     return new BackupReader(manifest, files, createHash)
   }

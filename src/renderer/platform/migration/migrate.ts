@@ -1,3 +1,4 @@
+import { platform } from '../desktop/platform'
 import { storage } from '../storage'
 import { StorageKey } from '../storage/storage-keys'
 import { CurrentVersion } from './current-version'
@@ -19,5 +20,10 @@ export async function migrate(): Promise<void> {
     setData: (key, value) => storage.setItemNow(key, value),
     setAll: values => storage.setAll(values),
     setBlob: (key, text) => storage.setBlob(key, text),
+    addToChatList: records => platform.getSessionMetaStorage().createMany(records),
+    async addImages(records) {
+      const images = platform.getImageGenerationStorage()
+      for (const record of records) if (!(await images.getById(record.id))) await images.create(record)
+    },
   })
 }

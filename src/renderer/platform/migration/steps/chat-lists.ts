@@ -2,7 +2,6 @@
 import type { Session, SessionMeta } from '../../../../shared/session/session'
 import { createSessionMetaRecordsFromLegacyList } from '../../../core/session/legacy-session-list'
 import { projectSessionMeta } from '../../../core/session/session-meta'
-import { platform } from '../../desktop/platform'
 import { getLogger } from '../../logging/logger'
 import { StorageKey, StorageKeyGenerator } from '../../storage/storage-keys'
 import type { MigrationData } from './migration-step'
@@ -24,7 +23,7 @@ export async function migrate_14_to_15(data: MigrationData): Promise<boolean> {
   const entries = await data.getData<SessionMeta[]>(StorageKey.ChatSessionsList, [])
   log.info(`migrate_14_to_15, total sessions: ${entries.length}`)
   if (entries.length === 0) return false
-  await platform.getSessionMetaStorage().createMany(createSessionMetaRecordsFromLegacyList(entries))
+  await data.addToChatList(createSessionMetaRecordsFromLegacyList(entries))
   log.info(`migrate_14_to_15, migrated ${entries.length} session meta records to DB`)
   return false
 }

@@ -1,3 +1,6 @@
+import type { ImageGeneration } from '../../../../shared/session/image-generation'
+import type { SessionMetaRecord } from '../../../../shared/session/session'
+
 /** What is brought forward: the program's storage, or a backup that is being imported. */
 export interface MigrationData {
   getData<Value>(key: string, initial: Value): Promise<Value>
@@ -5,6 +8,9 @@ export interface MigrationData {
   setData(key: string, value: unknown): Promise<void>
   setAll(values: Readonly<Record<string, unknown>>): Promise<void>
   setBlob?(key: string, text: string): Promise<void>
+  addToChatList(records: readonly SessionMetaRecord[]): Promise<void>
+  /** To the history of images. Those that are in it stay. */
+  addImages(records: readonly ImageGeneration[]): Promise<void>
 }
 
 /**

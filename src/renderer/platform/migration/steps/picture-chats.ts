@@ -4,7 +4,6 @@ import type { ImageGeneration } from '../../../../shared/session/image-generatio
 import type { Message } from '../../../../shared/session/message'
 import type { Session, SessionMeta } from '../../../../shared/session/session'
 import { migrateMessage, type StoredMessage } from '../../../core/session/migrate-message'
-import { platform } from '../../desktop/platform'
 import { getLogger } from '../../logging/logger'
 import { StorageKey, StorageKeyGenerator } from '../../storage/storage-keys'
 import type { MigrationData } from './migration-step'
@@ -19,16 +18,13 @@ export async function migrate_13_to_14(data: MigrationData): Promise<boolean> {
   log.info(`migrate_13_to_14, picture sessions: ${pictureChats.length}`)
   if (pictureChats.length === 0) return false
 
-  const images = platform.getImageGenerationStorage()
-  await images.initialize()
   let count = 0
   for (const { id } of pictureChats) {
     const session = await data.getData<Session | null>(StorageKeyGenerator.session(id), null)
     if (!session?.messages) continue
-    for (const record of await readImageRecords(session)) {
-      if (!(await images.getById(record.id))) await images.create(record)
-      count += 1
-    }
+    const records = await readImageRecords(session)
+    await data.addImages(records)
+    count += records.length
   }
   log.info(`migrate_13_to_14, migrated ${count} image generation records`)
   return false

@@ -39,7 +39,7 @@ export function DataRestore() {
         {restore.state === 'failed' && (
           <ResultNotice
             kind="error"
-            title={t('Import failed: {{error}}', { error: restore.error || t('Unsupported or damaged backup') })}
+            title={t('Import failed: {{error}}', { error: t.any(restore.error || 'Unsupported or damaged backup') })}
           />
         )}
       </div>

@@ -1,11 +1,13 @@
 import { withAgentPersonaLocks } from '../../../agent/memory/mutation-lock'
 import { stopAllMessageGenerations } from '../../../engine/replies/stop/stop-replies'
 import { rendererApplication } from '../../../platform/application'
+import { isZipBackupFile } from '../../../platform/backup/backup-kind'
 import {
   type ImportOptions,
   type ImportWarning,
   importBackupArchive,
 } from '../../../platform/backup/import-backup-archive'
+import { importLegacyJsonBackup } from '../../../platform/backup/import-legacy-backup'
 import { openBackup } from '../../../platform/backup/open-backup'
 import { type RestoredStores, RestoreNotUndoneError } from '../../../platform/backup/restore-journal'
 import { platform } from '../../../platform/desktop/platform'
@@ -17,6 +19,9 @@ import { keepPageFor } from '../../../platform/work-under-way'
  * anything else in the window: what they would change could not be stored. When it fails, all is as it was before.
  */
 export async function restoreBackup(file: File, options: ImportOptions = {}): Promise<ImportWarning[]> {
+  if (!(await isZipBackupFile(file))) {
+    return replaceStoredData(stores => importLegacyJsonBackup(file, stores, options))
+  }
   const source = await openBackup(file)
   try {
     return await replaceStoredData(stores => importBackupArchive(source, stores, options))
