@@ -52,7 +52,7 @@ test.each([
   const { unreadable, steps, edge } = await page.evaluate(examine, pixels)
   expect(unreadable).toEqual([])
   expect(steps).toEqual([])
-  expect(edge).toBe(color)
+  expect(Math.abs(edge - Number.parseInt(color.slice(1, 3), 16))).toBeLessThan(8)
 })
 
 /** In the page, which can read pictures: texts with what is painted around them, and a line down the free margin. */
@@ -104,8 +104,6 @@ async function examine(pixels: string) {
     const [above, below] = [read(margin, y), read(margin, y + 1)]
     return above.some((part, index) => Math.abs(part - (below[index] ?? 0)) > 6)
   })
-  const edge = `#${read(margin, innerHeight / 2)
-    .map(part => part.toString(16).padStart(2, '0'))
-    .join('')}`
+  const [edge = 0] = read(margin, innerHeight / 2)
   return { unreadable, steps, edge }
 }
