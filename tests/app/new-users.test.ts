@@ -31,6 +31,8 @@ test('a new profile holds chats that answer, draw and play', async () => {
     await page.setViewportSize({ width: 1000, height: 3000 }) // Diagrams are drawn where people see them.
     await open('Diagram Helper')
     await expect.poll(() => page.locator('figure.diagram').count()).toBe(3)
+    const picture = page.locator('img.avatar-picture').first()
+    expect(await picture.evaluate(image => (image as HTMLImageElement).naturalWidth)).toBeGreaterThan(0)
     await page.setViewportSize({ width: 1000, height: 800 })
 
     await open('Snake Game')
@@ -73,6 +75,13 @@ test('each card begins a chat at work whose model goes by the scenario, until th
     }
     const own = page.getByTestId('session-item').filter({ hasText: 'Scenario Demo' })
     await expect.poll(() => own.count()).toBe(NEW_USER_SCENARIOS.length)
+
+    await page.getByTestId('session-item').getByText('Just chat').click()
+    await page.getByRole('heading', { name: 'Just chat' }).waitFor()
+    await chat.send('Is there life on Mars?')
+    await chat.see(
+      messages => messages.at(-1)?.text.includes('Is there life on Mars?') === true && messages.length === 3,
+    )
   } finally {
     await program.stop()
     await service.close()

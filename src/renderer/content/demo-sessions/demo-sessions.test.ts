@@ -7,7 +7,7 @@ import { defaultSessionsForCN, defaultSessionsForEN } from './demo-sessions'
 const sessions = [...new Set([...defaultSessionsForEN, ...defaultSessionsForCN])]
 
 test.each(sessions)('$name needs no network, and its parts are all there', ({ picUrl, messages }) => {
-  if (picUrl) expect(existsSync(`src/renderer/public${picUrl}`)).toBe(true)
+  if (picUrl) expect(existsSync(`src/renderer/public/${picUrl}`)).toBe(true)
   expect(new Set(messages.map(({ id }) => id)).size).toBe(messages.length)
   for (const message of messages) {
     const text = getMessageText(message)

@@ -156,7 +156,7 @@ mindmap
 const ANSWERED_AT = Date.UTC(2024, 6, 3, 14, 0)
 const shared = {
   family: '7be1405d-c92f-4a37-8d64-',
-  picUrl: '/image-demo/diagram_helper.svg',
+  picUrl: './image-demo/diagram_helper.svg',
 }
 
 export const diagramsForEN = createDemo({

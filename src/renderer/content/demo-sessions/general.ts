@@ -41,7 +41,7 @@ Formulas stand between \`$$\` on lines of their own, or between \`$\` within a s
   createDemo({
     id: '2c81d5f7-6e04-4a9b-b3d2-78f0c1e9a546',
     name: 'Travel Guide (Example)',
-    picUrl: '/copilot-avatar/travel.svg',
+    picUrl: './copilot-avatar/travel.svg',
     copilotId: 'parlane-featured:24',
     family: '2c81d5f7-6e04-4a9b-b3d2-',
     texts: [
@@ -73,7 +73,7 @@ When do you want to go? In April I would begin with the cherry trees, in Novembe
   createDemo({
     id: '43e6b09d-1f58-4c72-9a0e-d5b7382c6f14',
     name: 'Social Media Influencer (Example)',
-    picUrl: '/copilot-avatar/twitter.svg',
+    picUrl: './copilot-avatar/twitter.svg',
     copilotId: 'parlane-featured:33',
     family: '43e6b09d-1f58-4c72-9a0e-',
     texts: [
@@ -93,7 +93,7 @@ What would you ask first?
   createDemo({
     id: '68d4f2a1-c093-4b5e-87f6-1e9a0d3c7b52',
     name: 'Software Developer (Example)',
-    picUrl: '/copilot-avatar/programmer.svg',
+    picUrl: './copilot-avatar/programmer.svg',
     starred: true,
     copilotId: 'parlane-featured:35',
     family: '68d4f2a1-c093-4b5e-87f6-',
@@ -133,7 +133,7 @@ function decodeBase64(code) {
   createDemo({
     id: '8a1c3e75-d2f9-4064-b58b-c7406f9e2d31',
     name: 'Translator (Example)',
-    picUrl: '/copilot-avatar/translator.svg',
+    picUrl: './copilot-avatar/translator.svg',
     copilotId: 'parlane-featured:56',
     family: '8a1c3e75-d2f9-4064-b58b-',
     texts: [
@@ -155,7 +155,7 @@ export const chineseSessions = [
   createDemo({
     id: 'a97b5d02-4e6c-4f83-9d1a-350c8e7f6b24',
     name: '小红书文案生成器 (示例)',
-    picUrl: '/copilot-avatar/xhs.svg',
+    picUrl: './copilot-avatar/xhs.svg',
     copilotId: 'parlane-featured:7',
     family: 'a97b5d02-4e6c-4f83-9d1a-',
     texts: [
@@ -187,7 +187,7 @@ Parlane 出新版本，用了一周，说说我最喜欢的几点：
   createDemo({
     id: 'c5f08e39-7a12-4d6b-a4c7-9b2e61d0f583',
     name: '夸夸机 (示例)',
-    picUrl: '/copilot-avatar/cheering.svg',
+    picUrl: './copilot-avatar/cheering.svg',
     copilotId: 'parlane-featured:23',
     family: 'c5f08e39-7a12-4d6b-a4c7-',
     texts: [
@@ -205,7 +205,7 @@ Parlane 出新版本，用了一周，说说我最喜欢的几点：
   createDemo({
     id: 'e3d27b46-05f8-4c9a-8e6d-f41a7c93b062',
     name: '翻译助手 (示例)',
-    picUrl: '/copilot-avatar/translator.svg',
+    picUrl: './copilot-avatar/translator.svg',
     copilotId: 'parlane-featured:21',
     family: 'e3d27b46-05f8-4c9a-8e6d-',
     texts: [

@@ -102,7 +102,7 @@ ${codeBlock(improvedPage, {
 const ANSWERED_AT = Date.UTC(2024, 5, 18, 9, 30)
 const shared = {
   family: '3f7a92c4-5d18-4be6-9a03-',
-  picUrl: '/image-demo/snake_game.svg',
+  picUrl: './image-demo/snake_game.svg',
   threadName: 'HTMLchat',
 }
 
