@@ -7,7 +7,7 @@ import { MAX_BACKUP_RESOURCE_ENTRY_BYTES } from '../../shared/backup/paths'
 import { describeStoredBlob, shouldCompressMimeType } from '../../shared/backup/stored-blob'
 import type { Blobs } from '../store/blobs'
 import { unfinishedPath } from '../store/file-writer'
-import { readStoredBlob, type StoredBlob, UnreadableBlob } from './read-stored-blob'
+import { type StoredBlob, StoredBlobReader, UnreadableBlob } from './read-stored-blob'
 import { ZipWriter } from './zip-writer'
 
 /**
@@ -19,6 +19,7 @@ export class BackupArchive {
   private readonly limits = new ArchiveLimits()
   /** By content. */
   private readonly files = new Map<string, BackupFileEntry>()
+  private readonly reader = new StoredBlobReader()
   private readonly zip: ZipWriter
   private text: Uint8Array[] = []
   /** All work on the file follows one another. */
@@ -56,7 +57,7 @@ export class BackupArchive {
     return this.inTurn(async () => {
       try {
         const place = await this.blobs.findStoreBlob(request.storageKey)
-        return await readStoredBlob(place, blob => this.writeFile(request, blob))
+        return await this.reader.read(place, blob => this.writeFile(request, blob))
       } catch (error) {
         if (error instanceof UnreadableBlob) return { problem: error.message }
         throw error

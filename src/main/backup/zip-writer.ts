@@ -53,7 +53,7 @@ export class ZipWriter {
       for await (const piece of bytes) {
         checksum = crc32(piece, checksum)
         size += piece.length
-        yield piece
+        yield isPacked ? Buffer.from(piece) : piece // packing takes place while the next one is made
       }
     }
     const append = async (pieces: AsyncIterable<Uint8Array>) => {
