@@ -38,6 +38,8 @@ export const orders = {
       'replies',
       'sending',
       'queue',
+      'follow-ups',
+      'pictures',
     ],
   ],
   'src/renderer/ui': [['test-ids', 'styles', 'render', 'chat', 'settings', 'shell']],

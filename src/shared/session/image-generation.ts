@@ -31,6 +31,8 @@ const ImageGenerationSchema = z.object({
   errorItemUuid: z.string().optional(),
   /** The remote task that is asked for progress. */
   taskId: z.string().optional(),
+  /** So many of the images were there before that task. It only makes what was missing. */
+  earlierImageCount: z.number().optional(),
   aspectRatio: z.string().optional(),
   source: ImageGenerationSourceSchema.optional(),
 })

@@ -1,4 +1,5 @@
 import type { ModelStorage } from '../../../shared/models/call/model-dependencies'
+import { blobToDataUrl, isHttpImageSource } from '../../core/images/image-sources'
 
 interface BlobStorage {
   getBlob: (key: string) => Promise<string | null>
@@ -20,9 +21,8 @@ export class RendererModelStorageAdapter implements ModelStorage {
 
   /** A web address is its own picture: the service fetches it. */
   async getImage(storageKey: string): Promise<string> {
-    if (/^https?:\/\//.test(storageKey)) return storageKey
+    if (isHttpImageSource(storageKey)) return storageKey
     const text = await this.blobs.getBlob(storageKey)
-    if (!text) return ''
-    return text.startsWith('data:') ? text : `data:image/png;base64,${text}`
+    return text ? blobToDataUrl(text) : ''
   }
 }

@@ -82,19 +82,41 @@ export async function askHostedService<Answer extends z.ZodType>(
   return answer.parse(await boundedAnswer(response).json())
 }
 
-/**
- * Tells the hosted service something that must not arrive twice. After a lost connection nobody knows whether it has, and the
- * browser would send it again by itself.
- */
+/** Tells the hosted service something that must not arrive twice. */
 export async function tellHostedServiceOnce(url: string, news: object, signal?: AbortSignal): Promise<void> {
+  const response = await sendOnce(url, news, { signal })
+  await response.body?.cancel()
+}
+
+/** Orders something that people pay for. An order can hold many photos, and it counts as silence until they have left. */
+export async function orderFromHostedService<Answer extends z.ZodType>(
+  url: string,
+  answer: Answer,
+  { body, headers }: { body: object; headers: Record<string, string> },
+): Promise<z.output<Answer>> {
+  const response = await sendOnce(url, body, { headers, silenceLimitMs: 10 * SILENCE_LIMIT_MS })
+  return answer.parse(await boundedAnswer(response).json())
+}
+
+/** After a lost connection nobody knows whether it has arrived, and the browser would send it again by itself. */
+async function sendOnce(
+  url: string,
+  body: object,
+  options: { headers?: Record<string, string>; signal?: AbortSignal; silenceLimitMs?: number },
+): Promise<Response> {
+  const { headers, signal, silenceLimitMs = SILENCE_LIMIT_MS } = options
   const fetch = platform.isDesktopLike ? directFetch : fetchForHostedService // A plain browser has no other way.
   const afetch = createAfetch(await createDefaultPlatformInfo(), fetch)
-  const response = await afetch(
+  return afetch(
     url,
-    { method: 'POST', headers: { 'Content-Type': 'application/json' }, body: mendText(JSON.stringify(news)), signal },
-    { retry: 0, parseParlaneRemoteError: true, silenceLimitMs: SILENCE_LIMIT_MS },
+    {
+      method: 'POST',
+      headers: { 'Content-Type': 'application/json', ...headers },
+      body: mendText(JSON.stringify(body)),
+      signal,
+    },
+    { retry: 0, parseParlaneRemoteError: true, silenceLimitMs },
   )
-  await response.body?.cancel()
 }
 
 async function sendToHostedService(

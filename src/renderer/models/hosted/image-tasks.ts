@@ -2,10 +2,15 @@
 import { delay } from 'es-toolkit'
 import { z } from 'zod'
 import { addresses } from '../../../shared/addresses'
+import { ApiError } from '../../../shared/errors/errors'
 import { lenient } from '../../../shared/lenient'
-import { askHostedService } from './hosted-requests'
+import { mayHelpToAskAgain } from '../../../shared/models/hosted-service'
+import { askHostedService, orderFromHostedService } from './hosted-requests'
 
 export const IMAGE_GENERATION_POLL_INTERVAL_MS = 2000
+
+/** In a row: several minutes, and more when the service takes its time to fail. Hours of sleep don't count. */
+const MOST_FAILURES = 120
 
 export interface ImageGenerationRequest {
   model: string
@@ -40,12 +45,13 @@ export type ImageTask = z.infer<typeof ImageTaskSchema>
 const tasks = () => `${addresses.apiOrigin}/api/images/async_generations`
 const bearer = (serviceKey: string) => ({ Authorization: `Bearer ${serviceKey}` })
 
+/** Every call is paid for. */
 export function submitImageGeneration(request: ImageGenerationRequest, serviceKey: string): Promise<ImageTask> {
-  return askHostedService(tasks(), ImageTaskSchema, { body: request, headers: bearer(serviceKey) })
+  return orderFromHostedService(tasks(), ImageTaskSchema, { body: request, headers: bearer(serviceKey) })
 }
 
 export function pollImageTask(taskId: string, serviceKey: string, signal?: AbortSignal): Promise<ImageTask> {
-  const request = { method: 'GET', headers: bearer(serviceKey), signal } as const
+  const request = { method: 'GET', headers: bearer(serviceKey), signal, retry: 0 } as const
   return askHostedService(`${tasks()}/${encodeURIComponent(taskId)}`, ImageTaskSchema, request)
 }
 
@@ -55,17 +61,40 @@ interface PollOptions {
   onPoll?: (task: ImageTask) => void
 }
 
-/** Resolves when every picture is done or has failed. Nobody but the signal ends the wait. */
+/**
+ * Resolves when every picture is done or has failed. Nobody but the signal ends the wait while the service answers; it is
+ * asked for some minutes more when it doesn't, since the pictures are paid for.
+ */
 export async function pollTaskUntilComplete(
   taskId: string,
   serviceKey: string,
   { signal, onPoll }: PollOptions = {},
 ): Promise<ImageTask> {
-  for (;;) {
+  for (let failures = 0; ; ) {
     if (signal?.aborted) throw new DOMException('Polling aborted', 'AbortError')
-    const task = await pollImageTask(taskId, serviceKey, signal)
-    onPoll?.(task)
-    if (task.is_finished) return task
+    const task = await pollImageTask(taskId, serviceKey, signal).catch(error => {
+      if (signal?.aborted || isRefusal(error) || ++failures === MOST_FAILURES) throw error
+    })
+    if (task) {
+      failures = 0
+      onPoll?.(task)
+      if (task.is_finished) return task
+    }
     await delay(IMAGE_GENERATION_POLL_INTERVAL_MS, { signal }).catch(() => {}) // The signal is looked at above.
   }
+}
+
+const isRefusal = (error: unknown) =>
+  error instanceof ApiError && error.statusCode !== undefined && !mayHelpToAskAgain(error.statusCode)
+
+/** It was never accepted, or has been so long ago that nothing is left of it. */
+export const isUnknownTask = (error: unknown) =>
+  error instanceof ApiError && (error.statusCode === 404 || error.statusCode === 410)
+
+/** What is ready of a task, in order. */
+export function getCompletedImages({ items }: ImageTask): { imageUrls: string[]; thumbnailUrls: string[] } {
+  const ready = items.flatMap(({ status, image_url: url, thumbnail_url: thumbnail }) =>
+    status === 'completed' && url ? { url, thumbnail: thumbnail || url } : [],
+  )
+  return { imageUrls: ready.map(({ url }) => url), thumbnailUrls: ready.map(({ thumbnail }) => thumbnail) }
 }

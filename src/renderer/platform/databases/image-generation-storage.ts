@@ -43,18 +43,22 @@ export class IndexedDBImageGenerationStorage {
   }
 
   /** Lays the fields over the stored record, and answers it; null when there is none. */
-  async update(id: string, fields: Partial<ImageGeneration>): Promise<ImageGeneration | null> {
+  async update(
+    id: string,
+    change: Partial<ImageGeneration> | ((record: ImageGeneration) => Partial<ImageGeneration>),
+  ): Promise<ImageGeneration | null> {
     const database = await this.connection.open()
     // Reading and writing are one transaction: a late report of progress must not undo the final state.
     const { store, done } = database.transaction('records', 'readwrite')
-    const change = async () => {
+    const changeStored = async () => {
       const stored = await store.get(id)
       if (!stored) return null
-      const record = { ...complete(stored), ...fields }
+      const before = complete(stored)
+      const record = { ...before, ...(typeof change === 'function' ? change(before) : change) }
       await store.put(record)
       return record
     }
-    const [record] = await Promise.all([change(), done])
+    const [record] = await Promise.all([changeStored(), done])
     return record
   }
 

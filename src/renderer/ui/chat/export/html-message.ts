@@ -5,8 +5,8 @@ import {
   stringifyDataForExport,
   type ToolCallSummary,
 } from '../../../core/export/message-data'
+import { blobToDataUrl } from '../../../core/images/image-sources'
 import { storage } from '../../../platform/storage'
-import { toImageAddress } from '../../render/stored-images/image-in-storage'
 import { renderText } from './static-text'
 
 /** One message of an exported page. */
@@ -33,7 +33,7 @@ export async function renderMessageHtml(message: Message, sessionId?: string): P
 
 async function renderImage({ storageKey, url = '' }: MessageImagePart): Promise<string> {
   const blob = await storage.getBlob(storageKey).catch(() => null)
-  return `<img src="${escapeHtml(blob ? toImageAddress(blob) : url)}" alt="">`
+  return `<img src="${escapeHtml(blob ? blobToDataUrl(blob) : url)}" alt="">`
 }
 
 export function renderToolCallHtml({ toolName, state, args, result }: ToolCallSummary): string {

@@ -2,11 +2,11 @@ import { IconDownload } from '@tabler/icons-react'
 import type { SlideData } from 'photoswipe'
 import { useEffect, useState } from 'react'
 import { createPortal } from 'react-dom'
+import { blobToDataUrl } from '../../../core/images/image-sources'
 import { useTranslate } from '../../../locales/translate'
 import { toastActions } from '../../../platform/ui-state/toasts'
 import { type PictureShow, type ShownPicture, uiStore, useUIStore } from '../../../platform/ui-state/ui-store'
 import { useIsTopDialog } from '../components/open-dialogs'
-import { toImageAddress } from '../stored-images/image-in-storage'
 import { useFetchBlob } from '../stored-images/use-blob'
 import { downloadPicture } from './download-picture'
 import './picture-viewer.css'
@@ -71,7 +71,7 @@ function useViewer(pictures: readonly ShownPicture[], firstIndex: number): Viewe
     const load = async (picture: ShownPicture | undefined) => {
       if (!picture || 'url' in picture) return measure(picture?.url)
       const blob = await fetchBlob(picture.storageKey)
-      return measure(blob === null ? undefined : toImageAddress(blob))
+      return measure(blob === null ? undefined : blobToDataUrl(blob))
     }
     const open = async () => {
       const [{ default: PhotoSwipe }, first] = await Promise.all([import('photoswipe'), load(pictures[firstIndex])])

@@ -1,6 +1,7 @@
 import { Loader } from '@mantine/core'
 import { IconPhotoOff } from '@tabler/icons-react'
 import { memo, type Ref } from 'react'
+import { blobToDataUrl } from '../../../core/images/image-sources'
 import { useBlob } from './use-blob'
 
 interface ImageInStorageProps {
@@ -27,13 +28,6 @@ export const ImageInStorage = memo(({ storageKey, alt = '', className = '', ...o
       </span>
     )
   }
-  return (
-    <img {...others} src={toImageAddress(blob)} alt={alt} className={`max-h-full max-w-full ${className}`.trim()} />
-  )
+  return <img {...others} src={blobToDataUrl(blob)} alt={alt} className={`max-h-full max-w-full ${className}`.trim()} />
 })
 ImageInStorage.displayName = 'ImageInStorage'
-
-/** Old pictures are stored without saying that they are PNG. */
-export function toImageAddress(blob: string): string {
-  return blob.startsWith('data:image/') ? blob : `data:image/png;base64,${blob}`
-}

@@ -2,10 +2,10 @@
 import { useLocation } from '@tanstack/react-router'
 import { useEffect, useRef, useState, useSyncExternalStore } from 'react'
 import type { ImageSource } from '../../../../shared/session/session'
+import { blobToDataUrl } from '../../../core/images/image-sources'
 import { useSessionPart } from '../../../platform/session-cache/use-session-part'
 import { useSettingsStore } from '../../../platform/settings/current-settings'
 import { sessionStartupRecovery } from '../../../platform/ui-state/session-startup-recovery'
-import { toImageAddress } from '../../render/stored-images/image-in-storage'
 import { useBlob } from '../../render/stored-images/use-blob'
 import { getSessionIdFromPathname } from '../sidebar/session-path'
 import { toCssPicture } from './picture-address'
@@ -53,7 +53,7 @@ function useStoredPicture(storageKey: string | undefined): string | undefined {
     let made: string | undefined
     let isWanted = true
     const make = async () => {
-      const picture = await (await fetch(toImageAddress(blob))).blob()
+      const picture = await (await fetch(blobToDataUrl(blob))).blob()
       if (!isWanted) return
       made = URL.createObjectURL(picture)
       setAddress(made)
