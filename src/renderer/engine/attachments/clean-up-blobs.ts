@@ -54,7 +54,7 @@ export interface CleanupOptions {
   extraProtectedKeys?: Iterable<string>
 }
 
-/** Passes also when no reply runs, as long as the page lives. */
+/** Looks for them now and then, when no reply is being written. */
 export function startBlobCleanup(): void {
   const run = async () => {
     const isReplyRunning = rendererApplication.generationRuntime.listAll().some(({ phase }) => phase !== 'paused')
