@@ -1,18 +1,15 @@
-// `npm run try`: the program with a fresh profile, stand-ins for the services that it asks, and a chat in work mode, in
-// which messages can wait while a reply is being written.
+// `npm run try`: the program as new people find it, with stand-ins for the services that it asks.
 import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { mapValues } from 'es-toolkit'
-import { chromium } from 'playwright'
 import { createEmbeddingSettings } from '../services/embedding-settings'
 import { LOGIN_CODE, startHostedService } from '../services/hosted-service'
 import { startModelService } from '../services/model-service'
 import { startSearchService } from '../services/search-service'
 import { startSkillsService } from '../services/skills-service'
 import { startTranslationService } from '../services/translation-service'
-import { browserWithPort, freePort, launch, PAGE_READY } from './program'
-import { storeChats, WORK_MODE } from './stored-chats'
+import { launch } from './program'
 
 /** What "parlane/samples" holds, in the place of GitHub. */
 const SAMPLE_SKILLS = {
@@ -48,7 +45,6 @@ writeFileSync(join(userData, 'config.json'), JSON.stringify({ settings }))
 hosted.interfere = async path =>
   path.startsWith('/api/builtin_skills') ? { body: await (await fetch(skills.origin + path)).json() } : undefined
 console.log(`Every e-mail address can sign in to ParlaneAI: the code is ${LOGIN_CODE}.`)
-const port = await freePort()
 const program = launch({
   userData,
   args: process.argv.slice(2),
@@ -57,17 +53,10 @@ const program = launch({
     ...skills.env,
     ...hosted.env,
     ...translation.env,
-    PARLANE_BROWSER: browserWithPort(userData, port),
   },
 })
 program.process.stdout?.pipe(process.stdout)
 program.process.stderr?.pipe(process.stderr)
-
-await program.output(PAGE_READY)
-const browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`)
-const page = browser.contexts()[0]?.pages()[0]
-if (page) await storeChats(page, [{ name: 'Work mode', settings: WORK_MODE }])
-await browser.close() // Only leaves it.
 
 await program.ended
 for (const service of [...Object.values(services), hosted, skills, translation]) await service.close()

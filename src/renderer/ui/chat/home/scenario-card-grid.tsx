@@ -25,7 +25,7 @@ export function ScenarioCardGrid({ scenarios, onSelect }: ScenarioCardGridProps)
                 <ScenarioIcon name={scenario.icon} />
               </span>
               <span className="flex min-w-0 flex-col gap-0.5">
-                <span className="line-clamp-2 font-semibold">{label}</span>
+                <span className="line-clamp-2 font-semibold hyphens-auto">{label}</span>
                 <span className="line-clamp-2 text-tint-secondary @max-lg:hidden">{value}</span>
               </span>
             </button>
