@@ -1,5 +1,5 @@
 // People take what they have to another place: the archive that the program writes, seen from outside.
-import { existsSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { Uint8ArrayReader, Uint8ArrayWriter, ZipReader } from '@zip.js/zip.js'
@@ -24,8 +24,11 @@ beforeAll(async () => {
   mkdirSync(userData)
   mkdirSync(join(home, 'documents'))
   writeFullSettings(userData)
-  // The system's dialog for saving a file, in which people choose this place, or none while there is a file "closed".
-  const dialog = `#!/bin/sh\n[ -e "${home}/closed" ] && exit 1\necho "${target}"\n`
+  // The system's dialog for saving a file. People close it, think about it, or choose this place.
+  const dialog = `#!/bin/sh
+    [ -e "${home}/closed" ] && exit 1
+    [ -e "${home}/thinking" ] && exec sleep 100
+    echo "${target}"`
   writeFileSync(join(home, 'zenity'), dialog, { mode: 0o755 })
   program = await startProgram({ userData, env: { PATH: `${home}:${process.env.PATH}` } })
   blobs = await fillProfile(program.page)
@@ -76,13 +79,20 @@ test('a backup holds everything that people have, and none of their secrets', as
   expect(readdirSync(join(home, 'documents'))).toEqual(['backup.zip'])
 })
 
-test('an export without a place, or one that fails, leaves the earlier backup whole', async () => {
-  const { page } = program
-  const before = readFileSync(target)
-  writeFileSync(join(home, 'closed'), '')
-  await press('Export Selected Data')
-  await page.getByText('Export canceled').waitFor()
-  rmSync(join(home, 'closed'))
-  expect(readFileSync(target).equals(before)).toBe(true)
-  expect(existsSync(join(home, 'documents', '.backup.zip.writing'))).toBe(false)
-})
+test.each(['closed', 'thinking'])(
+  'an export that gets no place, the dialog %s, leaves the earlier backup whole',
+  async answer => {
+    const { page } = program
+    const before = readFileSync(target)
+    writeFileSync(join(home, answer), '')
+    await press('Export Selected Data')
+    if (answer === 'thinking') await press('Cancel')
+    await page.getByText('Export canceled').waitFor()
+    rmSync(join(home, answer))
+    expect(readFileSync(target).equals(before)).toBe(true)
+    expect(readdirSync(join(home, 'documents'))).toEqual(['backup.zip'])
+
+    await press('Export Selected Data')
+    await page.getByText('Backup exported successfully').waitFor()
+  },
+)

@@ -1,4 +1,3 @@
-import { randomUUID } from 'node:crypto'
 import { z } from 'zod'
 import { BackupFileRequestSchema } from '../../shared/backup/export-requests'
 import { withoutDirections } from '../../shared/files/file-name'
@@ -8,32 +7,48 @@ import { BackupArchive } from './backup-archive'
 
 const text = z.string()
 
+/** From the question for its place to its end. */
+interface Export {
+  id: string
+  stopping: AbortController
+  archive?: BackupArchive
+}
+
 export function createBackupExportService({ shell, store }: ServiceParts): Service {
-  let current: { id: string; archive: BackupArchive } | undefined
+  let current: Export | undefined
 
   const find = (id: string): BackupArchive => {
-    if (current?.id !== id) throw new Error('There is no such backup')
+    if (current?.id !== id || !current.archive) throw new Error('There is no such backup')
     return current.archive
   }
   const discard = async (id = current?.id) => {
     if (!current || current.id !== id) return
-    const { archive } = current
+    const { stopping, archive } = current
     current = undefined
-    await archive.discard()
+    stopping.abort()
+    await archive?.discard()
+  }
+  const create = async (id: string, title: string, name: string): Promise<boolean> => {
+    await discard()
+    const begun: Export = { id, stopping: new AbortController() }
+    current = begun
+    const { signal } = begun.stopping
+    const path = await shell.chooseSavePath(title, withoutDirections(name), signal).catch(error => {
+      if (signal.aborted) return null
+      throw error
+    })
+    if (!path || signal.aborted) return false
+    begun.archive = await BackupArchive.create(path, store.blobs)
+    if (signal.aborted) await begun.archive.discard()
+    return !signal.aborted
   }
 
   return {
     name: 'Backup export',
     answers: {
-      'backup:create-archive': checked(text, text, async ({ pageGone }, title, name) => {
-        const path = await shell.chooseSavePath(title, withoutDirections(name))
-        pageGone.throwIfAborted()
-        if (!path) return null
-        await discard()
-        const id = randomUUID()
-        current = { id, archive: await BackupArchive.create(path, store.blobs) }
+      'backup:create-archive': checked(text, text, text, ({ pageGone }, id, title, name) => {
         pageGone.addEventListener('abort', () => void discard(id))
-        return id
+        return create(id, title, name)
       }),
       'backup:add-text': checked(text, text, z.instanceof(Uint8Array), z.boolean(), (_, id, path, piece, isLast) =>
         find(id).addText(path, piece, isLast),

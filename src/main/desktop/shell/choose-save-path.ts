@@ -3,8 +3,8 @@ import { join } from 'node:path'
 import { askSystemDialog, powerShellText } from './system-dialog'
 
 /** Shows the system's dialog for saving a file; null when nothing was chosen. It asks before it overwrites. */
-export function chooseSavePath(title: string, name: string): Promise<string | null> {
-  return askSystemDialog(dialogs(title, name))
+export function chooseSavePath(title: string, name: string, signal?: AbortSignal): Promise<string | null> {
+  return askSystemDialog(dialogs(title, name), signal)
 }
 
 function dialogs(title: string, name: string): [program: string, args: string[]][] {

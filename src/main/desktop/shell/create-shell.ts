@@ -161,8 +161,8 @@ class ChromiumShell extends Emitter<ShellEvents> implements Shell {
     return (await import('./choose-directory')).chooseDirectory(title)
   }
 
-  async chooseSavePath(title: string, name: string): Promise<string | null> {
-    return (await import('./choose-save-path')).chooseSavePath(title, name)
+  async chooseSavePath(title: string, name: string, signal?: AbortSignal): Promise<string | null> {
+    return (await import('./choose-save-path')).chooseSavePath(title, name, signal)
   }
 
   async open(url: string): Promise<void> {

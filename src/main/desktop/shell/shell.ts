@@ -18,8 +18,8 @@ export interface Shell {
   unregisterShortcuts(): void
   /** Null when nothing was chosen. */
   chooseDirectory(title: string): Promise<string | null>
-  /** Where to save a file of this name; null when people decided against it. */
-  chooseSavePath(title: string, name: string): Promise<string | null>
+  /** Where to save a file of this name; null when people decided against it. The signal closes the question. */
+  chooseSavePath(title: string, name: string, signal?: AbortSignal): Promise<string | null>
   /** Opens a web or mail address with the system's default program, and refuses any other. */
   open(url: string): Promise<void>
   /** Shows a folder in the system's file manager. Only for folders of the program, never for one that a page names. */

@@ -12,8 +12,8 @@ export const powerShellText = (text: string) =>
  * Runs the first of these programs that there is. Each shows a dialog, prints the chosen path, and ends with code 1 when
  * nothing was chosen, which gives null.
  */
-export async function askSystemDialog(programs: Programs): Promise<string | null> {
-  return (await runSystemDialog(programs)) || null
+export async function askSystemDialog(programs: Programs, signal?: AbortSignal): Promise<string | null> {
+  return (await runSystemDialog(programs, signal)) || null
 }
 
 /** False also where nobody can be asked. */
@@ -33,10 +33,10 @@ export async function askQuestion(text: string, { yes, no }: { yes: string; no: 
 
 type Programs = [program: string, args: string[]][]
 
-async function runSystemDialog(programs: Programs): Promise<string | null> {
+async function runSystemDialog(programs: Programs, signal?: AbortSignal): Promise<string | null> {
   for (const [program, args] of programs) {
     try {
-      const { stdout } = await promisify(execFile)(program, args)
+      const { stdout } = await promisify(execFile)(program, args, { signal })
       return stdout.replace(/\r?\n$/, '')
     } catch (error) {
       const code = error instanceof Error && 'code' in error ? error.code : undefined

@@ -7,8 +7,13 @@ const PIECE_BYTES = 1024 * 1024
 /** A file in a place that people choose; null when they choose none. */
 export async function createArchive(title: string, name: string, signal: AbortSignal): Promise<ArchiveWriter | null> {
   if (!platform.isDesktopLike) return (await import('./page-archive')).createArchiveInPage(name, signal)
-  const id = await platform.createBackupArchive(title, name)
-  if (id === null) return null
+  const id = crypto.randomUUID()
+  const discard = () => platform.discardBackupArchive(id)
+  const closeQuestion = () => void discard()
+  signal.addEventListener('abort', closeQuestion)
+  const isPlaced = await platform.createBackupArchive(id, title, name)
+  signal.removeEventListener('abort', closeQuestion)
+  if (!isPlaced) return null
   return {
     async addJson(path, json) {
       for (let start = 0; ; start += PIECE_BYTES) {
@@ -23,6 +28,6 @@ export async function createArchive(title: string, name: string, signal: AbortSi
       await platform.finishBackupArchive(id)
       return { boundedMemory: true }
     },
-    discard: () => platform.discardBackupArchive(id),
+    discard,
   }
 }
