@@ -1,6 +1,6 @@
 // The built page without the program around it: plain files on a web server, opened in a browser.
-import { readFileSync } from 'node:fs'
-import { resolve } from 'node:path'
+import { readdirSync, readFileSync } from 'node:fs'
+import { join, resolve } from 'node:path'
 import { type Browser, chromium, type Page } from 'playwright'
 import { type PreviewServer, preview } from 'vite'
 import { afterEach, beforeEach, expect, test } from 'vitest'
@@ -139,4 +139,23 @@ test('two tabs never write over each other: one has the chats, and the other get
   await first.getByRole('button', { name: 'Use it here' }).click()
   await expect.poll(() => first.getByTestId(TestId.chat.messageInput).inputValue()).toBe('A whole thought')
   await page.getByText('Parlane is open in another tab').waitFor()
+})
+
+test('the page for previews shows nothing to others, who could otherwise read the chats with it', async () => {
+  const [name] = readdirSync(join(files, 'assets')).filter(file => file.startsWith('preview-frame'))
+  const address = new URL(`assets/${name}`, page.url()).href
+  await page.goto(service.origin) // any other page of this machine
+  await page.evaluate(async address => {
+    const frame = Object.assign(document.createElement('iframe'), { src: address })
+    document.body.append(frame)
+    await new Promise(resolve => frame.addEventListener('load', resolve))
+    setInterval(() => frame.contentWindow?.postMessage({ type: 'html', code: 'I am one of yours' }, '*'), 50)
+  }, address)
+  const shown = page
+    .frames()[1]
+    ?.evaluate(
+      () =>
+        new Promise(resolve => addEventListener('message', () => resolve(document.querySelector('iframe')?.srcdoc))),
+    )
+  expect(await shown).toBe('')
 })

@@ -3,6 +3,7 @@ import { readFile, stat } from 'node:fs/promises'
 import type { IncomingMessage, OutgoingHttpHeaders } from 'node:http'
 import { basename, extname, join, normalize } from 'node:path'
 import { getContentType } from '../../../shared/files/media-types'
+import { PAGE_POLICY } from '../../../shared/page-policy'
 
 export interface Answer {
   status: number
@@ -28,29 +29,12 @@ export async function answerFile(folder: string, path: string, request: Incoming
 export function pageHeaders(extension: string): OutgoingHttpHeaders {
   return {
     'cache-control': 'no-cache',
-    'content-security-policy': POLICY,
+    'content-security-policy': `${PAGE_POLICY}; frame-ancestors 'none'`,
     'content-type': getContentType(extension),
     'cross-origin-resource-policy': 'same-origin',
     'x-content-type-options': 'nosniff',
   }
 }
-
-/** Only the program's own scripts run in the page; what it shows and asks may come from anywhere. */
-const POLICY = [
-  "default-src 'self'",
-  "script-src 'self' 'wasm-unsafe-eval'",
-  "style-src 'self' 'unsafe-inline'",
-  "worker-src 'self' blob:",
-  'img-src * data: blob:',
-  'media-src * data: blob:',
-  'font-src * data:',
-  'connect-src * data: blob:',
-  'frame-src * data: blob:',
-  "object-src 'none'",
-  "base-uri 'none'",
-  "form-action 'none'",
-  "frame-ancestors 'none'",
-].join('; ')
 
 /** Pages that the program frames for what it does not trust. They have no rights in the program, wherever they are opened. */
 const FRAME_POLICY = "frame-ancestors 'self'; sandbox allow-scripts allow-forms"

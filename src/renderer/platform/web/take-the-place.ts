@@ -3,6 +3,7 @@
 import { createBridge } from '../../../bridge/bridge'
 import type { Connection } from '../../../bridge/connection'
 import { refuseDroppedFiles } from '../../../bridge/outside-links'
+import { PAGE_POLICY } from '../../../shared/page-policy'
 
 let platform: Promise<Connection> | undefined
 const load = () => (platform ??= import('./web-platform').then(({ WebPlatform }) => new WebPlatform()))
@@ -19,6 +20,9 @@ if (!globalThis.parlaneBridge) {
     false,
   )
   Object.defineProperty(globalThis, 'parlaneBridge', { value: bridge })
+  // The main process sends it along with the page.
+  const policy = { httpEquiv: 'Content-Security-Policy', content: PAGE_POLICY }
+  document.head.append(Object.assign(document.createElement('meta'), policy))
   document.documentElement.dataset.frame = 'native' // the page draws no window buttons of its own
   refuseDroppedFiles()
   addMissingFunctions()

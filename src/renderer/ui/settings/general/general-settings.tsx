@@ -10,7 +10,8 @@ import { ImportExportDataSection } from './import-export-data-section'
 export function GeneralSettings() {
   const t = useTranslate()
   return (
-    <div className="flex flex-col gap-6">
+    // Where a section has nothing to offer, one line stands between its neighbours.
+    <div className="flex flex-col gap-6 [&>[role=separator]+[role=separator]]:hidden [&>[role=separator]:last-child]:hidden">
       <h2 className="text-xl font-semibold">{t('General Settings')}</h2>
       <SettingRows page="General Settings" section="Display Settings" below={{ theme: <ColorPresets /> }} />
       <Divider />
