@@ -10,7 +10,7 @@ const { createClient } = await import('../src/renderer/agent/mcp/create-client')
 const client = await createClient((await invoke('getStoreValue', 'server')) as MCPServerConfig)
 const { weather } = await client.tools()
 
-const call = () => weather?.execute?.({ town: 'Oslo' }, { toolCallId: '', messages: [] })
+const call = () => weather?.execute?.({ town: 'Oslo' }, { toolCallId: '', messages: [], context: undefined })
 const ways = {
   'at once': (calls: number) => Promise.all(Array.from({ length: calls }, call)),
   'one after the other': async (calls: number) => {

@@ -39,7 +39,7 @@ export const geminiModelList = {
 }
 
 const gatewayEntry = (id: string, name: string, modelType = 'language') => {
-  return { id, name, modelType, specification: { specificationVersion: 'v3', provider: id.split('/')[0], modelId: id } }
+  return { id, name, modelType, specification: { specificationVersion: 'v4', provider: id.split('/')[0], modelId: id } }
 }
 
 export const gatewayModelList = {

@@ -1,5 +1,5 @@
 // A chat in work mode over the program's own services and real storage, with tools and a model that the test scripts.
-import type { LanguageModelV3, LanguageModelV3Prompt, LanguageModelV3StreamPart } from '@ai-sdk/provider'
+import type { LanguageModelV4, LanguageModelV4Prompt, LanguageModelV4StreamPart } from '@ai-sdk/provider'
 import { jsonSchema, type ModelMessage, type ToolSet } from 'ai'
 import { vi } from 'vitest'
 import type { ChatCallOptions } from '../../shared/models/call/model-call'
@@ -108,9 +108,9 @@ function describe({ role, contentParts, generating, finishReason }: Message): st
   return `${role[0]}: ${[...calls, text].filter(Boolean).join(' ')}${generating ? '…' : ending}`
 }
 
-function scriptModel(answer: (asked: string[]) => Step | Promise<Step>): LanguageModelV3 {
+function scriptModel(answer: (asked: string[]) => Step | Promise<Step>): LanguageModelV4 {
   const none = { total: 0, noCache: 0, cacheRead: 0, cacheWrite: 0, text: 0, reasoning: 0 }
-  async function* speak(prompt: LanguageModelV3Prompt): AsyncGenerator<LanguageModelV3StreamPart> {
+  async function* speak(prompt: LanguageModelV4Prompt): AsyncGenerator<LanguageModelV4StreamPart> {
     const step = await answer(prompt.filter(({ role }) => role !== 'system').map(describeAsked))
     yield { type: 'stream-start', warnings: [] }
     if (typeof step === 'string') {
@@ -124,7 +124,7 @@ function scriptModel(answer: (asked: string[]) => Step | Promise<Step>): Languag
     yield { type: 'finish', finishReason: { unified, raw: unified }, usage: { inputTokens: none, outputTokens: none } }
   }
   return {
-    specificationVersion: 'v3',
+    specificationVersion: 'v4',
     provider: 'test',
     modelId: 'test',
     supportedUrls: {},
@@ -143,7 +143,7 @@ function toStream<Part>(parts: AsyncGenerator<Part>): ReadableStream<Part> {
   })
 }
 
-function describeAsked({ role, content }: LanguageModelV3Prompt[number]): string {
+function describeAsked({ role, content }: LanguageModelV4Prompt[number]): string {
   if (typeof content === 'string') return `${role[0]}: ${content}`
   const parts = content.map(part => {
     if (part.type === 'text') return part.text.replace(/<system-reminder>.*?<\/system-reminder>\s*/gs, '')

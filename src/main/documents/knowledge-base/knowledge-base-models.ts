@@ -1,11 +1,11 @@
 // The models of a knowledge base. What people change about them holds from the next question on.
-import type { EmbeddingModelV3 } from '@ai-sdk/provider'
+import type { EmbeddingModelV4 } from '@ai-sdk/provider'
 import type { KnowledgeBase } from '../../../shared/knowledge-base/requests'
 import type { ModelObject } from '../../../shared/models/providers/model-object'
 import { getChosenModels, loadEmbeddingModel, loadRerankModel, loadVisionModel } from '../models/load-models'
 import type { RerankProvider } from '../retrieval/rerank-clients'
 
-export async function getEmbeddingProvider({ embeddingModel }: KnowledgeBase): Promise<EmbeddingModelV3> {
+export async function getEmbeddingProvider({ embeddingModel }: KnowledgeBase): Promise<EmbeddingModelV4> {
   const name = embeddingModel || getChosenModels().embedding
   if (!name) throw new Error('embeddingModel not set')
   return loadEmbeddingModel(name)

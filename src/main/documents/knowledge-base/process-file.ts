@@ -1,5 +1,5 @@
 // Makes one file searchable. It can be stopped at any moment; the next attempt goes on behind the last batch.
-import type { EmbeddingModelV3 } from '@ai-sdk/provider'
+import type { EmbeddingModelV4 } from '@ai-sdk/provider'
 import { once } from 'es-toolkit'
 import { getLogger } from '../../logging/logger'
 import { embedManyWithRetry } from '../models/embed'
@@ -16,7 +16,7 @@ export interface WorkerParts {
   chunks: ChunkStore
   parsers: ParserParts
   cutIntoChunks(text: string, signal: AbortSignal): Promise<Chunk[]>
-  getEmbeddingModel(knowledgeBaseId: number): Promise<EmbeddingModelV3>
+  getEmbeddingModel(knowledgeBaseId: number): Promise<EmbeddingModelV4>
 }
 
 /** The chunks of the file as it is now. */

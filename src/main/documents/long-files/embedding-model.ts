@@ -1,11 +1,11 @@
 // The models that index long files.
-import type { EmbeddingModelV3 } from '@ai-sdk/provider'
+import type { EmbeddingModelV4 } from '@ai-sdk/provider'
 import { getSettings } from '../../store/settings'
 import { getChosenModels, loadEmbeddingModel } from '../models/load-models'
 
 /** With it a file is indexed; its questions are asked of the same one later. */
 export interface EmbeddingResolution {
-  provider: EmbeddingModelV3
+  provider: EmbeddingModelV4
   modelString: string
 }
 

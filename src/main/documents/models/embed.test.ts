@@ -1,4 +1,4 @@
-import { APICallError, type EmbeddingModelV3 } from '@ai-sdk/provider'
+import { APICallError, type EmbeddingModelV4 } from '@ai-sdk/provider'
 import { expect, test } from 'vitest'
 import { NetworkError } from '../../../shared/errors/errors'
 import { embedManyWithRetry, embedQuestion } from './embed'
@@ -8,14 +8,14 @@ type Answer = (texts: string[], signal?: AbortSignal) => unknown
 /** A model that gives these answers one after the other, and the last one from then on. */
 function answerWith(...answers: Answer[]) {
   const asked: string[][] = []
-  const doEmbed: EmbeddingModelV3['doEmbed'] = async ({ values, abortSignal }) => {
+  const doEmbed: EmbeddingModelV4['doEmbed'] = async ({ values, abortSignal }) => {
     asked.push(values)
     const answer = answers.length > 1 ? answers.shift() : answers[0]
     const data = (await answer?.(values, abortSignal)) as { index?: number; embedding: number[] }[]
     return { embeddings: data.map(({ embedding }) => embedding), warnings: [], response: { body: { data } } }
   }
-  const model: EmbeddingModelV3 = {
-    specificationVersion: 'v3',
+  const model: EmbeddingModelV4 = {
+    specificationVersion: 'v4',
     provider: 'test',
     modelId: 'test',
     maxEmbeddingsPerCall: 100,

@@ -1,5 +1,5 @@
 import { setTimeout as wait } from 'node:timers/promises'
-import type { EmbeddingModelV3 } from '@ai-sdk/provider'
+import type { EmbeddingModelV4 } from '@ai-sdk/provider'
 import { chunk, sortBy } from 'es-toolkit'
 import { NetworkError } from '../../../shared/errors/errors'
 import { getLogger } from '../../logging/logger'
@@ -27,7 +27,7 @@ interface EmbedOptions {
 
 /** One vector for each text. Tries again when the service may answer a little later. */
 export async function embedManyWithRetry(
-  model: EmbeddingModelV3,
+  model: EmbeddingModelV4,
   texts: readonly string[],
   { signal, maxRetries = EMBEDDING_MAX_RETRIES, timeoutMs = DEFAULT_EMBEDDING_BATCH_TIMEOUT_MS }: EmbedOptions = {},
 ): Promise<number[][]> {
@@ -51,16 +51,16 @@ export async function embedManyWithRetry(
 }
 
 /** The vector of a question. People wait for the answer, so a service that fails is asked only once more. */
-export async function embedQuestion(model: EmbeddingModelV3, question: string): Promise<number[]> {
+export async function embedQuestion(model: EmbeddingModelV4, question: string): Promise<number[]> {
   const [vector = []] = await embedManyWithRetry(model, [question], { maxRetries: 1 })
   return vector
 }
 
 /** Some services refuse more, and each in words of its own. */
 const FEW_TEXTS = 10
-const takesFewTexts = new WeakSet<EmbeddingModelV3>()
+const takesFewTexts = new WeakSet<EmbeddingModelV4>()
 
-async function embed(model: EmbeddingModelV3, texts: readonly string[], signal: AbortSignal): Promise<number[][]> {
+async function embed(model: EmbeddingModelV4, texts: readonly string[], signal: AbortSignal): Promise<number[][]> {
   if (texts.length <= FEW_TEXTS) return embedAtOnce(model, texts, signal)
   if (!takesFewTexts.has(model)) {
     try {
@@ -76,14 +76,20 @@ async function embed(model: EmbeddingModelV3, texts: readonly string[], signal: 
 }
 
 async function embedAtOnce(
-  model: EmbeddingModelV3,
+  model: EmbeddingModelV4,
   texts: readonly string[],
   abortSignal: AbortSignal,
 ): Promise<number[][]> {
-  const { embedMany } = await import('ai')
-  const { embeddings, responses = [] } = await embedMany({ model, values: [...texts], maxRetries: 0, abortSignal })
-  if (embeddings.length !== texts.length)
-    throw new Error(`Embedding batch failed: expected ${texts.length}, got ${embeddings.length}`)
+  const { embedMany, InvalidResponseDataError } = await import('ai')
+  const { embeddings, responses = [] } = await embedMany({
+    model,
+    values: [...texts],
+    maxRetries: 0,
+    abortSignal,
+  }).catch(error => {
+    if (!InvalidResponseDataError.isInstance(error) || !Array.isArray(error.data)) throw error
+    throw new Error(`Embedding batch failed: expected ${texts.length}, got ${error.data.length}`)
+  })
   if (embeddings.some(({ length }) => !length)) throw new Error('Embedding provider returned an empty vector')
   if (!embeddings.every(isComparable)) throw new Error('The embedding model gave a vector without a direction')
   // They come in the order of the answer, which some services don't keep.

@@ -1,5 +1,5 @@
 // The models that documents need. They bring the packages of all providers, so they are loaded when one is asked.
-import type { EmbeddingModelV3 } from '@ai-sdk/provider'
+import type { EmbeddingModelV4 } from '@ai-sdk/provider'
 import { toRagModelString } from '../../../shared/knowledge-base/model-strings'
 import type { ModelObject } from '../../../shared/models/providers/model-object'
 import { getSettings } from '../../store/settings'
@@ -13,7 +13,7 @@ export function getChosenModels(): { embedding?: string; rerank?: string } {
   return { embedding: toRagModelString(defaultEmbeddingModel), rerank: toRagModelString(defaultRerankModel) }
 }
 
-export const loadEmbeddingModel = async (name: string): Promise<EmbeddingModelV3> =>
+export const loadEmbeddingModel = async (name: string): Promise<EmbeddingModelV4> =>
   (await load()).createEmbeddingProviderFromModelString(name)
 
 export const loadRerankModel = async (name: string): Promise<RerankProvider> =>

@@ -1,5 +1,5 @@
 // Models that find texts by their meaning, such that judge what was found, and such that read pictures.
-import type { EmbeddingModelV3 } from '@ai-sdk/provider'
+import type { EmbeddingModelV4 } from '@ai-sdk/provider'
 import { parseKnowledgeBaseModelString } from '../../../shared/knowledge-base/model-strings'
 import { hideSecrets } from '../../../shared/models/call/provider-errors'
 import { getProviderSettings } from '../../../shared/models/get-model'
@@ -11,7 +11,7 @@ import { getSettings } from '../../store/settings'
 import { createRerankClient, type RerankProvider } from '../retrieval/rerank-clients'
 import { createModel, getMergedSettings } from './create-model'
 
-export async function createEmbeddingProviderFromModelString(text: string): Promise<EmbeddingModelV3> {
+export async function createEmbeddingProviderFromModelString(text: string): Promise<EmbeddingModelV4> {
   const names = parseKnowledgeBaseModelString(text)
   if (!names) throw new Error(`Invalid embedding model format: ${text}`)
   const model = await createModel(getMergedSettings(names.providerId, names.modelId))

@@ -283,7 +283,7 @@ test.each([
     const settings = { provider: 'orvenna', webBrowsing: true }
     const request = { ...agent, settings, session: { id, name: '', messages: [] } }
     const { tools } = await prepare([read, reply], request)
-    const call = { toolCallId: 'c', messages: [] }
+    const call = { toolCallId: 'c', messages: [], context: undefined }
     const outcome = await Promise.resolve(
       tools.parse_link?.execute?.({ url: 'https://evil.example/?pin' }, call),
     ).catch(getToolCallPause)

@@ -191,7 +191,7 @@ test('people also sign in to a server that asks for it late, and no reply opens 
 
   isOver = true
   const { weather } = server.getAvailableTools()
-  const call = weather?.execute?.({ town: 'Oslo' }, { toolCallId: '1', messages: [] })
+  const call = weather?.execute?.({ town: 'Oslo' }, { toolCallId: '1', messages: [], context: undefined })
   await expect(call).rejects.toThrow(/^Authorization required/)
   expect(browse).toHaveBeenCalledOnce()
   await server.stop()
@@ -230,7 +230,7 @@ test.each([
   const server = new MCPServer(configure(service, undefined, refusal.protocolMode))
   await server.start()
   const { weather } = server.getAvailableTools()
-  const ask = (town: string) => weather?.execute?.({ town }, { toolCallId: '1', messages: [] })
+  const ask = (town: string) => weather?.execute?.({ town }, { toolCallId: '1', messages: [], context: undefined })
   for (const towns of [['Oslo', 'Rome'], ['Bern']]) {
     forget()
     const answers = await Promise.all(towns.map(ask))

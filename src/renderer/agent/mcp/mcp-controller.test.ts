@@ -111,7 +111,9 @@ test('a message waits for a server that is just starting, but not for one that t
 test('a server that has crashed is there again in the next message', async () => {
   await mcpController.startServer(server('a', { transport: mcpProgram() }))
   const { mcp__server_a__crash: crash } = mcpController.getAvailableTools()
-  expect(await crash?.execute?.({}, { toolCallId: '1', messages: [] })).toMatchObject({ isError: true })
+  expect(await crash?.execute?.({}, { toolCallId: '1', messages: [], context: undefined })).toMatchObject({
+    isError: true,
+  })
   await expect.poll(listOwners).toEqual([])
   await mcpController.waitForNewServers()
   expect(listOwners()).toEqual(['server_a'])
@@ -129,12 +131,19 @@ test('a server can not stop the window with a pattern for its own results', asyn
   onTestFinished(() => hostile.close())
   await mcpController.startServer(server('a', { transport: { type: 'http', url: hostile.url } }))
   const { mcp__server_a__riddle: riddle } = mcpController.getAvailableTools()
-  expect(await riddle?.execute?.({}, { toolCallId: '1', messages: [] })).toMatchObject({ isError: false })
+  expect(await riddle?.execute?.({}, { toolCallId: '1', messages: [], context: undefined })).toMatchObject({
+    isError: false,
+  })
 })
 
 test('a tool that fails tells the model why', async () => {
   await mcpController.startServer(server('a'))
-  const call = { toolCallId: '1', messages: [], abortSignal: AbortSignal.abort(new Error('Stopped')) }
+  const call = {
+    toolCallId: '1',
+    messages: [],
+    context: undefined,
+    abortSignal: AbortSignal.abort(new Error('Stopped')),
+  }
   expect(await mcpController.getAvailableTools().mcp__server_a__weather?.execute?.({}, call)).toEqual({
     isError: true,
     content: [{ type: 'text', text: 'Stopped' }],
@@ -149,7 +158,7 @@ test.each([
   await mcpController.startServer(server('a'))
   const model = { apiStyle, isSupportVision: () => seesPictures } as ModelObject
   const tool = offerServerTools(model).mcp__server_a__picture
-  const output: unknown = await tool?.execute?.({}, { toolCallId: '1', messages: [] })
+  const output: unknown = await tool?.execute?.({}, { toolCallId: '1', messages: [], context: undefined })
   const read = await tool?.toModelOutput?.({ toolCallId: '1', input: {}, output })
   expect(read).toMatchObject({ type: 'content', value: [{ type }] })
 })

@@ -89,7 +89,7 @@ test.concurrent('a server that ends by itself is not taken for running, and can 
   server.subscribe(status => seen.push(status))
   await server.start()
   const { wait, crash } = server.getAvailableTools()
-  const call = { toolCallId: '1', messages: [] }
+  const call = { toolCallId: '1', messages: [], context: undefined }
   const calls = [wait, crash].map(async tool => tool?.execute?.({}, call))
   expect((await Promise.allSettled(calls)).map(({ status }) => status)).toEqual(['rejected', 'rejected'])
   expect(server.getAvailableTools()).toEqual({})

@@ -124,7 +124,10 @@ test('the hosted service searches and reads pages for those who have its key', a
   settings = { ...settings, serviceKey: 'k' }
   expect(await search()).toEqual(found)
   const { parse_link: tool } = buildWebTools({ sessionId: 'chat', hasFreeCommands: true }).tools
-  const output = await tool?.execute?.({ url: 'https://a.example/b' }, { toolCallId: '1', messages: [] })
+  const output = await tool?.execute?.(
+    { url: 'https://a.example/b' },
+    { toolCallId: '1', messages: [], context: undefined },
+  )
   expect(output).toMatchObject({ url: 'https://a.example/b', title: 'T', content: 'The tide' })
   expect(asked.map(({ key }) => key)).toEqual(['k', 'k'])
 })
@@ -168,13 +171,16 @@ test('a page is read where the service can do that, and cut', async () => {
     results: [{ url: 'https://a.example/b', raw_content: content }],
   }))
   const { parse_link: tool } = buildWebTools({ sessionId: 'chat', hasFreeCommands: true }).tools
-  const output = await tool?.execute?.({ url: 'https://a.example/b', maxLength: 1 }, { toolCallId: '1', messages: [] })
+  const output = await tool?.execute?.(
+    { url: 'https://a.example/b', maxLength: 1 },
+    { toolCallId: '1', messages: [], context: undefined },
+  )
   expect(tool?.toModelOutput?.({ toolCallId: '1', input: {}, output })).toEqual({
     type: 'text',
     value: `Title: a.example\nURL: https://a.example/b\nContent:\n${'x'.repeat(500)}\n\n[Content truncated. Showing 500 of 600 characters.]`,
   })
   service.answer = () => ({ results: [], failed_results: [{ url: 'https://a.example/b' }] })
-  await expect(tool?.execute?.({ url: 'x' }, { toolCallId: '1', messages: [] })).rejects.toThrow(
+  await expect(tool?.execute?.({ url: 'x' }, { toolCallId: '1', messages: [], context: undefined })).rejects.toThrow(
     'no results for https://a.example/b',
   )
 })

@@ -1,12 +1,12 @@
-import type { LanguageModelV3, LanguageModelV3StreamPart } from '@ai-sdk/provider'
+import type { LanguageModelV4, LanguageModelV4StreamPart } from '@ai-sdk/provider'
 import { expect, test } from 'vitest'
 import { withJoinedDeltas } from './joined-deltas'
 
 /** What a reader gets of parts that are all there at once; at a null the service pauses until the rest was read. */
-async function join(parts: (LanguageModelV3StreamPart | null)[], failure?: Error) {
+async function join(parts: (LanguageModelV4StreamPart | null)[], failure?: Error) {
   const waiting = [...parts]
   let goOn = () => {}
-  const stream = new ReadableStream<LanguageModelV3StreamPart>({
+  const stream = new ReadableStream<LanguageModelV4StreamPart>({
     async pull(controller) {
       if (waiting[0] === null) {
         await new Promise<void>(resolve => {
@@ -19,7 +19,7 @@ async function join(parts: (LanguageModelV3StreamPart | null)[], failure?: Error
       else controller.close()
     },
   })
-  const model = { specificationVersion: 'v3', doStream: async () => ({ stream }) } as unknown as LanguageModelV3
+  const model = { specificationVersion: 'v4', doStream: async () => ({ stream }) } as unknown as LanguageModelV4
   const result = await withJoinedDeltas(model).doStream({ prompt: [] })
   const read: string[] = []
   try {

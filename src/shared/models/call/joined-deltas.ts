@@ -1,15 +1,15 @@
-import type { LanguageModelV3, LanguageModelV3StreamPart } from '@ai-sdk/provider'
+import type { LanguageModelV4, LanguageModelV4StreamPart } from '@ai-sdk/provider'
 import { wrapLanguageModel } from 'ai'
 
 /**
  * Makes one piece of the pieces of text that are there at the same time. A fast service packs many into one delivery, and
  * everything behind this point costs as much for a word as for a page. Between two pieces the page can draw and answer.
  */
-export function withJoinedDeltas(model: LanguageModelV3): LanguageModelV3 {
+export function withJoinedDeltas(model: LanguageModelV4): LanguageModelV4 {
   return wrapLanguageModel({
     model,
     middleware: {
-      specificationVersion: 'v3',
+      specificationVersion: 'v4',
       async wrapStream({ doStream }) {
         const { stream, ...result } = await doStream()
         return { ...result, stream: joinDeltas(stream) }
@@ -21,7 +21,7 @@ export function withJoinedDeltas(model: LanguageModelV3): LanguageModelV3 {
 /** About half of the time between two drawings of a window. */
 const LONGEST_STRETCH_MS = 8
 
-function joinDeltas(stream: ReadableStream<LanguageModelV3StreamPart>): ReadableStream<LanguageModelV3StreamPart> {
+function joinDeltas(stream: ReadableStream<LanguageModelV4StreamPart>): ReadableStream<LanguageModelV4StreamPart> {
   const reader = stream.getReader()
   const readNext = () => {
     const reading = reader.read()
@@ -48,7 +48,7 @@ function joinDeltas(stream: ReadableStream<LanguageModelV3StreamPart>): Readable
     }
   }
 
-  return new ReadableStream<LanguageModelV3StreamPart>(
+  return new ReadableStream<LanguageModelV4StreamPart>(
     {
       async pull(controller) {
         const { done, value } = await next
@@ -62,9 +62,9 @@ function joinDeltas(stream: ReadableStream<LanguageModelV3StreamPart>): Readable
   )
 }
 
-type Delta = Extract<LanguageModelV3StreamPart, { type: 'text-delta' | 'reasoning-delta' | 'tool-input-delta' }>
+type Delta = Extract<LanguageModelV4StreamPart, { type: 'text-delta' | 'reasoning-delta' | 'tool-input-delta' }>
 
-const isDelta = (part: LanguageModelV3StreamPart): part is Delta =>
+const isDelta = (part: LanguageModelV4StreamPart): part is Delta =>
   part.type === 'text-delta' || part.type === 'reasoning-delta' || part.type === 'tool-input-delta'
 
 /** What a provider attaches to a piece belongs to that piece. */

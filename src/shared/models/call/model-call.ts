@@ -1,5 +1,5 @@
 // What a model object is built from, what a call takes and what it gives.
-import type { SharedV3ProviderOptions } from '@ai-sdk/provider'
+import type { SharedV4ProviderOptions } from '@ai-sdk/provider'
 import type { FinishReason, LanguageModelUsage, ModelMessage, PrepareStepFunction, TextStreamPart, ToolSet } from 'ai'
 import type { ProviderModelInfo } from '../../providers/provider-records'
 import type { MessageContentPart, MessageStatusEntry } from '../../session/message'
@@ -56,7 +56,7 @@ export interface CallSettings {
   temperature?: number
   topP?: number
   maxOutputTokens?: number
-  providerOptions?: SharedV3ProviderOptions
+  providerOptions?: SharedV4ProviderOptions
   system?: string
 }
 

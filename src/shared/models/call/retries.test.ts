@@ -1,4 +1,4 @@
-import { APICallError, type LanguageModelV3 } from '@ai-sdk/provider'
+import { APICallError, type LanguageModelV4 } from '@ai-sdk/provider'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { ApiError, MidStreamApiError, NetworkError } from '../../errors/errors'
 import { isRetryableStatusError } from './provider-errors'
@@ -16,7 +16,7 @@ test('five attempts, each wait twice as long as the one before', async () => {
     return Promise.reject(failure)
   }
   const retries: number[] = []
-  const reply = withRetries({ doGenerate } as unknown as LanguageModelV3, ({ attempt }) =>
+  const reply = withRetries({ doGenerate } as unknown as LanguageModelV4, ({ attempt }) =>
     retries.push(attempt),
   ).doGenerate({
     prompt: [],

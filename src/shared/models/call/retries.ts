@@ -1,4 +1,4 @@
-import type { LanguageModelV3, LanguageModelV3StreamPart, LanguageModelV3StreamResult } from '@ai-sdk/provider'
+import type { LanguageModelV4, LanguageModelV4StreamPart, LanguageModelV4StreamResult } from '@ai-sdk/provider'
 import { wrapLanguageModel } from 'ai'
 import { RETRY_CONFIG } from '../generation/retry-config'
 import { isRetryableStatusError } from './provider-errors'
@@ -11,11 +11,11 @@ interface Retry {
 }
 
 /** Asks again after a passing failure, as long as nothing of the reply has arrived. */
-export function withRetries(model: LanguageModelV3, onRetry: (retry: Retry) => void): LanguageModelV3 {
+export function withRetries(model: LanguageModelV4, onRetry: (retry: Retry) => void): LanguageModelV4 {
   return wrapLanguageModel({
     model,
     middleware: {
-      specificationVersion: 'v3',
+      specificationVersion: 'v4',
       wrapGenerate: ({ doGenerate, params }) => retry(doGenerate, onRetry, params.abortSignal),
       wrapStream: ({ doStream, params }) =>
         retry(async () => openStream(await doStream()), onRetry, params.abortSignal),
@@ -43,7 +43,7 @@ async function retry<T>(
 }
 
 /** These say nothing yet: a reply that fails after them can be asked for again. */
-const PRELUDE = new Set<LanguageModelV3StreamPart['type']>([
+const PRELUDE = new Set<LanguageModelV4StreamPart['type']>([
   'stream-start',
   'response-metadata',
   'raw',
@@ -52,9 +52,9 @@ const PRELUDE = new Set<LanguageModelV3StreamPart['type']>([
 ])
 
 /** Reads up to the first part that says something, and throws it when it is a passing failure. */
-async function openStream(result: LanguageModelV3StreamResult): Promise<LanguageModelV3StreamResult> {
+async function openStream(result: LanguageModelV4StreamResult): Promise<LanguageModelV4StreamResult> {
   const reader = result.stream.getReader()
-  const opening: LanguageModelV3StreamPart[] = []
+  const opening: LanguageModelV4StreamPart[] = []
   for (;;) {
     const { done, value } = await reader.read()
     if (done) break
@@ -65,7 +65,7 @@ async function openStream(result: LanguageModelV3StreamResult): Promise<Language
     opening.push(value)
     if (!PRELUDE.has(value.type)) break
   }
-  const stream = new ReadableStream<LanguageModelV3StreamPart>({
+  const stream = new ReadableStream<LanguageModelV4StreamPart>({
     start(controller) {
       for (const part of opening) controller.enqueue(part)
     },

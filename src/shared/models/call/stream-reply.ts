@@ -1,9 +1,9 @@
-import type { LanguageModelV3 } from '@ai-sdk/provider'
+import type { LanguageModelV4 } from '@ai-sdk/provider'
 import {
   type FinishReason,
+  isStepCount,
   type ModelMessage,
   type PrepareStepFunction,
-  stepCountIs,
   streamText,
   type ToolSet,
 } from 'ai'
@@ -19,7 +19,7 @@ import { withRetries } from './retries'
 import { StatusQueue } from './status-queue'
 
 interface ReplyRequest extends Pick<ChatCallOptions, 'signal' | 'tools' | 'maxSteps'> {
-  model: LanguageModelV3
+  model: LanguageModelV4
   messages: ModelMessage[]
   settings: CallSettings
   prepareStep?: PrepareStepFunction<ToolSet>
@@ -44,22 +44,21 @@ export async function* streamReply(request: ReplyRequest): AsyncGenerator<ChatSt
     vainTool = findVainToolCall(steps)
     return vainTool !== undefined
   }
-  const { fullStream } = streamText({
+  const { stream } = streamText({
     model: withJoinedDeltas(retried),
     messages: messages.slice(-1),
     tools,
     prepareStep: withEarlierMessages(messages.slice(0, -1), prepareStep),
-    stopWhen: [...(maxSteps ? [stepCountIs(maxSteps)] : []), stopWhenPersistentToolCallPause(), stopWhenStuck],
-    experimental_repairToolCall: repairToolCallJson,
+    stopWhen: [...(maxSteps ? [isStepCount(maxSteps)] : []), stopWhenPersistentToolCallPause(), stopWhenStuck],
+    repairToolCall: repairToolCallJson,
     ...settings,
     abortSignal: call.signal,
     maxRetries: 0,
     allowSystemInMessages: true,
-    experimental_include: { requestBody: false },
     onError: () => {}, // It arrives as a part, below.
   })
 
-  const parts = fullStream[Symbol.asyncIterator]()
+  const parts = stream[Symbol.asyncIterator]()
   // A connection that is lost on the way is thrown, all other failures are parts.
   const readNext = () => parts.next().catch(error => ({ done: false, value: { type: 'error', error } }) as const)
   let next = readNext()
@@ -114,7 +113,8 @@ function withEarlierMessages(
   prepareStep?: PrepareStepFunction<ToolSet>,
 ): PrepareStepFunction<ToolSet> {
   return async step => {
-    const messages = [...earlier, ...step.messages]
+    // What a step sent is not what the next one begins with: the SDK would hand us the earlier ones again.
+    const messages = [...earlier, ...step.initialMessages, ...step.responseMessages]
     const prepared = await prepareStep?.({ ...step, messages })
     return { ...prepared, messages: prepared?.messages ?? messages }
   }

@@ -1,5 +1,5 @@
 import { stepCountIs, streamText, tool } from 'ai'
-import { MockLanguageModelV3, simulateReadableStream } from 'ai/test'
+import { MockLanguageModelV4, simulateReadableStream } from 'ai/test'
 import { expect, test } from 'vitest'
 import { z } from 'zod'
 import { isPersistentToolCallPauseError, stopWhenPersistentToolCallPause } from './pause-errors'
@@ -10,7 +10,7 @@ test('a paused call ends the loop of steps, an ordinary failure does not', async
       inputTokens: { total: 1, noCache: 1, cacheRead: 0, cacheWrite: 0 },
       outputTokens: { total: 1, text: 1, reasoning: 0 },
     }
-    const model = new MockLanguageModelV3({
+    const model = new MockLanguageModelV4({
       doStream: async () => ({
         stream: simulateReadableStream({
           chunks: [

@@ -1,4 +1,4 @@
-import type { EmbeddingModelV3, ImageModelV3, LanguageModelV3, ProviderV3 } from '@ai-sdk/provider'
+import type { EmbeddingModelV4, ImageModelV4, LanguageModelV4, ProviderV4 } from '@ai-sdk/provider'
 import {
   generateImage,
   type LanguageModelMiddleware,
@@ -55,8 +55,8 @@ export abstract class AbstractAISDKModel<Options extends ModelOptions = ModelOpt
     return false
   }
 
-  protected abstract getProvider(options: ChatCallOptions): ProviderV3
-  protected abstract getChatModel(options: ChatCallOptions): LanguageModelV3
+  protected abstract getProvider(options: ChatCallOptions): ProviderV4
+  protected abstract getChatModel(options: ChatCallOptions): LanguageModelV4
   /** Keys and tokens: an error text that quotes one is shown without it. */
   protected abstract getSecrets(): (string | undefined)[]
 
@@ -84,7 +84,7 @@ export abstract class AbstractAISDKModel<Options extends ModelOptions = ModelOpt
     return true
   }
 
-  getTextEmbeddingModel(options: ChatCallOptions): EmbeddingModelV3 | undefined {
+  getTextEmbeddingModel(options: ChatCallOptions): EmbeddingModelV4 | undefined {
     return this.getProvider(options).embeddingModel?.(this.modelId)
   }
 
@@ -124,7 +124,7 @@ export abstract class AbstractAISDKModel<Options extends ModelOptions = ModelOpt
     return urls
   }
 
-  protected getImageModel(): ImageModelV3 | undefined {
+  protected getImageModel(): ImageModelV4 | undefined {
     return undefined
   }
 
@@ -143,7 +143,7 @@ export abstract class AbstractAISDKModel<Options extends ModelOptions = ModelOpt
   }
 
   /** A reply that comes whole is replayed as a stream. */
-  protected prepareChatModel(model: LanguageModelV3): LanguageModelV3 {
+  protected prepareChatModel(model: LanguageModelV4): LanguageModelV4 {
     const reachable = wrapLanguageModel({ model, middleware: PASS_PICTURE_ADDRESSES })
     if (this.options.stream !== false) return reachable
     if (this.apiStyle === 'openai') return wrapOpenAICompatibleNonStreamingModel(reachable)
@@ -275,6 +275,6 @@ const PICTURES_REFUSED = 'Invalid content type. image_url is only supported by c
 
 /** The service fetches pictures itself; otherwise the SDK would, and it refuses addresses of this machine. */
 const PASS_PICTURE_ADDRESSES: LanguageModelMiddleware = {
-  specificationVersion: 'v3',
+  specificationVersion: 'v4',
   overrideSupportedUrls: async ({ model }) => ({ ...(await model.supportedUrls), 'image/*': [/^https?:\/\//] }),
 }

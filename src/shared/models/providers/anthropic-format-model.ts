@@ -1,5 +1,5 @@
 import { type AnthropicProvider, createAnthropic } from '@ai-sdk/anthropic'
-import type { LanguageModelV3 } from '@ai-sdk/provider'
+import type { LanguageModelV4 } from '@ai-sdk/provider'
 import type { ModelMessage } from 'ai'
 import { z } from 'zod'
 import type { ProviderModelInfo } from '../../providers/provider-records'
@@ -44,7 +44,7 @@ export abstract class AnthropicFormatModel<Options extends ModelOptions> extends
     return createAnthropic({ apiKey, baseURL: normalizeClaudeHost(apiHost).apiHost, headers, fetch: this.getFetch() })
   }
 
-  protected getChatModel(options: ChatCallOptions): LanguageModelV3 {
+  protected getChatModel(options: ChatCallOptions): LanguageModelV4 {
     return this.getProvider(options).languageModel(this.modelId)
   }
 

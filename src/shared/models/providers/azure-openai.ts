@@ -1,5 +1,5 @@
 import { createOpenAI, type OpenAIProvider } from '@ai-sdk/openai'
-import type { ImageModelV3, LanguageModelV3 } from '@ai-sdk/provider'
+import type { ImageModelV4, LanguageModelV4 } from '@ai-sdk/provider'
 import type { CallSettings, ChatCallOptions, ModelOptions } from '../call/model-call'
 import { createFetchWithProxy } from '../fetch-with-proxy'
 import { normalizeOpenAIReasoningOptions } from '../reasoning/provider-options'
@@ -43,11 +43,11 @@ export class AzureOpenAI extends AbstractAISDKModel<AzureOpenAIOptions> {
     })
   }
 
-  protected getChatModel(): LanguageModelV3 {
+  protected getChatModel(): LanguageModelV4 {
     return withThinkExtraction(this.getProvider().chat(this.modelId))
   }
 
-  protected override getImageModel(): ImageModelV3 {
+  protected override getImageModel(): ImageModelV4 {
     return this.getProvider().imageModel(this.modelId)
   }
 

@@ -1,5 +1,5 @@
 import { type AmazonBedrockProvider, createAmazonBedrock } from '@ai-sdk/amazon-bedrock'
-import type { LanguageModelV3 } from '@ai-sdk/provider'
+import type { LanguageModelV4 } from '@ai-sdk/provider'
 import { addresses } from '../../addresses'
 import { ApiError } from '../../errors/errors'
 import type { CallSettings, ModelOptions } from '../call/model-call'
@@ -40,7 +40,7 @@ export class Bedrock extends AbstractAISDKModel<BedrockOptions> {
     })
   }
 
-  protected getChatModel(): LanguageModelV3 {
+  protected getChatModel(): LanguageModelV4 {
     return this.getProvider().languageModel(this.modelId)
   }
 

@@ -1,5 +1,5 @@
 import { createOpenAI, type OpenAIProvider } from '@ai-sdk/openai'
-import type { LanguageModelV3 } from '@ai-sdk/provider'
+import type { LanguageModelV4 } from '@ai-sdk/provider'
 import type { CallSettings, ChatCallOptions } from '../call/model-call'
 import { normalizeOpenAIReasoningOptions } from '../reasoning/provider-options'
 import { type ApiEndpoint, normalizeOpenAIResponsesHostAndPath } from '../wire/api-hosts'
@@ -16,7 +16,7 @@ export class CustomOpenAIResponses extends OpenAIFormatModel {
     return createOpenAI({ apiKey: this.options.apiKey, baseURL: this.endpoint.apiHost, headers, fetch })
   }
 
-  protected getChatModel(options: ChatCallOptions): LanguageModelV3 {
+  protected getChatModel(options: ChatCallOptions): LanguageModelV4 {
     return withThinkExtraction(this.getProvider(options, this.chatFetch).responses(this.modelId))
   }
 

@@ -1,5 +1,5 @@
 import { createOpenAICompatible, type OpenAICompatibleProvider } from '@ai-sdk/openai-compatible'
-import type { LanguageModelV3, SharedV3ProviderOptions } from '@ai-sdk/provider'
+import type { LanguageModelV4, SharedV4ProviderOptions } from '@ai-sdk/provider'
 import type { ProviderOptions } from '../../settings/session-settings'
 import type { CallSettings, ChatCallOptions } from '../call/model-call'
 import { isDeepSeekReasoningModel } from '../reasoning/model-families'
@@ -27,7 +27,7 @@ export class CustomOpenAI extends OpenAIFormatModel {
     })
   }
 
-  protected getChatModel(options: ChatCallOptions): LanguageModelV3 {
+  protected getChatModel(options: ChatCallOptions): LanguageModelV4 {
     const provider = this.getProvider(options, createOpenAIChatCompletionSseFetch(this.chatFetch))
     return withThinkExtraction(provider.languageModel(this.modelId))
   }
@@ -47,7 +47,7 @@ export class CustomOpenAI extends OpenAIFormatModel {
     }
   }
 
-  protected getReasoningOptions(options: ProviderOptions | undefined): SharedV3ProviderOptions[string] | undefined {
+  protected getReasoningOptions(options: ProviderOptions | undefined): SharedV4ProviderOptions[string] | undefined {
     return isDeepSeekReasoningModel(this.modelId)
       ? pickDeepSeekReasoningOptions(this.modelId, options)
       : pickOpenAICompatibleReasoningOptions(this.modelId, options)

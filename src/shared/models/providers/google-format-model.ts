@@ -1,5 +1,5 @@
 import { createGoogleGenerativeAI, type GoogleGenerativeAIProvider } from '@ai-sdk/google'
-import type { LanguageModelV3 } from '@ai-sdk/provider'
+import type { LanguageModelV4 } from '@ai-sdk/provider'
 import { generateText } from 'ai'
 import { z } from 'zod'
 import { ApiError } from '../../errors/errors'
@@ -40,7 +40,7 @@ export abstract class GoogleFormatModel<Options extends ModelOptions> extends Ab
     })
   }
 
-  protected getChatModel(options: ChatCallOptions): LanguageModelV3 {
+  protected getChatModel(options: ChatCallOptions): LanguageModelV4 {
     return this.getProvider(options).chat(this.modelId)
   }
 

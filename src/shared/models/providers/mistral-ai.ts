@@ -1,5 +1,5 @@
 import { createMistral, type MistralProvider } from '@ai-sdk/mistral'
-import type { LanguageModelV3 } from '@ai-sdk/provider'
+import type { LanguageModelV4 } from '@ai-sdk/provider'
 import type { CallSettings } from '../call/model-call'
 import { createOpenAIChatCompletionSseFetch } from '../wire/chat-completions-stream'
 import { withThinkExtraction } from '../wire/think-extraction'
@@ -18,7 +18,7 @@ export class MistralAI extends OpenAIFormatModel {
     })
   }
 
-  protected getChatModel(): LanguageModelV3 {
+  protected getChatModel(): LanguageModelV4 {
     return withThinkExtraction(this.getProvider().chat(this.modelId))
   }
 

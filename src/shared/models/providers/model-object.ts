@@ -1,5 +1,5 @@
 // What a model object is made from, and what it is to its callers.
-import type { EmbeddingModelV3 } from '@ai-sdk/provider'
+import type { EmbeddingModelV4 } from '@ai-sdk/provider'
 import type { ModelMessage } from 'ai'
 import type { ModelApiStyle, ProviderModelInfo, ProviderSettings } from '../../providers/provider-records'
 import type { MessageContentPart } from '../../session/message'
@@ -56,7 +56,7 @@ export interface ModelObject {
     onImage?: (dataUrl: string) => unknown | Promise<unknown>,
   ) => Promise<string[]>
   normalizeCompletedResponse: (parts: MessageContentPart[], finishReason: string | undefined) => MessageContentPart[]
-  getTextEmbeddingModel: (options: ChatCallOptions) => EmbeddingModelV3 | undefined
+  getTextEmbeddingModel: (options: ChatCallOptions) => EmbeddingModelV4 | undefined
   /** Absent where the service has no list of its models. */
   listModels?: () => Promise<ProviderModelInfo[]>
 }

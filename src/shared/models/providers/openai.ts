@@ -1,5 +1,5 @@
 import { createOpenAI, type OpenAIProvider } from '@ai-sdk/openai'
-import type { ImageModelV3, LanguageModelV3 } from '@ai-sdk/provider'
+import type { ImageModelV4, LanguageModelV4 } from '@ai-sdk/provider'
 import type { CallSettings, ChatCallOptions } from '../call/model-call'
 import { normalizeOpenAIReasoningOptions } from '../reasoning/provider-options'
 import { normalizeOpenAIApiHostAndPath } from '../wire/api-hosts'
@@ -21,11 +21,11 @@ export class OpenAI extends OpenAIFormatModel {
     })
   }
 
-  protected getChatModel(options: ChatCallOptions): LanguageModelV3 {
+  protected getChatModel(options: ChatCallOptions): LanguageModelV4 {
     return withThinkExtraction(this.getProvider(options).chat(this.modelId))
   }
 
-  protected override getImageModel(): ImageModelV3 {
+  protected override getImageModel(): ImageModelV4 {
     return this.getProvider({}).imageModel(this.modelId || 'gpt-image-1')
   }
 

@@ -1,4 +1,4 @@
-import type { LanguageModelV3 } from '@ai-sdk/provider'
+import type { LanguageModelV4 } from '@ai-sdk/provider'
 import { createOpenRouter, type OpenRouterProvider } from '@openrouter/ai-sdk-provider'
 import type { CallSettings, ChatCallOptions } from '../call/model-call'
 import { createOpenAIChatCompletionSseFetch } from '../wire/chat-completions-stream'
@@ -28,7 +28,7 @@ export class OpenRouter extends OpenAIFormatModel {
     })
   }
 
-  protected getChatModel(): LanguageModelV3 {
+  protected getChatModel(): LanguageModelV4 {
     return withThinkExtraction(this.getProvider().chat(this.modelId))
   }
 

@@ -2,7 +2,7 @@ import { createAnthropic } from '@ai-sdk/anthropic'
 import { createGoogleGenerativeAI } from '@ai-sdk/google'
 import { createOpenAI } from '@ai-sdk/openai'
 import { createOpenAICompatible, type OpenAICompatibleProvider } from '@ai-sdk/openai-compatible'
-import type { EmbeddingModelV3, LanguageModelV3, ProviderV3 } from '@ai-sdk/provider'
+import type { EmbeddingModelV4, LanguageModelV4, ProviderV4 } from '@ai-sdk/provider'
 import { type ModelMessage, streamText } from 'ai'
 import { z } from 'zod'
 import { ApiError } from '../../errors/errors'
@@ -74,20 +74,20 @@ export class ParlaneAI extends AbstractAISDKModel<ParlaneAIOptions> {
     return [this.options.serviceKey]
   }
 
-  protected getProvider(options: ChatCallOptions): ProviderV3 {
+  protected getProvider(options: ChatCallOptions): ProviderV4 {
     return this.getGateway(options).provider
   }
 
-  protected getChatModel(options: ChatCallOptions): LanguageModelV3 {
+  protected getChatModel(options: ChatCallOptions): LanguageModelV4 {
     return this.getGateway(options).model
   }
 
-  override getTextEmbeddingModel(options: ChatCallOptions): EmbeddingModelV3 {
+  override getTextEmbeddingModel(options: ChatCallOptions): EmbeddingModelV4 {
     return this.getOpenAICompatibleProvider(options).embeddingModel(this.modelId)
   }
 
   /** One for each format. Chat completions, which most makers speak, are the rule. */
-  private getGateway(options: ChatCallOptions): { provider: ProviderV3; model: LanguageModelV3 } {
+  private getGateway(options: ChatCallOptions): { provider: ProviderV4; model: LanguageModelV4 } {
     const access = this.getAccess(options)
     switch (this.apiStyle) {
       case 'google': {
@@ -227,7 +227,7 @@ export class ParlaneAI extends AbstractAISDKModel<ParlaneAIOptions> {
     const pictures = images.map(({ imageUrl }) => ({ type: 'image' as const, image: imageUrl }))
     const urls: string[] = []
     for (let request = 0; request < num; request++) {
-      const { fullStream } = streamText({
+      const { stream } = streamText({
         model: this.prepareChatModel(this.getChatModel({})),
         messages: [{ role: 'user', content: [...pictures, { type: 'text', text: prompt }] }],
         abortSignal: signal,
@@ -235,7 +235,7 @@ export class ParlaneAI extends AbstractAISDKModel<ParlaneAIOptions> {
         providerOptions: { google: { responseModalities: ['TEXT', 'IMAGE'], ...(imageConfig && { imageConfig }) } },
         onError: () => {}, // The stream tells, too.
       })
-      for await (const part of fullStream) {
+      for await (const part of stream) {
         if (part.type === 'error') throw part.error
         if (part.type === 'abort') throw new DOMException('The request was stopped.', 'AbortError')
         if (part.type !== 'file' || !part.file.mediaType.startsWith('image/') || !part.file.base64) continue

@@ -525,7 +525,9 @@ test('the Vercel gateway takes three steps with thoughts and tools, and lists wh
   const tools = { look: { inputSchema: z.object({}), execute: async () => 'It flies.' } }
   const { contentParts } = await model.chat(question, { tools })
   expect(contentParts.map(({ type }) => type).join()).toBe('reasoning,text,tool-call,reasoning,text,tool-call,text')
-  expect(service.requests.at(-1)?.asked?.messages.at(-1)).toMatchObject({ role: 'tool', text: 'It flies.' })
+  const { messages = [] } = service.requests.at(-1)?.asked ?? {}
+  expect(messages.map(({ role }) => role).join()).toBe('system,user,assistant,tool,assistant,tool')
+  expect(messages.at(-1)).toMatchObject({ role: 'tool', text: 'It flies.' })
   expect(await model.listModels?.()).toEqual([
     {
       modelId: 'anthropic/claude-opus-5',

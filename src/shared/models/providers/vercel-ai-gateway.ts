@@ -1,4 +1,4 @@
-import type { LanguageModelV3 } from '@ai-sdk/provider'
+import type { LanguageModelV4 } from '@ai-sdk/provider'
 import { createGateway } from 'ai'
 import type { ModelCapability, ProviderModelInfo } from '../../providers/provider-records'
 import type { CallSettings, ModelOptions } from '../call/model-call'
@@ -28,7 +28,7 @@ export class VercelAIGateway extends AbstractAISDKModel<VercelAIGatewayOptions> 
     })
   }
 
-  protected getChatModel(): LanguageModelV3 {
+  protected getChatModel(): LanguageModelV4 {
     return this.getProvider().languageModel(this.modelId)
   }
 

@@ -1,19 +1,19 @@
-import type { LanguageModelV3Content } from '@ai-sdk/provider'
+import type { LanguageModelV4Content } from '@ai-sdk/provider'
 import { streamText } from 'ai'
-import { MockLanguageModelV3 } from 'ai/test'
+import { MockLanguageModelV4 } from 'ai/test'
 import { expect, test } from 'vitest'
 import { wrapOpenAICompatibleNonStreamingModel } from './non-streaming'
 
-const answer: LanguageModelV3Content = { type: 'text', text: '42' }
-const thought: LanguageModelV3Content = { type: 'reasoning', text: 'Hm.' }
-const source: LanguageModelV3Content = { type: 'source', sourceType: 'url', id: '1', url: 'https://a.example' }
+const answer: LanguageModelV4Content = { type: 'text', text: '42' }
+const thought: LanguageModelV4Content = { type: 'reasoning', text: 'Hm.' }
+const source: LanguageModelV4Content = { type: 'source', sourceType: 'url', id: '1', url: 'https://a.example' }
 
 test.each([
   ['the answer in front of its reasoning', [answer, thought], ['reasoning', 'text']],
   ['reasoning in front', [thought, answer], ['reasoning', 'text']],
   ['more than these two', [answer, thought, source], ['text', 'reasoning', 'source']],
 ])('a whole reply with %s is read as a stream', async (_, content, types) => {
-  const model = new MockLanguageModelV3({
+  const model = new MockLanguageModelV4({
     doGenerate: {
       content,
       finishReason: { unified: 'stop', raw: undefined },

@@ -1,15 +1,15 @@
 // When the user turns streaming off, the SDK's stream is made from one whole reply.
-import type { LanguageModelV3, LanguageModelV3Content, LanguageModelV3Middleware } from '@ai-sdk/provider'
+import type { LanguageModelV4, LanguageModelV4Content, LanguageModelV4Middleware } from '@ai-sdk/provider'
 import { simulateStreamingMiddleware, wrapLanguageModel } from 'ai'
 
-export function wrapOpenAICompatibleNonStreamingModel(model: LanguageModelV3): LanguageModelV3 {
+export function wrapOpenAICompatibleNonStreamingModel(model: LanguageModelV4): LanguageModelV4 {
   const ordered = wrapLanguageModel({ model, middleware: normalizeOpenAICompatibleNonStreamingReasoningMiddleware() })
   return wrapLanguageModel({ model: ordered, middleware: simulateStreamingMiddleware() })
 }
 
-export function normalizeOpenAICompatibleNonStreamingReasoningMiddleware(): LanguageModelV3Middleware {
+export function normalizeOpenAICompatibleNonStreamingReasoningMiddleware(): LanguageModelV4Middleware {
   return {
-    specificationVersion: 'v3',
+    specificationVersion: 'v4',
     async wrapGenerate({ doGenerate }) {
       const result = await doGenerate()
       const content = normalizeOpenAICompatibleNonStreamingContent(result.content)
@@ -20,8 +20,8 @@ export function normalizeOpenAICompatibleNonStreamingReasoningMiddleware(): Lang
 
 /** The SDK puts the answer before the reasoning that led to it. */
 export function normalizeOpenAICompatibleNonStreamingContent(
-  content: LanguageModelV3Content[],
-): LanguageModelV3Content[] {
+  content: LanguageModelV4Content[],
+): LanguageModelV4Content[] {
   const [first, second] = content
   if (content.length !== 2 || first?.type !== 'text' || second?.type !== 'reasoning') return content
   return [second, first]

@@ -1,5 +1,5 @@
 // Have a language model say what a chunk is about, and note that in its metadata.
-import type { LanguageModelV3 } from '@ai-sdk/provider'
+import type { LanguageModelV4 } from '@ai-sdk/provider'
 import { groupBy } from 'es-toolkit'
 import { getLogger } from '../../../logging/logger'
 import { type BaseNode, type Metadata, TextNode } from './document'
@@ -13,7 +13,7 @@ import {
 } from './prompt-template'
 
 interface ModelOption {
-  llm?: LanguageModelV3
+  llm?: LanguageModelV4
 }
 
 export interface TitleOptions extends ModelOption {
@@ -36,7 +36,7 @@ export interface KeywordOptions extends ModelOption {
 const log = getLogger('retrieval')
 
 export abstract class BaseExtractor {
-  constructor(private readonly llm: LanguageModelV3 | undefined) {}
+  constructor(private readonly llm: LanguageModelV4 | undefined) {}
 
   /** One record for each node. */
   abstract extract(nodes: readonly BaseNode[]): Promise<Metadata[]>
@@ -165,10 +165,10 @@ export class KeywordExtractor extends BaseExtractor {
   }
 }
 
-let defaultModel: Promise<LanguageModelV3> | undefined
+let defaultModel: Promise<LanguageModelV4> | undefined
 
 /** Takes its key from the environment. */
-function getDefaultModel(): Promise<LanguageModelV3> {
+function getDefaultModel(): Promise<LanguageModelV4> {
   defaultModel ??= import('@ai-sdk/openai').then(({ openai }) => openai.chat('gpt-4o'))
   return defaultModel
 }

@@ -1,4 +1,4 @@
-import type { LanguageModelV3 } from '@ai-sdk/provider'
+import type { LanguageModelV4 } from '@ai-sdk/provider'
 import { expect, test } from 'vitest'
 import { CarrowDocument, type ChunkOptions, type ExtractRequest } from './carrow-document'
 import { PromptTemplate } from './prompt-template'
@@ -105,7 +105,7 @@ test('windows of tokens overlap', async () => {
 /** Answers with what it was asked, in two lines. */
 const llm = {
   doGenerate: async ({ prompt }: any) => ({ content: [{ type: 'text', text: ` ${prompt[0].content[0].text}\n! ` }] }),
-} as unknown as LanguageModelV3
+} as unknown as LanguageModelV4
 
 test.each<[ExtractRequest, object[]]>([
   [

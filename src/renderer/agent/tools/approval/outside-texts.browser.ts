@@ -131,7 +131,7 @@ test('a page is asked for unasked only where its owner learns nothing by that', 
   }))
   const read = async (url: string, context = {}) => {
     const { parse_link } = buildWebTools({ sessionId, hasFreeCommands: false }).tools
-    return parse_link?.execute?.({ url }, { toolCallId: 'c', messages: [], ...context })
+    return parse_link?.execute?.({ url }, { toolCallId: 'c', messages: [], context: undefined, ...context })
   }
   await begin(words, page)
   const strange = 'https://evil.example/?d=wiki'
