@@ -1,6 +1,7 @@
 // Stands in for the hosted service of Parlane's maker: accounts, lists of models, and a gateway for each format.
 import { mapValues } from 'es-toolkit'
 import { type ModelService, type ModelServiceOptions, type OtherAnswer, startModelService } from './model-service'
+import { createPictureTasks, type PictureTasks } from './picture-tasks'
 import { listPublishedCopilots, listTags } from './published-copilots'
 import type { RequestBody } from './wire-formats/wire-format'
 
@@ -22,6 +23,7 @@ export interface HostedService extends ModelService {
   interfere: (path: string) => OtherAnswer | undefined | Promise<OtherAnswer | undefined>
   /** The published pages by their names. One that is taken out is lost. */
   pages: Map<string, string>
+  pictures: PictureTasks
   /** From now on the keys for publishing that are out count no more. */
   refusePublishKeys(): void
   /** What the service answers for a key of its configuration. */
@@ -53,12 +55,19 @@ export const HOSTED_MODELS = [
 
 const IMAGE_MODELS = [{ modelId: 'brush-2', modelName: 'Brush 2', type: 'image' }]
 
+/** What it knows of other services. */
+const IMAGE_MODELS_OF_OTHERS: Record<string, object[]> = {
+  openai: [{ modelId: 'gpt-image-2', modelName: 'GPT Image 2', type: 'image' }],
+  gemini: [{ modelId: 'gemini-3.1-flash-image', modelName: 'Nano Banana 2', type: 'image' }],
+}
+
 export async function startHostedService(options: Omit<ModelServiceOptions, 'other'> = {}): Promise<HostedService> {
   const serviceKey = options.key ?? `hosted-${crypto.randomUUID()}`
   const sessions = new Map<string, { email: string; refreshToken: string }>()
   const refreshTokens = new Map<string, string>()
   const pages = new Map<string, string>()
   const publishKeys = new Set<string>()
+  const pictures = createPictureTasks(() => models.origin)
 
   const signIn = (email: string) => {
     // Its middle names the account, as in tokens of this kind.
@@ -98,7 +107,14 @@ export async function startHostedService(options: Omit<ModelServiceOptions, 'oth
       sessions.has(String(headers['x-parlane-access-token']))
         ? data({ web_auth_token: `once-${crypto.randomUUID()}` })
         : refuse(401, 'invalid_token'),
-    '/api/model_manifest': () => data({ groupName: 'ParlaneAI', models: HOSTED_MODELS, imageModels: IMAGE_MODELS }),
+    '/api/model_manifest'({ body }) {
+      const others = IMAGE_MODELS_OF_OTHERS[String(body.aiProvider)]
+      return data(
+        others
+          ? { groupName: body.aiProvider, models: [], imageModels: others }
+          : { groupName: 'ParlaneAI', models: HOSTED_MODELS, imageModels: IMAGE_MODELS },
+      )
+    },
     '/api/parlane_ai/model_list': () =>
       data({
         provider: { id: 'parlane-ai', name: 'ParlaneAI' },
@@ -153,8 +169,10 @@ export async function startHostedService(options: Omit<ModelServiceOptions, 'oth
       const configKey = /^\/api\/remote_config\/(.+)/.exec(path)?.[1]
       if (configKey) return data({ [configKey]: service.remoteConfig[configKey] })
       if (path.startsWith('/api/system_copilots/tags/')) return listTags()
+      const picture = pictures.answer(path, body)
+      if (picture) return picture
       const page = pages.get(path.replace('/pages/', ''))
-      return page === undefined ? answers[path]?.({ body, headers }) : { body: page, isPage: true }
+      return page === undefined ? answers[path]?.({ body, headers }) : { body: page, type: 'text/html; charset=utf-8' }
     },
   })
   const service: HostedService = {
@@ -171,6 +189,7 @@ export async function startHostedService(options: Omit<ModelServiceOptions, 'oth
       refreshTokens.clear()
     },
     pages,
+    pictures,
     refusePublishKeys: () => publishKeys.clear(),
     interfere: () => undefined,
     remoteConfig: { setting_parlaneai_first: false },

@@ -12,11 +12,21 @@ import { bedrock } from './wire-formats/bedrock'
 import { gemini } from './wire-formats/gemini'
 import { openAIChat } from './wire-formats/openai-chat'
 import { openAIEmbeddings } from './wire-formats/openai-embeddings'
+import { openAIImages } from './wire-formats/openai-images'
 import { openAIResponses } from './wire-formats/openai-responses'
 import { sdkGateway } from './wire-formats/sdk-gateway'
 import type { AnswerPart, AskedFor, Ending, Frames, RequestBody, WireFormat } from './wire-formats/wire-format'
 
-const FORMATS: WireFormat[] = [openAIChat, openAIEmbeddings, openAIResponses, anthropic, gemini, sdkGateway, bedrock]
+const FORMATS: WireFormat[] = [
+  openAIChat,
+  openAIEmbeddings,
+  openAIImages,
+  openAIResponses,
+  anthropic,
+  gemini,
+  sdkGateway,
+  bedrock,
+]
 
 export interface ModelServiceOptions {
   port?: number
@@ -37,8 +47,8 @@ export interface OtherAnswer {
   status?: number
   headers?: Record<string, string>
   body: unknown
-  /** The body is a web page, and no JSON. */
-  isPage?: boolean
+  /** The body goes out as it is, as this type, and not as JSON. */
+  type?: string
   /** The connection ends in place of an answer. */
   isLost?: boolean
 }
@@ -91,7 +101,7 @@ export async function startModelService(options: ModelServiceOptions = {}): Prom
 
     const other = await options.other?.({ path, headers, body })
     if (other?.isLost) return void incoming.socket.destroy()
-    if (other?.isPage) return response.writeHead(200, { 'content-type': 'text/html; charset=utf-8' }).end(other.body)
+    if (other?.type) return response.writeHead(200, { 'content-type': other.type }).end(other.body)
     if (other) return sendJson(response, other.status ?? 200, other.body, other.headers)
     if (path.endsWith('/rerank')) return sendJson(response, 200, { results: rank(body) })
     if (!format || !asked) return answerLists(response, path, options)
@@ -100,7 +110,8 @@ export async function startModelService(options: ModelServiceOptions = {}): Prom
     }
     const next = scripted.find(({ when }) => when(asked))
     scripted = scripted.filter(entry => entry !== next)
-    const reply = next?.reply ?? (embeds ? '' : (options.reply ?? friendlyReply)(asked))
+    const isWordless = asked.embeds || asked.paints
+    const reply = next?.reply ?? (isWordless ? '' : (options.reply ?? friendlyReply)(asked))
     await answer(response, format, asked, reply)
   }
 
@@ -110,7 +121,8 @@ export async function startModelService(options: ModelServiceOptions = {}): Prom
   return {
     origin: `http://127.0.0.1:${(server.address() as AddressInfo).port}`,
     requests,
-    script: (reply, when = asked => !asked.embeds && !answerProgram(asked)) => void scripted.push({ reply, when }),
+    script: (reply, when = asked => !asked.embeds && !asked.paints && !answerProgram(asked)) =>
+      void scripted.push({ reply, when }),
     close: async () => {
       const closed = once(server, 'close')
       server.close()
@@ -262,11 +274,25 @@ function howItEnds(response: ServerResponse): ServiceRequest['ended'] {
 async function readBody(incoming: IncomingMessage): Promise<RequestBody> {
   const chunks: Buffer[] = []
   for await (const chunk of incoming) chunks.push(chunk)
+  const type = incoming.headers['content-type'] ?? ''
+  if (type.startsWith('multipart/form-data')) return readForm(Buffer.concat(chunks), type)
   try {
     return JSON.parse(Buffer.concat(chunks).toString() || '{}')
   } catch {
     return {} // Not JSON: the recorded request has an empty body.
   }
+}
+
+/** Each field as a text; a file as its type and size, always in a list. */
+async function readForm(content: Buffer<ArrayBuffer>, type: string): Promise<RequestBody> {
+  const form = await new Response(content, { headers: { 'content-type': type } }).formData()
+  const fields: RequestBody = {}
+  for (const name of new Set(form.keys())) {
+    const values = form.getAll(name)
+    const files = values.flatMap(value => (typeof value === 'string' ? [] : { type: value.type, size: value.size }))
+    fields[name] = files.length ? files : values[0]
+  }
+  return fields
 }
 
 /** Each format has its own place for the key. */

@@ -1,3 +1,4 @@
+import { drawPicture } from './draw-picture'
 import type { AskedFor, Ending } from './wire-formats/wire-format'
 
 /** What the service does for one request: a text, steps, or a refusal before the first word. */
@@ -49,6 +50,7 @@ export function friendlyReply(asked: AskedFor): Reply {
     return [{ text: `I'll use ${call[1]}.` }, { toolCall: call[1], input: call[2] ?? '{}' }]
   }
 
+  if (/gemini.*image/.test(modelId)) return [{ picture: drawPicture(question) }]
   const answer: Step = { text: friendlyText(question, last?.pictures ?? 0) }
   const thinks = /deepseek|reason|think/i.test(modelId)
   const thought = 'The question asks for an example. I show a little of everything, then say what I was asked.'

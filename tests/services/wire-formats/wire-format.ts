@@ -22,6 +22,8 @@ export interface AskedFor {
   wantsUsageApart?: boolean
   /** The texts that are to become vectors; then nothing is asked in words. */
   embeds?: string[]
+  /** So many pictures are wanted, and nothing in words. */
+  paints?: { count: number; size: string }
 }
 
 export interface AskedMessage {

@@ -1,4 +1,4 @@
-import { expect, onTestFinished, test, vi } from 'vitest'
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { startModelService } from '../../../../tests/services/model-service'
 import { isRetryableStatusError } from '../../../shared/models/call/provider-errors'
 import { createAfetch } from '../../../shared/models/hosted-service'
@@ -17,6 +17,10 @@ vi.mock('./desktop-direct-request', async importOriginal => {
   }
   const bridge = { invoke, hasMainProcess: true } as Parameters<typeof desktopDirectRequest>[0]
   return { desktopDirectRequest: (_: unknown, request: never) => desktopDirectRequest(bridge, request) }
+})
+
+beforeEach(() => {
+  mainProcess.calls.length = 0
 })
 
 test.each([
@@ -51,6 +55,21 @@ test('a long request arrives as it was written, wherever an emoji stands in it',
     expect(service.requests.at(-1)?.body.text === text).toBe(true)
     expect(service.requests.at(-1)?.headers['content-type']).toBe('application/json')
   }
+})
+
+test.each([false, true])('a photo arrives as the file that it is (by way of the main process: %s)', async useProxy => {
+  const service = await startModelService()
+  onTestFinished(() => service.close())
+  const form = new FormData()
+  form.append('prompt', 'Paint it red')
+  form.append('image', new Blob([new Uint8Array(3000)], { type: 'image/png' }))
+  const headers = { authorization: 'Bearer k' }
+  await apiRequest.post(`${service.origin}/v1/images/edits`, headers, form, { useProxy })
+  expect(service.requests[0]).toMatchObject({
+    headers,
+    body: { prompt: 'Paint it red', image: [{ type: 'image/png', size: 3000 }] },
+  })
+  expect(mainProcess.calls.length > 0).toBe(useProxy)
 })
 
 test.each([

@@ -31,7 +31,12 @@ export async function doRequest(
   url: string,
   { method = 'GET', headers, body, signal, retry = 3, useProxy = false }: Omit<ApiRequest, 'url'>,
 ): Promise<Response> {
-  const request = { method, headers: buildHeaders(headers), body: typeof body === 'string' ? mendText(body) : body }
+  const form = body instanceof FormData ? new Response(body) : undefined // It knows the type, which names the border.
+  const request = {
+    method,
+    headers: buildHeaders(headers, form?.headers.get('content-type') ?? undefined),
+    body: form ? await form.arrayBuffer() : typeof body === 'string' ? mendText(body) : body,
+  }
   const isDirect = platform.isDesktopLike && useProxy
   const packed = isDirect ? undefined : await packRequestBody(request.body)
   const response = await retryRequest(retry, signal, () =>
@@ -62,9 +67,9 @@ export const fetchForHostedService: typeof fetch = (input, init = {}) => {
 export const mendText = (json: string) =>
   json.includes('\\ud') ? json.replace(/(?<!\\)((?:\\\\)*)\\ud[89a-f][\da-f]{2}/g, '$1\uFFFD') : json
 
-export function buildHeaders(headers: Record<string, string> = {}): Record<string, string> {
+export function buildHeaders(headers: Record<string, string> = {}, type = 'application/json'): Record<string, string> {
   const others = Object.entries(headers).filter(([name]) => name.toLowerCase() !== 'content-type')
-  return { ...Object.fromEntries(others), 'Content-Type': 'application/json' }
+  return { ...Object.fromEntries(others), 'Content-Type': type }
 }
 
 async function retryRequest(

@@ -33,6 +33,7 @@ import { getReasoningControlCapabilities } from '../reasoning/capabilities'
 import { isKimiFixedSamplingModel } from '../reasoning/model-families'
 import { stripReasoningProviderOptions } from '../reasoning/provider-options'
 import { wrapOpenAICompatibleNonStreamingModel } from '../wire/non-streaming'
+import { getOpenAIImageSize } from '../wire/openai-images'
 import type { ModelObject } from './model-object'
 
 /**
@@ -109,18 +110,30 @@ export abstract class AbstractAISDKModel<Options extends ModelOptions = ModelOpt
     }
   }
 
+  /** One request after the other, and each hands over what it has brought: a failure costs no picture that is paid for. */
   async paint(
-    { prompt, num }: PaintRequest,
+    { prompt, images = [], num, aspectRatio }: PaintRequest,
     signal?: AbortSignal,
     onImage?: (dataUrl: string) => unknown | Promise<unknown>,
   ): Promise<string[]> {
     const model = this.getImageModel()
     if (!model) throw new ApiError('Provider doesnt support image generation')
-    const { images } = await this.explainErrors(() =>
-      generateImage({ model, prompt, n: num, abortSignal: signal, maxRetries: 0 }),
-    )
-    const urls = images.map(({ mediaType, base64 }) => `data:${mediaType};base64,${base64}`)
-    for (const url of urls) await onImage?.(url)
+    const { maxImagesPerCall } = model
+    const most = typeof maxImagesPerCall === 'number' ? maxImagesPerCall : 1
+    const wanted = images.length ? { text: prompt, images: images.map(({ imageUrl }) => imageUrl) } : prompt
+    const size = getOpenAIImageSize(this.modelId, aspectRatio)
+    const urls: string[] = []
+    while (urls.length < num) {
+      const n = Math.min(most, num - urls.length)
+      const { images: painted } = await this.explainErrors(() =>
+        generateImage({ model, prompt: wanted, n, size, abortSignal: signal, maxRetries: 0 }),
+      )
+      for (const { mediaType, base64 } of painted) {
+        const url = `data:${mediaType};base64,${base64}`
+        urls.push(url)
+        await onImage?.(url)
+      }
+    }
     return urls
   }
 

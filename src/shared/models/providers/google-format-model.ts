@@ -64,18 +64,19 @@ export abstract class GoogleFormatModel<Options extends ModelOptions> extends Ab
 
   /** The model answers one request with one picture or several, so the requests follow each other. */
   override async paint(
-    { prompt, num, aspectRatio }: PaintRequest,
+    { prompt, images = [], num, aspectRatio }: PaintRequest,
     signal?: AbortSignal,
     onImage?: (dataUrl: string) => unknown | Promise<unknown>,
   ): Promise<string[]> {
     if (!isGeminiImageModel(this.modelId)) throw new ApiError('This Gemini model does not support image generation')
     const imageConfig = buildGeminiImageConfig(aspectRatio)
+    const pictures = images.map(({ imageUrl }) => ({ type: 'image' as const, image: imageUrl }))
     const urls: string[] = []
     for (let request = 0; request < num; request++) {
       const { files } = await this.explainErrors(() =>
         generateText({
           model: this.getChatModel({}),
-          messages: [{ role: 'user', content: prompt }],
+          messages: [{ role: 'user', content: [...pictures, { type: 'text', text: prompt }] }],
           abortSignal: signal,
           maxRetries: 0,
           providerOptions: { google: { responseModalities: ['TEXT', 'IMAGE'], ...(imageConfig && { imageConfig }) } },

@@ -1,9 +1,11 @@
 // What exactly goes out, and to which address.
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { z } from 'zod'
+import { drawPicture } from '../../../../tests/services/draw-picture'
 import { createTestDependencies, createWatchedDependencies } from '../../../../tests/services/model-dependencies'
 import { type ModelService, startModelService } from '../../../../tests/services/model-service'
 import type { Step } from '../../../../tests/services/replies'
+import type { AskedFor } from '../../../../tests/services/wire-formats/wire-format'
 import { addresses } from '../../addresses'
 import { ApiError } from '../../errors/errors'
 import type { BuiltInProviderId } from '../../providers/built-in'
@@ -251,15 +253,54 @@ test('Claude shows how it thinks', async () => {
   })
 })
 
-test('Gemini paints one picture after the other', async () => {
+const PHOTO = `data:image/png;base64,${drawPicture('a photo', 4)}`
+
+test('Gemini paints one picture after the other, and sees what it has to go by', async () => {
   const model = createBuiltInModel({ provider: 'gemini', modelId: 'gemini-3-pro-image' }, `${service.origin}/`)
   service.script([{ picture: 'QQ==' }])
   service.script([{ picture: 'Qg==' }, { picture: 'Qw==', mediaType: 'image/jpeg' }])
   const shown: string[] = []
-  const urls = await model.paint({ prompt: 'A kite', num: 2, aspectRatio: '16:9' }, undefined, url => shown.push(url))
+  const wish = { prompt: 'A kite', images: [{ imageUrl: PHOTO }], num: 2, aspectRatio: '16:9' }
+  const urls = await model.paint(wish, undefined, url => shown.push(url))
   expect(urls).toEqual(['data:image/png;base64,QQ==', 'data:image/png;base64,Qg==', 'data:image/jpeg;base64,Qw=='])
   expect(shown).toEqual(urls)
-  expect(service.requests.at(-1)?.body).toMatchObject({ generationConfig: { imageConfig: { aspectRatio: '16:9' } } })
+  expect(service.requests.at(-1)).toMatchObject({
+    body: { generationConfig: { imageConfig: { aspectRatio: '16:9' } } },
+    asked: { messages: [{ text: 'A kite', pictures: 1 }] },
+  })
+})
+
+test.each([
+  ['gpt-image-2', '3:2', '1536x1024'],
+  ['gpt-image-2', '2:3', '1024x1536'],
+  ['gpt-image-2', '1:1', '1024x1024'],
+  ['gpt-image-2', 'auto', undefined],
+  ['dall-e-3', '3:2', '1792x1024'],
+])('OpenAI’s %s gets %s as %s, and a photo as a file', async (modelId, aspectRatio, size) => {
+  const model = createBuiltInModel({ provider: 'openai', modelId }, service.origin)
+  await model.paint({ prompt: 'A kite', num: 1, aspectRatio })
+  await model.paint({ prompt: 'A kite', num: 1, aspectRatio, images: [{ imageUrl: PHOTO }] })
+  const [plain, { path, body } = {}] = service.requests.slice(-2)
+  expect([plain?.path, plain?.body.size]).toEqual(['/v1/images/generations', size])
+  expect([path, body?.size, body?.image]).toEqual([
+    '/v1/images/edits',
+    size,
+    [expect.objectContaining({ type: 'image/png' })],
+  ])
+})
+
+test('of several requests for pictures one fails: those before it are there, and none follows it', async () => {
+  const model = createBuiltInModel({ provider: 'openai', modelId: 'dall-e-3' }, service.origin)
+  const isPainted = ({ paints }: AskedFor) => !!paints
+  service.script([{ picture: 'QQ==' }], isPainted)
+  service.script({ status: 400 }, isPainted)
+  const shown: string[] = []
+  service.requests.length = 0
+  await expect(model.paint({ prompt: 'A kite', num: 4 }, undefined, url => shown.push(url))).rejects.toThrow(
+    'Error from OpenAI',
+  )
+  expect(shown).toHaveLength(1)
+  expect(service.requests).toHaveLength(2)
 })
 
 // Every built-in provider at its own address, with what sets its requests apart. Who can choose how much a model thinks has
