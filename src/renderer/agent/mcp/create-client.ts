@@ -143,19 +143,27 @@ async function connectAgainWhenForgotten(connect: () => Promise<McpClient>): Pro
   let current = await connect()
   let connecting: Promise<void> | undefined
   let isClosed = false
+  const running = new Set<Promise<unknown>>()
 
   async function replace(forgotten: McpClient): Promise<void> {
     const next = await connect()
     if (isClosed) return next.close()
     current = next
-    forgotten.close().catch(() => {}) // nobody is there any more
+    // Others who ask it still learn that they are forgotten; cut off, they would not ask again.
+    Promise.allSettled(running)
+      .then(() => forgotten.close())
+      .catch(() => {}) // nobody is there any more
   }
   async function ask<Answer>(question: (client: McpClient) => Promise<Answer>): Promise<Answer> {
     const asked = current
+    const answer = question(asked)
+    running.add(answer)
     try {
-      return await question(asked)
+      return await answer
     } catch (error) {
       if (isClosed || !hasForgottenUs(error)) throw error
+    } finally {
+      running.delete(answer)
     }
     if (asked === current) {
       connecting ??= replace(asked).finally(() => {
