@@ -40,6 +40,7 @@ const screens: [name: string, path: string, ready: string, then?: (page: Page) =
   ['the default models', '/about?settings=default-models', '[role=dialog] h2'],
   ['the keyboard shortcuts', '/about?settings=hotkeys', '[role=dialog] table'],
   ['the general settings', '/about?settings=general', '[role=dialog] input'],
+  ['a backup that is none', '/about?settings=general', '[role=dialog] input', restoreNothing],
   ['a new colour preset', '/about?settings=general', '[role=dialog] input', addPreset],
   ['the agent', '/about?settings=agent', '[role=dialog] textarea:enabled'],
   ['a notice', '/about?settings=agent', '[role=dialog] textarea:enabled', saveSoul],
@@ -172,6 +173,13 @@ describe.each(appearances)('$theme, $language, $width wide, $colors', ({ theme, 
     expect(faults).toEqual([])
   })
 })
+
+async function restoreNothing(page: Page) {
+  const file = { name: 'backup.zip', mimeType: 'application/zip', buffer: Buffer.from('PK\x05\x06') }
+  await page.locator('input[accept*=zip]').setInputFiles(file)
+  await page.getByRole('dialog').getByRole('alert').waitFor()
+  await until(async () => (await page.getByRole('dialog').count()) === 1) // What covered the window has gone.
+}
 
 async function showSessionSettings(page: Page) {
   await page.locator('main h1 + button').click()

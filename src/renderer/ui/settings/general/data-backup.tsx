@@ -70,7 +70,7 @@ export function DataBackup() {
       {isRunning && backupExport.progress && (
         <p className="truncate text-xs text-tint-secondary">{describeProgress(t, backupExport.progress)}</p>
       )}
-      <div role="status">
+      <div role="status" className="empty:-mt-3">
         {backupExport.state === 'done' && <BackupResult backup={backupExport.backup} />}
         {backupExport.state === 'canceled' && <ResultNotice kind="warning" title={t('Export canceled')} />}
         {backupExport.state === 'failed' && (

@@ -35,7 +35,7 @@ export function DataRecoverySection() {
       <RunButton isRunning={isRunning} onClick={() => void recover()}>
         {isRunning ? t('Recovering...') : t('Recover Conversation List')}
       </RunButton>
-      <div role="status" className="self-stretch">
+      <div role="status" className="self-stretch empty:-mt-3">
         {recovery.state === 'done' && (
           <ResultNotice
             kind={recovery.failed > 0 ? 'warning' : 'success'}

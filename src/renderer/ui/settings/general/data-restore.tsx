@@ -34,7 +34,7 @@ export function DataRestore() {
           </RunButton>
         )}
       </FileButton>
-      <div role="status" className="self-stretch">
+      <div role="status" className="self-stretch empty:-mt-3">
         {restore.state === 'canceled' && <ResultNotice kind="warning" title={t('Import canceled')} />}
         {restore.state === 'failed' && (
           <ResultNotice

@@ -36,7 +36,7 @@ export function ExportLogsSection() {
       <RunButton isRunning={isRunning} onClick={() => void exportLogs()}>
         {isRunning ? t('Exporting...') : t('Export Logs')}
       </RunButton>
-      <div role="status" className="self-stretch">
+      <div role="status" className="self-stretch empty:-mt-3">
         {logExport.state === 'failed' && (
           <ResultNotice kind="error" title={t('Export failed')}>
             {logExport.error || t('Unknown error')}

@@ -11,7 +11,9 @@ export function RunButton({ isRunning, onClick, ...button }: RunButtonProps) {
     <Button
       {...button}
       variant="default"
-      className="max-w-full"
+      // In some languages what it says takes two lines of a narrow window.
+      className="h-auto min-h-8 max-w-full py-1"
+      classNames={{ label: 'whitespace-normal' }}
       leftSection={isRunning && <Loader size={14} />}
       aria-busy={isRunning}
       aria-disabled={isRunning || undefined}
