@@ -2,7 +2,7 @@
 import type { Page } from 'playwright'
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
 import { TestId } from '../../src/renderer/ui/test-ids'
-import type { Message, MessageRole } from '../../src/shared/session/message'
+import type { Message, MessageContentPart, MessageRole } from '../../src/shared/session/message'
 import { type Program, startProgram } from './program'
 import { type StoredChat, storeChats, WORK_MODE } from './stored-chats'
 
@@ -29,7 +29,26 @@ beforeAll(async () => {
     ],
     settings: WORK_MODE, // in which nobody sees the prompt
   }))
-  await storeChats(page, [...chats, { id: 'long', name: 'Long', messages: long }])
+  const step = (id: string): MessageContentPart => ({
+    type: 'tool-call',
+    state: 'result',
+    toolCallId: id,
+    toolName: 'web_search',
+    args: {},
+    result: {},
+  })
+  const code = Array.from({ length: 40 }, (_, line) => (line === 30 ? 'const numbat = 1' : `line(${line})`)).join('\n')
+  const folded: Message[] = [
+    { ...say('steps', ''), contentParts: [step('1'), { type: 'text', text: 'An echidna!' }, step('2'), step('3')] },
+    say('code', `\`\`\`js\n${code}\n\`\`\``),
+    say('answer', sentence.repeat(50)),
+  ]
+  folded[0]?.contentParts.push({ type: 'text', text: 'That is all.' })
+  await storeChats(page, [
+    ...chats,
+    { id: 'long', name: 'Long', messages: long },
+    { id: 'folded', name: 'Folded', messages: folded, settings: WORK_MODE },
+  ])
 })
 afterAll(() => program?.stop())
 beforeEach(async () => {
@@ -59,10 +78,14 @@ async function typeAtOnce(text: string): Promise<void> {
   await keyboard.detach()
 }
 
-/** Where the marked words stand: 0 is the top of the window, 1 its bottom. */
+/** Where people see marked words: 0 is the top of the window, 1 its bottom. */
 const findMarks = () =>
   page.evaluate(() => {
-    const marks = [...(CSS.highlights.get('found-words') ?? [])] as Range[]
+    const all = [...(CSS.highlights.get('found-words') ?? [])] as Range[]
+    const marks = all.filter(mark => {
+      const { left, top } = mark.getBoundingClientRect()
+      return document.elementFromPoint(left + 2, top + 2)?.contains(mark.startContainer)
+    })
     return marks.map(mark => ({ text: String(mark), height: mark.getBoundingClientRect().top / innerHeight }))
   })
 
@@ -98,4 +121,15 @@ test('from the list of chats Enter searches at once, and the key that opened the
   await page.keyboard.press('Enter')
   await page.getByText('No results found').waitFor()
   await page.keyboard.press('Escape')
+})
+
+test.each(['echidna', 'numbat'])('what is folded opens for %s, which was found in it', async word => {
+  await page.evaluate(() => location.assign('#/session/folded'))
+  await page.locator('#answer').waitFor()
+  await page.keyboard.press('Control+k')
+  await page.keyboard.type(word)
+  await page.keyboard.press('Enter')
+  await hits().locator('article').first().waitFor()
+  await page.keyboard.press('Enter')
+  await expect.poll(findMarks).toEqual([{ text: word, height: expect.any(Number) }])
 })

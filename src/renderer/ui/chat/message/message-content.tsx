@@ -1,10 +1,12 @@
 import { IconInfoCircle } from '@tabler/icons-react'
 import { useMemo } from 'react'
-import type { Message, MessageImagePart, MessageInfoPart } from '../../../../shared/session/message'
+import type { Message, MessageContentPart, MessageImagePart, MessageInfoPart } from '../../../../shared/session/message'
 import type { SessionType } from '../../../../shared/session/session'
+import { containsText } from '../../../core/format/contains-text'
 import type { SessionMode } from '../../../engine/actions/session-mode'
 import type { TextValues } from '../../../locales/text-keys'
 import { useTranslate } from '../../../locales/translate'
+import { useOpenForFoundWords } from '../../render/components/found-words'
 import { TestId } from '../../test-ids'
 import { PictureRow } from './attachments/message-picture'
 import { isProcessCollapsible, ProcessHeader, useProcessTimelineCollapse } from './process-timeline'
@@ -37,6 +39,11 @@ export function MessageContent(props: MessageContentProps) {
   const collapse = useProcessTimelineCollapse(sessionMode, msg)
   const isCollapsible = isProcessCollapsible(msg, layout)
   const isFolded = isCollapsible && collapse.isCollapsed
+  // Only steps are folded here, and texts between them.
+  useOpenForFoundWords(
+    words => isFolded && containsText(words, orderedContentParts.slice(0, lastStepIndex).map(getPartText)),
+    collapse.open,
+  )
   const items = isFolded ? createCollapsedDisplayGroups(orderedContentParts, lastStepIndex) : groupedContentParts
   return (
     <div data-testid={TestId.message.content} className="message-content">
@@ -63,6 +70,8 @@ export function MessageContent(props: MessageContentProps) {
     </div>
   )
 }
+
+const getPartText = (part: MessageContentPart) => (part.type === 'text' ? part.text : '')
 
 const isEmptyText = (item: DisplayItem) => item.type === 'text' && item.text === ''
 

@@ -49,8 +49,6 @@ export interface MessageProps {
   readOnly?: boolean
   /** Offers to stop this reply while others are being written as well. */
   allowGeneratingStop?: boolean
-  /** Marked in it, and never folded away. */
-  foundWords?: string
 }
 
 /** One message with all that belongs to it. Drawn again only when one of its properties is another object. */
@@ -80,11 +78,10 @@ function SpokenMessage({
   sessionMode = 'chat',
   readOnly = false,
   allowGeneratingStop = false,
-  foundWords,
 }: MessageProps) {
   const t = useTranslate()
   const element = useRef<HTMLElement>(null)
-  useFoundWords(element, foundWords)
+  const foundWords = useFoundWords(element)
   useAutoPreview(element, msg)
   const [showAvatar, layout] = useSettingsStore(useShallow(state => [state.showAvatar, state.messageLayout]))
   const { isCollapsible, isCollapsed, setCollapsed } = useLongMessageCollapse(msg, sessionType, collapseThreshold)

@@ -45,6 +45,7 @@ export function useProcessTimelineCollapse(mode: SessionMode, { id, generating =
     isCollapsed: !isOpen,
     /** Above, it would push away what people are reading. */
     isHeaderBelow,
+    open: () => setOpen(true),
     toggle() {
       setHeaderBelow(false)
       chooseOpen(!isOpen)

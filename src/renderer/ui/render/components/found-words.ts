@@ -1,8 +1,21 @@
 // Marks the words of a search wherever they stand, without a change to the page that holds them.
-import { type RefObject, useLayoutEffect } from 'react'
+import { createContext, type RefObject, use, useEffectEvent, useLayoutEffect } from 'react'
 import { escapeSearchInput } from '../../../core/session/search-messages'
 
 const BLOCKS = 'p, li, td, th, pre, blockquote, h1, h2, h3, h4, h5, h6, div'
+
+/** What people have looked for in a message, for all that could be folded in it. */
+export const FoundWordsContext = createContext<string | undefined>(undefined)
+
+/** Opens what is folded when people are led to words that it hides. They may fold it again. */
+export function useOpenForFoundWords(holds: (words: string) => boolean, open: () => void): void {
+  const words = use(FoundWordsContext)
+  const look = useEffectEvent(() => {
+    if (words && holds(words)) open()
+  })
+  // biome-ignore lint/correctness/useExhaustiveDependencies: once for each search
+  useLayoutEffect(() => look(), [words])
+}
 
 const marked = new Highlight()
 CSS.highlights.set('found-words', marked)
@@ -34,7 +47,8 @@ export function findWords(element: Element, words: string): Range[] {
 }
 
 /** Keeps the words marked while the element is on the page, whatever is drawn in it later, such as coloured code. */
-export function useFoundWords(element: RefObject<Element | null>, words: string | undefined): void {
+export function useFoundWords(element: RefObject<Element | null>): string | undefined {
+  const words = use(FoundWordsContext)
   useLayoutEffect(() => {
     const { current } = element
     if (!current || !words) return
@@ -55,4 +69,5 @@ export function useFoundWords(element: RefObject<Element | null>, words: string 
       unmark()
     }
   }, [element, words])
+  return words
 }

@@ -1,10 +1,11 @@
 import { IconPencil, IconTrash } from '@tabler/icons-react'
-import { memo, useState } from 'react'
+import { memo, useRef, useState } from 'react'
 import type { Message } from '../../../../../shared/session/message'
 import { getMessageText } from '../../../../core/session/message-text'
 import type { SessionMode } from '../../../../engine/actions/session-mode'
 import { useTranslate } from '../../../../locales/translate'
 import { FoldMark } from '../../../render/components/fold-mark'
+import { useFoundWords } from '../../../render/components/found-words'
 import { editMessage } from '../../message/message-actions/edit-message'
 import { MessageActionIcon } from '../../message/message-actions/message-action-icon'
 import { runAction } from '../../message/message-actions/run-action'
@@ -27,6 +28,8 @@ interface SummaryMessageProps {
 export const SummaryMessage = memo((props: SummaryMessageProps) => {
   const t = useTranslate()
   const { msg, sessionId, sessionMode = 'chat', isLatestSummary, highlighted = false, onDelete } = props
+  const element = useRef<HTMLElement>(null)
+  useFoundWords(element)
   const [isOpen, setOpen] = useState(highlighted)
   const [wasHighlighted, setWasHighlighted] = useState(highlighted)
   if (highlighted !== wasHighlighted) {
@@ -37,7 +40,10 @@ export const SummaryMessage = memo((props: SummaryMessageProps) => {
     if (onDelete && (await confirmPromptCacheBreakingAction('delete-summary'))) await onDelete(msg.id)
   }
   return (
-    <section className={`group rounded-md transition-colors duration-500 ${highlighted ? 'bg-wash-brand' : ''}`.trim()}>
+    <section
+      ref={element}
+      className={`group rounded-md transition-colors duration-500 ${highlighted ? 'bg-wash-brand' : ''}`.trim()}
+    >
       <PillDivider>
         <button
           type="button"

@@ -5,6 +5,7 @@ import type { CurrentThreadTarget } from '../../../../core/session/current-threa
 import type { SessionLockState } from '../../../../core/session/lock-state'
 import type { SessionMode } from '../../../../engine/actions/session-mode'
 import { removeMessage } from '../../../../engine/conversation/remove-message'
+import { FoundWordsContext } from '../../../render/components/found-words'
 import { ErrorBoundary, type ErrorFallbackProps } from '../../../render/frame/error-boundary'
 import { Message } from '../../message/message'
 import { ForkGroup } from '../forks/fork-group'
@@ -48,7 +49,9 @@ export const ListMessage = memo((props: ListMessageProps) => {
         <div className="h-px" />
       ) : (
         <ErrorBoundary name="message-item" fallback={Failure}>
-          <ShownMessage {...props} />
+          <FoundWordsContext value={props.foundWords}>
+            <ShownMessage {...props} />
+          </FoundWordsContext>
         </ErrorBoundary>
       )}
       {fork && (
@@ -94,7 +97,6 @@ function ShownMessage(props: ListMessageProps) {
       buttonGroup={props.isLastReply ? 'always' : 'auto'}
       readOnly={isPictureChat}
       allowGeneratingStop
-      foundWords={props.foundWords}
     />
   )
 }

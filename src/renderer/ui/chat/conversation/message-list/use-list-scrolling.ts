@@ -4,7 +4,7 @@ import { type MessageScroller, uiStore } from '../../../../platform/ui-state/ui-
 import { type DrawnRows, followRows } from './drawn-rows'
 import { AT_BOTTOM_TOLERANCE } from './follow-output'
 import { createListNavigation } from './list-navigation'
-import { ListView } from './list-view'
+import { type Goal, ListView } from './list-view'
 import type { MessageRenderItem } from './render-items'
 import { clearScrollPositionCache, getScrollPosition, setScrollPosition } from './scroll-positions'
 
@@ -12,6 +12,8 @@ const prefersReducedMotion = window.matchMedia('(prefers-reduced-motion: reduce)
 
 /** While people scroll, rows are always drawn as far ahead, in pixels. */
 const NEAR = 400
+
+type FoundMessage = Goal & { messageId: string; words: string }
 
 /** Joins the view on a chat to its component and to the rest of the window. */
 export function useListScrolling(sessionId: string, items: readonly MessageRenderItem[], isReplyGrowing: boolean) {
@@ -27,7 +29,7 @@ export function useListScrolling(sessionId: string, items: readonly MessageRende
   )
   const [navigation] = useState(() => createListNavigation(view))
   const [drawn, setDrawn] = useState<DrawnRows>({ items, range: view.range })
-  const [found, setFound] = useState<{ messageId: string; words: string }>()
+  const [found, setFound] = useState<FoundMessage>()
   const range = followRows(drawn, items, view.inView)
   if (range !== drawn.range) setDrawn({ items, range })
 
@@ -46,7 +48,7 @@ export function useListScrolling(sessionId: string, items: readonly MessageRende
       },
       scrollToMessage(id, place) {
         const isThere = id === sessionId && view.jump(place)
-        if (isThere && place.words) setFound({ messageId: place.messageId, words: place.words })
+        if (isThere && place.words) setFound({ ...place, words: place.words })
         return isThere
       },
     }
@@ -61,6 +63,11 @@ export function useListScrolling(sessionId: string, items: readonly MessageRende
       uiStore.setState({ messageListElement: null, messageScrolling: null })
     }
   }, [sessionId, view])
+  useEffect(() => {
+    // What was folded in the message has opened for it by then, and the words may stand elsewhere.
+    const frame = found && requestAnimationFrame(() => view.jump(found))
+    return () => cancelAnimationFrame(frame ?? 0)
+  }, [found, view])
   // biome-ignore lint/correctness/useExhaustiveDependencies: the view has to know of other rows
   useLayoutEffect(() => {
     view.handleDrawn()

@@ -2,9 +2,11 @@ import { ActionIcon, Loader, useComputedColorScheme } from '@mantine/core'
 import { IconCheck, IconChevronRight, IconCopy, IconEye, IconWorldUpload } from '@tabler/icons-react'
 import { type MouseEvent, memo, type ReactNode } from 'react'
 import { isRenderableCodeLanguage } from '../../../../core/artifacts/asset-paths'
+import { containsText } from '../../../../core/format/contains-text'
 import { useTranslate } from '../../../../locales/translate'
 import { AppTooltip } from '../../components/app-tooltip'
 import { openDialog } from '../../components/dialogs/dialogs'
+import { useOpenForFoundWords } from '../../components/found-words'
 import { useCopied } from '../../components/use-copied'
 import './code.css'
 import { CodeBody } from './code-body'
@@ -39,7 +41,11 @@ export const BlockCode = memo((props: BlockCodeProps) =>
 BlockCode.displayName = 'BlockCode'
 
 function FoldableBlock(props: BlockCodeProps & { uniqueId: string }) {
-  const { collapsed, toggleCollapsed } = useBlockCodeCollapsedState(props.uniqueId)
+  const { collapsed, toggleCollapsed, setCollapsed } = useBlockCodeCollapsedState(props.uniqueId)
+  useOpenForFoundWords(
+    words => containsText(words, [props.code]),
+    () => setCollapsed(false),
+  )
   const pieces = props.code.split('\n', CODE_BLOCK_COLLAPSE_LINE_THRESHOLD + 1).length
   return (
     <Block {...props} fold={pieces > CODE_BLOCK_COLLAPSE_LINE_THRESHOLD ? { collapsed, toggleCollapsed } : undefined} />
