@@ -1,7 +1,7 @@
 import type { Message } from '../../../shared/session/message'
 import type { Session } from '../../../shared/session/session'
 import { describeError } from '../../core/session/describe-error'
-import { searchSessionMessages } from '../../core/session/search-messages'
+import { createRecordPattern, searchSessionMessages } from '../../core/session/search-messages'
 import { rendererApplication } from '../../platform/application'
 import { getLogger } from '../../platform/logging/logger'
 
@@ -28,8 +28,9 @@ export async function searchSessions(
   onResults: (sessions: Session[]) => void,
   { signal, isWanted = () => true }: SearchOptions = {},
 ): Promise<void> {
+  const having = createRecordPattern(query)
   const search = async (id: string): Promise<Session[]> => {
-    const session = signal?.aborted ? null : await readSession(id)
+    const session = signal?.aborted ? null : await readSession(id, having)
     if (!session || signal?.aborted) return []
     const messages = searchSessionMessages(session, query).filter(message => isWanted(message, session))
     return messages.length > 0 ? [{ ...session, messages }] : []
@@ -51,9 +52,9 @@ export async function searchSessions(
 }
 
 /** A chat that can't be read must not end the search. */
-async function readSession(id: string): Promise<Session | null> {
+async function readSession(id: string, having: RegExp | undefined): Promise<Session | null> {
   try {
-    return await rendererApplication.sessions.repository.getSession(id)
+    return await rendererApplication.sessions.repository.getSession(id, having)
   } catch (error) {
     log.warn('A chat could not be searched:', { sessionId: id, error: describeError(error) })
     return null

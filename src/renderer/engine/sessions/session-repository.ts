@@ -28,9 +28,10 @@ export class CurrentSessionRepository {
     return this.meta.initialize()
   }
 
-  getSession(id: string): Promise<Session | null> {
+  /** With a pattern, a chat without it in its JSON text may count as missing. */
+  getSession(id: string, having?: RegExp): Promise<Session | null> {
     const read = async () => {
-      const stored = await this.dataStorage.getItem<StoredSession | null>(StorageKeyGenerator.session(id), null)
+      const stored = await this.dataStorage.getItem<StoredSession | null>(StorageKeyGenerator.session(id), null, having)
       // The key says whose record it is, also where the record itself does not.
       if (!isPlainObject(stored)) return null
       return migrateSession({ ...stored, id, settings: { ...readOlderChoices(id), ...stored.settings } })

@@ -54,9 +54,9 @@ export function storePlatform(ipc: Bridge, values: LocalValues) {
       const isMissing = stored === null || stored === undefined
       if (isMissing && fileChanges.get(key) === changes) await setStoreValue(key, value)
     },
-    /** Null when there is none, or none that can be read. */
-    getStoreValue: (key: string): Promise<unknown> =>
-      isInFile(key) ? ipc.invoke('getStoreValue', key) : values.get(key),
+    /** Null when there is none, or none that can be read; of the page's own also one without the pattern. */
+    getStoreValue: (key: string, having?: RegExp): Promise<unknown> =>
+      isInFile(key) ? ipc.invoke('getStoreValue', key) : values.get(key, having),
     async getAllStoreValues(): Promise<Record<string, unknown>> {
       const [inPage, json] = await Promise.all([values.getAll(), ipc.invoke('getAllStoreValues')])
       const inFile = Object.entries(JSON.parse(json)).filter(([key]) => isInFile(key))

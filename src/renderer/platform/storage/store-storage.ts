@@ -17,9 +17,12 @@ export class BaseStorage {
     return this.platform.getStorageType()
   }
 
-  /** The stored value; where there is none, the given one, which is then stored unless it is null. */
-  async getItem<Value>(key: string, initialValue: Value): Promise<Value> {
-    const value = await this.read(key)
+  /**
+   * The stored value; where there is none, the given one, which is then stored unless it is null. With a pattern, one
+   * without it in its JSON text may count as missing: a search is spared the reading.
+   */
+  async getItem<Value>(key: string, initialValue: Value, having?: RegExp): Promise<Value> {
+    const value = await this.read(key, having)
     if (key === StorageKey.Settings) logEmptySettings(value)
     if (value !== null && value !== undefined) return value as Value
     if (initialValue !== null && initialValue !== undefined) void this.storeDefault(key, initialValue)
@@ -98,8 +101,8 @@ export class BaseStorage {
   /** Throws where writing is not allowed. */
   protected checkWritable(): void {}
 
-  private read(key: string): Promise<unknown> {
-    return logFailure(`Failed to read from storage (key: ${key}):`, this.platform.getStoreValue(key))
+  private read(key: string, having?: RegExp): Promise<unknown> {
+    return logFailure(`Failed to read from storage (key: ${key}):`, this.platform.getStoreValue(key, having))
   }
 
   private async write(run: () => Promise<void>): Promise<void> {
@@ -145,9 +148,9 @@ export class StoreStorage extends BaseStorage {
   private readonly changeListeners = new Set<(key: string) => void>()
   private isTakenOver = false
 
-  override async getItem<Value>(key: string, initialValue: Value): Promise<Value> {
+  override async getItem<Value>(key: string, initialValue: Value, having?: RegExp): Promise<Value> {
     if (this.waiting.has(key)) return this.waitingValue(key, initialValue)
-    const value = await super.getItem(key, initialValue)
+    const value = await super.getItem(key, initialValue, having)
     if (this.waiting.has(key)) return this.waitingValue(key, initialValue)
     if (key === StorageKey.Configs && value === initialValue) await this.setItemNow(key, value)
     return value

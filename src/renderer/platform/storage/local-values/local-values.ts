@@ -60,14 +60,14 @@ export class LocalValues {
     })
   }
 
-  /** Null when there is no value, or none that can be read. */
-  async get(key: string): Promise<unknown> {
+  /** Null when there is no value, none that can be read, or none with the pattern in its JSON text. */
+  async get(key: string, having?: RegExp): Promise<unknown> {
     await this.settle(this.changes.get(key))
     const arriving = new ArrivingRecord()
     const receive = (pieces: NumberedPiece[]) => {
       for (const piece of pieces) arriving.add(piece)
     }
-    const { record } = await this.ask(key, { do: 'read' }, [], receive)
+    const { record } = await this.ask(key, { do: 'read', having }, [], receive)
     if (!record) return null
     if (typeof record !== 'string') this.numbers.set(key, arriving.numbers)
     try {

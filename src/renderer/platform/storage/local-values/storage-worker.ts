@@ -25,7 +25,9 @@ export interface StorageRequest {
 }
 
 export type StorageTask =
-  | { do: 'read' | 'delete' | 'list-keys' }
+  | { do: 'delete' | 'list-keys' }
+  /** A record whose text lacks the pattern counts as missing, which spares the page the reading. */
+  | { do: 'read'; having?: RegExp }
   | { do: 'write' | 'write-if-missing'; record: PieceText }
   | { do: 'find-blobs'; values: readonly string[]; blobs: readonly string[] }
   | { do: 'copy-all'; keys: readonly KeyCopy[] }
@@ -79,7 +81,10 @@ async function run(key: string, task: StorageTask, send: SendPieces): Promise<St
   if (task.do === 'list-keys') return { keys: await opened.getAllKeys('values') }
   if (task.do === 'find-blobs') return { keys: await findBlobs(opened, task.values, task.blobs) }
 
-  if (task.do === 'read') return read(key, (await opened.get('values', key)) ?? '', send)
+  if (task.do === 'read') {
+    const text = (await opened.get('values', key)) ?? ''
+    return task.having && !task.having.test(text) ? { record: '' } : read(key, text, send)
+  }
 
   kept.delete(key)
   const { store, done } = opened.transaction('values', 'readwrite', { durability: 'strict' })

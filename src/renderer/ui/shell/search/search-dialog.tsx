@@ -1,7 +1,7 @@
 import { IconSearch } from '@tabler/icons-react'
 import { sumBy } from 'es-toolkit'
 import { getDefaultStore } from 'jotai'
-import { type KeyboardEvent, lazy, Suspense, useEffect, useRef, useState } from 'react'
+import { type KeyboardEvent, lazy, Suspense, useDeferredValue, useEffect, useRef, useState } from 'react'
 import { getMessageText } from '../../../core/session/message-text'
 import { useTranslate } from '../../../locales/translate'
 import { currentSessionIdAtom } from '../../../platform/ui-state/current-session'
@@ -42,12 +42,14 @@ export function SearchDialog() {
     setDrawnCount(SCREENFUL)
     field.current?.select() // The next search takes the place of this one.
   }
+  // A letter comes first: taking many results away takes a moment.
+  const shown = useDeferredValue(isShowingResults ? search : undefined)
   const runOnEnter = (event: KeyboardEvent) => {
-    if (!isGlobalOnly || isShowingResults || event.key !== 'Enter' || event.nativeEvent.isComposing) return
+    if (isShowingResults || event.key !== 'Enter' || event.nativeEvent.isComposing) return
+    if (!isGlobalOnly && !shown) return // The command that is marked runs.
     event.preventDefault()
-    run(typed, null)
+    run(typed, isGlobalOnly ? null : getOpenChatId())
   }
-  const shown = isShowingResults ? search : undefined
   const hitCount = sumBy(shown?.sessions ?? [], ({ messages }) => messages.length)
   return (
     <Palette
@@ -84,6 +86,9 @@ export function SearchDialog() {
   )
 }
 
+/** No chat has an empty id, so nothing is found before one was open. */
+const getOpenChatId = () => getDefaultStore().get(currentSessionIdAtom) ?? ''
+
 function Commands({ typed, run }: { typed: string; run: (words: string, sessionId: string | null) => void }) {
   const t = useTranslate()
   const name = (label: string) => (typed ? t('{{label}} "{{words}}"', { label, words: typed }) : label)
@@ -95,7 +100,7 @@ function Commands({ typed, run }: { typed: string; run: (words: string, sessionI
         icon={icon}
         label={name(t('Search in Current Conversation'))}
         testId={TestId.session.searchCurrent}
-        onChoose={() => run(typed, getDefaultStore().get(currentSessionIdAtom) ?? '')}
+        onChoose={() => run(typed, getOpenChatId())}
       />
       <PaletteRow
         id="all"
