@@ -74,9 +74,12 @@ function installPrograms(command) {
     for (const [program, debianPackage] of Object.entries(extra)) if (!findProgram(program)) needed.push(debianPackage)
   }
   const debian = findProgram('apt-get')
-  // Tests and benchmarks do not wait for it: they read no Chinese.
+  // Tests and benchmarks do not wait for them: they read neither Chinese nor emoji.
   const isLookedAt = ['start', 'dev', 'try'].includes(command)
-  if (debian && isLookedAt && !hasChineseFont()) needed.push('fonts-noto-cjk', 'fontconfig')
+  if (debian && isLookedAt) {
+    if (!hasFont('zh')) needed.push('fonts-noto-cjk', 'fontconfig')
+    if (!hasFont('und-zsye')) needed.push('fonts-noto-color-emoji')
+  }
   if (!needed.length) return
 
   if (debian && process.getuid?.() === 0) {
@@ -95,9 +98,9 @@ function installPrograms(command) {
   console.log(`For everything to work, type: ${advice}`)
 }
 
-/** Without one the first page has boxes in place of some words, whatever its language. */
-function hasChineseFont() {
-  return Boolean(spawnSync('fc-list', [':lang=zh', 'family'], { encoding: 'utf8' }).stdout)
+/** Without these the first page and the first chats have boxes in place of some words and signs, whatever their language. */
+function hasFont(language) {
+  return Boolean(spawnSync('fc-list', [`:lang=${language}`, 'family'], { encoding: 'utf8' }).stdout)
 }
 
 function fail(message) {

@@ -35,9 +35,9 @@ test.runIf(process.platform === 'linux').each([
   ['start', '', true],
   ['start', 'echo Some Chinese font', false],
   ['test', '', false],
-])('%s, where the Chinese fonts are "%s": one is brought: %s', (command, listFonts, isBrought) => {
+])('%s, where the fonts for Chinese and emoji are "%s": they are brought: %s', (command, listFonts, isBrought) => {
   const { stdout } = run(command, { 'apt-get': '', 'fc-list': listFonts, npm: '' }, { PARLANE_BROWSER: 'chromium' })
-  expect(stdout.includes('fonts-noto-cjk')).toBe(isBrought)
+  for (const font of ['fonts-noto-cjk', 'fonts-noto-color-emoji']) expect(stdout.includes(font)).toBe(isBrought)
 })
 
 test.runIf(process.platform === 'linux').each([
