@@ -103,6 +103,22 @@ test('what people take out of one browser is there in another', async () => {
   await other.getByText('Taken along').waitFor()
 })
 
+test('what an older version has left in the browser opens, and nothing of it stays where nobody would delete it', async () => {
+  const old = await browser.newContext()
+  await old.addInitScript(() => {
+    if (localStorage.getItem('configVersion') !== null) return
+    localStorage.setItem('configVersion', '6')
+    localStorage.setItem('settings', '{"openaiKey":"sk-old","language":"en"}')
+    const messages = [{ id: 'm', role: 'user', content: 'Hello from long ago' }]
+    localStorage.setItem('chat-sessions', JSON.stringify([{ id: 'a', name: 'Old chat', type: 'chat', messages }]))
+  })
+  const first = await old.newPage()
+  await first.goto(page.url())
+  await first.getByText('Old chat').click()
+  await first.getByText('Hello from long ago').waitFor()
+  expect(await first.evaluate(() => JSON.stringify(localStorage))).not.toMatch(/sk-old|long ago/)
+})
+
 test('files and pictures are read in the page, and are still there for the next question', async () => {
   await enterKey()
   await page.getByTestId(TestId.chat.attachmentFileInput).setInputFiles([

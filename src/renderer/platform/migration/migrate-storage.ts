@@ -76,6 +76,8 @@ export async function doMigrateStorage(old: OldVersionStorage): Promise<void> {
   } else {
     await storage.setAll(values)
     await storage.setItemNow(StorageKey.ConfigVersion, configVersion)
+    // Or chats that people delete would stay there, and nearly all the room that screens have to remember things.
+    for (const key of Object.keys(values)) await old.delStoreValue(key)
   }
   const notes = await old.getStoreValue(NOTES)
   // Swedes write 2026-01-31.
