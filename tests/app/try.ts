@@ -38,8 +38,10 @@ skills.marketplace = [
 console.log(
   `A model service answers at ${services.PARLANE_ORVENNA_ORIGIN.origin}. Any key that looks like one will do: or-demo-demo-demo-demo-demo`,
 )
-// Long files are indexed from the start, so that a model can search them.
-const settings = createEmbeddingSettings(services.PARLANE_ORVENNA_ORIGIN.origin)
+// Long files are indexed from the start, so that a model can search them. Three services make pictures.
+const apiHost = services.PARLANE_ORVENNA_ORIGIN.origin
+const { providers, ...embedding } = createEmbeddingSettings(apiHost)
+const settings = { ...embedding, providers: { ...providers, gemini: { apiHost, apiKey: 'key' } } }
 writeFileSync(join(userData, 'config.json'), JSON.stringify({ settings }))
 // The built-in skills live at the same address.
 hosted.interfere = async path =>

@@ -1,5 +1,6 @@
 // Stands in for the hosted service of Parlane's maker: accounts, lists of models, and a gateway for each format.
 import { mapValues } from 'es-toolkit'
+import { drawPicture } from './draw-picture'
 import { type ModelService, type ModelServiceOptions, type OtherAnswer, startModelService } from './model-service'
 import { createPictureTasks, type PictureTasks } from './picture-tasks'
 import { listPublishedCopilots, listTags } from './published-copilots'
@@ -169,8 +170,9 @@ export async function startHostedService(options: Omit<ModelServiceOptions, 'oth
       const configKey = /^\/api\/remote_config\/(.+)/.exec(path)?.[1]
       if (configKey) return data({ [configKey]: service.remoteConfig[configKey] })
       if (path.startsWith('/api/system_copilots/tags/')) return listTags()
-      const picture = pictures.answer(path, body)
-      if (picture) return picture
+      if (path.startsWith('/made/')) return { type: 'image/png', body: Buffer.from(drawPicture(path), 'base64') }
+      const task = pictures.answer(path, body)
+      if (task) return task
       const page = pages.get(path.replace('/pages/', ''))
       return page === undefined ? answers[path]?.({ body, headers }) : { body: page, type: 'text/html; charset=utf-8' }
     },

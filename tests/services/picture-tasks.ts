@@ -1,5 +1,4 @@
-// Pictures that the hosted service makes one after the other while it is asked how far it is.
-import { drawPicture } from './draw-picture'
+// Pictures that the hosted service makes one after the other while it is asked how far it is. Also for tests in a page.
 import type { OtherAnswer } from './model-service'
 import { asList, asText, type RequestBody } from './wire-formats/wire-format'
 
@@ -22,7 +21,7 @@ export interface PictureTasks {
   pace: number
   /** Whether an answer gets lost on its way. What was ordered is made all the same. */
   losesAnswer: () => boolean
-  /** Nothing for paths that it doesn't know. */
+  /** Nothing for other paths. The pictures themselves lie below "/made/". */
   answer(path: string, body: RequestBody): OtherAnswer | undefined
 }
 
@@ -33,7 +32,6 @@ export function createPictureTasks(getOrigin: () => string): PictureTasks {
     pace: 1500,
     losesAnswer: () => false,
     answer(path, body) {
-      if (path.startsWith('/made/')) return { type: 'image/png', body: Buffer.from(drawPicture(path), 'base64') }
       if (!path.startsWith(PATH)) return undefined
       const task = path === PATH ? order(body) : tasks.ordered.find(({ id }) => path === `${PATH}/${id}`)
       if (tasks.losesAnswer()) return { isLost: true, body: null }
