@@ -10,7 +10,12 @@ beforeAll(async () => {
   program = await startProgram()
   await program.page.setViewportSize({ width: 2100, height: 800 })
   const messages = [createMessage('user', 'How is the sea?'), createMessage('assistant', 'Calm, and **blue**.')]
-  await storeChats(program.page, [{ id: 'sea', name: 'The sea', messages }])
+  await storeChats(program.page, [
+    { id: 'sea', name: 'The sea', messages },
+    { id: 'own', name: 'Own', backgroundImage: { type: 'url', url: 'data:image/gif;base64,R0lGODlhAQABAAAAACw=' } },
+    { id: 'lost', name: 'Lost', backgroundImage: { type: 'storage-key', storageKey: 'nowhere' } },
+    { id: 'unsafe', name: 'Unsafe', backgroundImage: { type: 'url', url: 'file:///etc/hostname' } },
+  ])
 })
 afterAll(() => program?.stop())
 
@@ -53,6 +58,27 @@ test.each([
   expect(unreadable).toEqual([])
   expect(steps).toEqual([])
   expect(Math.abs(edge - Number.parseInt(color.slice(1, 3), 16))).toBeLessThan(8)
+})
+
+test('a chat shows its own picture, or else that of all chats, and other pages show none', async () => {
+  const { page } = program
+  const shown: Record<string, string> = {}
+  for (const path of ['/', '/session/sea', '/session/own', '/session/lost', '/session/unsafe', '/about']) {
+    await page.evaluate(path => location.assign(`#${path}`), path)
+    await page.locator('main h1').first().waitFor()
+    await page.waitForFunction(() => new Promise(resolve => requestIdleCallback(() => resolve(true))))
+    const picture = page.locator('.background-picture')
+    const value = await picture.evaluateAll(([layer]) => layer && getComputedStyle(layer).getPropertyValue('--picture'))
+    shown[path] = value?.match(/blob:|data:/)?.[0] ?? 'none'
+  }
+  expect(shown).toEqual({
+    '/': 'blob:',
+    '/session/sea': 'blob:',
+    '/session/own': 'data:',
+    '/session/lost': 'none',
+    '/session/unsafe': 'none',
+    '/about': 'none',
+  })
 })
 
 /** In the page, which can read pictures: texts with what is painted around them, and a line down the free margin. */

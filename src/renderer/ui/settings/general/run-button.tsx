@@ -12,8 +12,8 @@ export function RunButton({ isRunning, onClick, ...button }: RunButtonProps) {
       {...button}
       variant="default"
       // In some languages what it says takes two lines of a narrow window.
-      className="h-auto min-h-8 max-w-full py-1"
-      classNames={{ label: 'whitespace-normal' }}
+      className="h-auto min-h-8 max-w-full py-1.5 leading-tight"
+      classNames={{ label: 'whitespace-normal [text-box-trim:none]' }}
       leftSection={isRunning && <Loader size={14} />}
       aria-busy={isRunning}
       aria-disabled={isRunning || undefined}

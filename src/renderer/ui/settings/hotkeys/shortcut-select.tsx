@@ -26,7 +26,7 @@ export function ShortcutSelect<Shortcut extends string>(props: ShortcutSelectPro
           aria-label={t('{{label}}: {{value}}', { label, value: keys.join(' ') })}
           rightSection={<IconChevronDown size={16} />}
         >
-          <ShortcutText shortcut={value} isConflict={isConflict} />
+          <ShortcutText shortcut={value} isConflict={isConflict} className="flex-nowrap" />
         </Button>
       </Menu.Target>
       <Menu.Dropdown>

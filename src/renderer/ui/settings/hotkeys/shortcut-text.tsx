@@ -11,12 +11,12 @@ interface ShortcutTextProps {
   className?: string
 }
 
-export function ShortcutText({ shortcut, isConflict, className = '' }: ShortcutTextProps) {
+export function ShortcutText({ shortcut, isConflict, className = 'flex-wrap' }: ShortcutTextProps) {
   const t = useTranslate()
   if (!shortcut) return <span className={className}>{t('None')}</span>
   return (
     // From left to right in every language, as on the keyboard.
-    <span dir="ltr" className={`inline-flex flex-wrap align-middle items-center gap-1 ${className}`}>
+    <span dir="ltr" className={`inline-flex items-center align-middle gap-1 ${className}`}>
       {shortcut.split('+').map(key => (
         <Kbd key={key}>{formatKey(key)}</Kbd>
       ))}

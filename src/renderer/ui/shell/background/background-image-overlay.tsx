@@ -1,6 +1,5 @@
 import type { CSSProperties } from 'react'
 import { useSettingsStore } from '../../../platform/settings/current-settings'
-import { useUIStore } from '../../../platform/ui-state/ui-store'
 import './background.css'
 import { useBackgroundPicture } from './use-background-picture'
 
@@ -8,10 +7,7 @@ import { useBackgroundPicture } from './use-background-picture'
 export function BackgroundImageOverlay() {
   const picture = useBackgroundPicture()
   const opacity = useSettingsStore(settings => settings.backgroundImageOpacity)
-  const isSidebarShown = useUIStore(ui => ui.showSidebar)
   if (!picture) return null
   const style = { '--picture': picture, '--picture-opacity': opacity } as CSSProperties
-  return (
-    <div aria-hidden className="background-picture" data-sidebar={isSidebarShown ? 'open' : 'closed'} style={style} />
-  )
+  return <div aria-hidden className="background-picture" style={style} />
 }
