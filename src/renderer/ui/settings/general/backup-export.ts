@@ -12,8 +12,9 @@ import { platform } from '../../../platform/desktop/platform'
 import { getLogger } from '../../../platform/logging/logger'
 import { storage } from '../../../platform/storage'
 import { sessionStartupRecovery } from '../../../platform/ui-state/session-startup-recovery'
+import { toastActions } from '../../../platform/ui-state/toasts'
 import { keepPageFor } from '../../../platform/work-under-way'
-import { describeFailure } from './backup-texts'
+import { describeFailure, getResultTitle } from './backup-texts'
 
 const log = getLogger('backup')
 
@@ -25,7 +26,20 @@ export type BackupExport =
 
 export const backupExportAtom = atom<BackupExport>({ state: 'idle' })
 
+let isShown = false
+backupExportAtom.onMount = () => {
+  isShown = true
+  return () => {
+    isShown = false
+  }
+}
+
 const setExport = (state: BackupExport) => getDefaultStore().set(backupExportAtom, state)
+
+/** Whoever has left the page hears of it all the same. */
+function tellIfHidden(text: string): void {
+  if (!isShown) toastActions.add(text)
+}
 
 export async function startBackupExport(exportItems: readonly BackupExportItem[]): Promise<void> {
   if (getDefaultStore().get(backupExportAtom).state === 'running') return
@@ -36,10 +50,12 @@ export async function startBackupExport(exportItems: readonly BackupExportItem[]
     const onProgress = (progress: BackupProgress) => setExport({ state: 'running', progress, cancel })
     const backup = await keepPageFor(writeBackup(exportItems, controller.signal, onProgress))
     setExport({ state: 'done', backup })
+    tellIfHidden(translate(getResultTitle(backup)))
   } catch (error) {
     if (error instanceof Error && error.name === 'AbortError') return setExport({ state: 'canceled' })
     log.error('Export failed:', error)
     setExport({ state: 'failed', error: describeFailure(error) })
+    tellIfHidden(translate('Export failed'))
   }
 }
 

@@ -3,6 +3,7 @@ import { atom, getDefaultStore } from 'jotai'
 import { createAbortError } from '../../../../shared/requests/abort-error'
 import type { ImportWarning } from '../../../platform/backup/import-backup-archive'
 import type { BackupProgress } from '../../../platform/backup/progress'
+import { RestoreNotUndoneError } from '../../../platform/backup/restore-journal'
 import { platform } from '../../../platform/desktop/platform'
 import { getLogger } from '../../../platform/logging/logger'
 import { openDialog } from '../../render/components/dialogs/dialogs'
@@ -14,7 +15,7 @@ const log = getLogger('backup')
 export type BackupRestore =
   | { state: 'idle' | 'canceled' }
   | { state: 'running'; progress?: BackupProgress; cancel(): void }
-  /** All is in its place, and shows after a new start. */
+  /** The page still shows what was there before, and must not be used before the new start. */
   | { state: 'done'; warnings: readonly ImportWarning[] }
   | { state: 'failed'; error?: string }
 
@@ -35,10 +36,16 @@ export async function startBackupRestore(file: File): Promise<void> {
       onProgress: progress => setRestore({ state: 'running', progress, cancel }),
     })
     setRestore({ state: 'done', warnings })
-    if (warnings.length === 0) await platform.relaunch()
+    if (warnings.length === 0) restart()
   } catch (error) {
     if (error instanceof Error && error.name === 'AbortError') return setRestore({ state: 'canceled' })
     log.error('Import failed:', error)
+    // The next start takes back what has been restored by then, and has been asked for.
+    if (error instanceof RestoreNotUndoneError) return setRestore({ state: 'done', warnings: [] })
     setRestore({ state: 'failed', error: describeFailure(error) })
   }
+}
+
+export function restart(): void {
+  platform.relaunch().catch(error => log.error('The program could not start anew:', error))
 }

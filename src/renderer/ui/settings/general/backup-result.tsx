@@ -4,7 +4,7 @@ import { useTranslate } from '../../../locales/translate'
 import type { ExportedBackup } from '../../../platform/backup/export-backup'
 import { canShareFile, shareFile } from '../../../platform/exporter/share-file'
 import { getLogger } from '../../../platform/logging/logger'
-import { describeWarnings } from './backup-texts'
+import { describeWarnings, getResultTitle } from './backup-texts'
 import { ResultNotice } from './result-notice'
 
 const log = getLogger('backup')
@@ -27,20 +27,18 @@ export function BackupResult({ backup }: { backup: ExportedBackup }) {
     lines.push(t('This browser does not support streaming downloads, so the backup was buffered before saving.'))
   }
   const text = lines.join('\n')
-  if (pendingDownload) {
-    return (
-      <ResultNotice kind={warnings.length > 0 ? 'warning' : 'success'} title={t('Backup ready to download')}>
-        {text}
-        <PendingDownload {...pendingDownload} />
-      </ResultNotice>
-    )
-  }
-  return text ? (
-    <ResultNotice kind="warning" title={t('Backup exported with warnings')}>
-      {text}
+  const isWarning = warnings.length > 0 || !(boundedMemory || pendingDownload)
+  return (
+    <ResultNotice kind={isWarning ? 'warning' : 'success'} title={t(getResultTitle(backup))}>
+      {pendingDownload ? (
+        <>
+          {text}
+          <PendingDownload {...pendingDownload} />
+        </>
+      ) : (
+        text
+      )}
     </ResultNotice>
-  ) : (
-    <ResultNotice kind="success" title={t('Backup exported successfully')} />
   )
 }
 

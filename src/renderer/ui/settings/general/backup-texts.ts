@@ -1,4 +1,5 @@
 import { type Translate, translate } from '../../../locales/translate'
+import type { ExportedBackup } from '../../../platform/backup/export-backup'
 import type { ImportWarning } from '../../../platform/backup/import-backup-archive'
 import type { BackupProgress } from '../../../platform/backup/progress'
 import { explainStorageError } from '../../../platform/databases/storage-errors'
@@ -25,6 +26,13 @@ const WARNINGS = {
   'rag-rebuild-failed': 'The attachment search index could not be restored.',
   'server-switched-off': 'This MCP server is off for now. Turn it on in the settings if you trust it.',
 } as const satisfies Record<ImportWarning['code'], string>
+
+export function getResultTitle({ manifest, boundedMemory, pendingDownload }: ExportedBackup) {
+  if (pendingDownload) return 'Backup ready to download'
+  return manifest.warnings.length > 0 || !boundedMemory
+    ? 'Backup exported with warnings'
+    : 'Backup exported successfully'
+}
 
 const SHOWN_WARNINGS = 3
 

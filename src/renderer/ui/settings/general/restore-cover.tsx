@@ -2,11 +2,10 @@ import { useModal } from '@ebay/nice-modal-react'
 import { Button, Progress } from '@mantine/core'
 import { useAtomValue } from 'jotai'
 import { useTranslate } from '../../../locales/translate'
-import { platform } from '../../../platform/desktop/platform'
 import { AdaptiveModal } from '../../render/components/adaptive-modal'
 import { registerDialog, removeDialog } from '../../render/components/dialogs/dialogs'
 import { createFreshDialog } from '../../render/components/dialogs/fresh-dialog'
-import { backupRestoreAtom } from './backup-restore'
+import { backupRestoreAtom, restart } from './backup-restore'
 import { describeProgress, describeWarnings } from './backup-texts'
 import { ResultNotice } from './result-notice'
 
@@ -59,7 +58,7 @@ const RestoreCover = createFreshDialog(() => {
         {restore.state === 'running' && (
           <AdaptiveModal.CloseButton onClick={restore.cancel}>{t('Cancel')}</AdaptiveModal.CloseButton>
         )}
-        {warnings.length > 0 && <Button onClick={() => void platform.relaunch()}>{t('Continue')}</Button>}
+        {restore.state === 'done' && <Button onClick={restart}>{t('Continue')}</Button>}
       </AdaptiveModal.Actions>
     </AdaptiveModal>
   )
