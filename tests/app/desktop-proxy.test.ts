@@ -57,6 +57,20 @@ test('a picture of more than 1 MB reaches the model like a short text', async ()
   expect(JSON.stringify(question?.body).length).toBeGreaterThan(1_000_000)
 })
 
+test('whoever takes out a proxy of their own is back at that of the desktop', async () => {
+  const { program, chat } = await startInOffice({ proxy: 'http://127.0.0.1:9' })
+  const { page } = program
+  await page.evaluate(() => location.assign('#/?settings=general'))
+  const proxy = page.getByRole('textbox', { name: 'Network Proxy' })
+  await expect.poll(() => proxy.inputValue()).toBe('http://127.0.0.1:9')
+  await proxy.fill('')
+  await proxy.press('Enter')
+  await page.keyboard.press('Escape')
+  await page.getByRole('dialog').waitFor({ state: 'detached' })
+  await chat.send('Hello')
+  await chat.see(messages => messages.at(-1)?.text === 'I got it.')
+})
+
 /** A picture that can't be made small. */
 async function attachNoise(page: Page): Promise<void> {
   await page.getByTestId('attachment-image-input').evaluate(async input => {

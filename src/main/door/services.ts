@@ -29,7 +29,7 @@ export interface ServiceParts {
   send: ShellWindow['send']
   /** Ends the program, and starts it anew when asked. */
   quit(again: boolean): Promise<void>
-  /** Proxy rules for the page and the main process; null for direct connections. */
+  /** Proxy rules for the page and the main process; null for those of the system. */
   setProxy(rules: string | null): Promise<void>
 }
 

@@ -8,12 +8,12 @@ import { getTrust } from './trusted-certificates'
 
 const MOST_REDIRECTS = 20
 
-/** The proxy rules; null for direct connections. Until the first call the system's settings hold. */
+/** The proxy rules. With null, as until the first call, the system's settings hold. */
 export async function setProxy(rules: string | null): Promise<void> {
   const { setGlobalDispatcher } = await import('undici')
-  const next = await withLocalHosts(await createProxy(rules))
+  const next = rules === null ? await getDispatcherOfDesktop() : await withLocalHosts(await createProxy(rules))
   const previous = dispatcher
-  dispatcher = Promise.resolve(next)
+  dispatcher = rules === null ? null : Promise.resolve(next)
   setGlobalDispatcher(next) // for the platform's own fetch, which everything else uses
   // Running requests come to their end, however long a reply takes. One that never came about needs no closing.
   previous?.then(old => old.close()).catch(() => {})
@@ -83,10 +83,9 @@ export function assertHttpUrl(url: URL): URL {
   throw new Error(`Unsupported desktop direct request protocol: ${url.protocol}`)
 }
 
-async function createProxy(rules: string | null): Promise<Dispatcher> {
-  const { Agent, ProxyAgent, Socks5ProxyAgent } = await import('undici')
+async function createProxy(rules: string): Promise<Dispatcher> {
+  const { ProxyAgent, Socks5ProxyAgent } = await import('undici')
   const trust = await getTrust()
-  if (rules === null) return new Agent({ connect: trust })
   const proxy = new URL(rules.includes('://') ? rules : `http://${rules}`)
   return proxy.protocol.startsWith('socks')
     ? new Socks5ProxyAgent(rules.replace(/^socks\w*:/, 'socks5:'))

@@ -18,7 +18,7 @@ export async function setBrowserProxy(browser: Browser, userData: string, rules:
 
 /** Reads "host:port" and "scheme://host:port". */
 function proxySettings(rules: string | null): object {
-  if (!rules) return { mode: 'direct' }
+  if (!rules) return { mode: 'system' }
   const { protocol, hostname, port } = new URL(rules.includes('://') ? rules : `http://${rules}`)
   const scheme = protocol.slice(0, -1).replace(/^socks$/, 'socks5')
   // An address drops the port that is usual for its scheme.

@@ -28,7 +28,7 @@ export interface Shell {
   openFile(path: string): Promise<void>
   /** Opens nothing but the folder, with the file manager. */
   showInFolder(path: string): Promise<void>
-  /** Proxy rules of the page; null for direct connections. Until the first call the system's settings hold. */
+  /** Proxy rules of the page. With null, as until the first call, the system's settings hold. */
   setProxy(rules: string | null): Promise<void>
   setOpenAtLogin(on: boolean): Promise<void>
   /** Closes the window and the tray; `again` then starts the program anew, which waits for the instance lock. */
