@@ -15,6 +15,7 @@ import { useReadablePicture } from '../background/use-readable-picture'
 import { useScreenChange } from '../screen/use-screen-change'
 import { SearchDialog } from '../search/search-dialog'
 import { Sidebar } from '../sidebar/sidebar'
+import { DesktopDownloadReminder } from './desktop-download-reminder'
 import { guardDoubleClicks } from './double-clicks'
 import { ExitFullscreenButton } from './exit-fullscreen-button'
 import './frame.css'
@@ -51,6 +52,7 @@ export function Root() {
           </ErrorBoundary>
         </main>
       </div>
+      {!platform.isDesktopLike && <DesktopDownloadReminder />}
       <PictureViewer />
       <RemoteDialogWindow />
       <Toasts />
