@@ -5,6 +5,7 @@ import { blobs, file } from '../../../tests/page-writes'
 import { createMessage, type Message } from '../../shared/session/message'
 import { copyAndSwitchSession, deleteSession } from '../engine/actions/session-list'
 import { cleanupOrphanedBlobs } from '../engine/attachments/clean-up-blobs'
+import { addReference } from '../engine/pictures/chosen-references'
 import { addQueuedMessage } from '../engine/queue/message-queue'
 import { type RendererApplication, setRendererApplication } from '../platform/application'
 import { explainStorageError } from '../platform/databases/storage-errors'
@@ -60,6 +61,7 @@ const owners: Record<string, (key: string) => unknown> = {
   'picture:made': key =>
     platform.getImageGenerationStorage().create({ id: 'i', createdAt: 1, generatedImages: [key] } as never),
   'picture:picked': key => holdBlobsOfForm(new Set([key])),
+  'picture:chosen': storageKey => addReference({ storageKey, isTempUpload: true }),
   'picture:new': key => storage.setBlob(key, 'data:'),
   'resource:imported:1': () => {},
 }

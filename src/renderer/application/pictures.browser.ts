@@ -86,10 +86,10 @@ test('however often people click and answers get lost, a wish is ordered once an
   expect(tasks.ordered).toHaveLength(1)
 })
 
-test('an order whose answer is lost is not sent again', async () => {
+test('an order whose answer is lost is not sent again, and people read what another try may cost', async () => {
   tasks.losesAnswer = () => true
   const { completion } = await startImageGeneration(wish)
-  expect(await completion).toMatchObject({ status: 'error', generatedImages: [] })
+  expect(await completion).toMatchObject({ status: 'error', error: expect.stringContaining('pay for it twice') })
   expect(tasks.ordered).toHaveLength(1)
 })
 
@@ -138,7 +138,7 @@ test.each(['parlane-ai', 'openai'])('nobody pays %s for a picture that can’t l
   vi.spyOn(currentModelFactory, 'createModel').mockResolvedValue({ paint } as never)
   const model = { provider, modelId: 'brush' }
   const { completion } = await startImageGeneration({ ...wish, model, referenceImages: ['picture:gone'] })
-  expect(await completion).toMatchObject({ status: 'error', error: expect.stringContaining('missing') })
+  expect(await completion).toMatchObject({ status: 'error', error: expect.stringContaining('no longer available') })
   expect(tasks.ordered).toHaveLength(0)
   expect(paint).not.toHaveBeenCalled()
 })

@@ -10,7 +10,7 @@ import {
 import { rendererApplication } from '../../platform/application'
 import { getLogger } from '../../platform/logging/logger'
 import { keepPageFor } from '../../platform/work-under-way'
-import { countMissing, getTaskOutcome } from './outcome'
+import { confirmOrder, countMissing, getTaskOutcome } from './outcome'
 import { updateRecord } from './picture-records'
 import { readReferences } from './references'
 import { trackPictures } from './track-pictures'
@@ -38,17 +38,19 @@ export async function orderHostedPictures(
   trackPictures(record)
   // People may cancel meanwhile, or close the window. What they have ordered is stored all the same, so that they can have it.
   const ordered = await keepPageFor(
-    submitImageGeneration(
-      {
-        model: model.modelId,
-        prompt,
-        response_format: 'b64_json',
-        style: dalleStyle,
-        aspect_ratio: aspectRatio,
-        quantity: countMissing(record),
-        images: references.length ? references.map(image_url => ({ image_url })) : undefined,
-      },
-      serviceKey,
+    confirmOrder(
+      submitImageGeneration(
+        {
+          model: model.modelId,
+          prompt,
+          response_format: 'b64_json',
+          style: dalleStyle,
+          aspect_ratio: aspectRatio,
+          quantity: countMissing(record),
+          images: references.length ? references.map(image_url => ({ image_url })) : undefined,
+        },
+        serviceKey,
+      ),
     ).then(({ task_id: taskId }) => updateRecord(id, { taskId })),
   )
   return ordered && followHostedTask(ordered, signal)

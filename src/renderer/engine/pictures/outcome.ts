@@ -1,5 +1,7 @@
 // What a record says once its pictures are made, or are not.
-import { BaseError } from '../../../shared/errors/errors'
+import { ApiError, BaseError, NetworkError } from '../../../shared/errors/errors'
+import { isHtmlResponse, parseJsonOrEmpty } from '../../../shared/models/call/error-bodies'
+import { extractStreamErrorMessage } from '../../../shared/models/call/error-message'
 import type { ImageGeneration } from '../../../shared/session/image-generation'
 import type { ImageTask } from '../../models/hosted/image-tasks'
 
@@ -15,11 +17,33 @@ export const countMissing = (record: ImageGeneration) =>
 export function getErrorRecordUpdate(error: unknown): Outcome {
   return {
     status: 'error',
-    error: error instanceof Error ? error.message : String(error),
+    error: describe(error),
     errorCode: error instanceof BaseError ? error.code : undefined,
     errorItemUuid: undefined,
   }
 }
+
+/** With the service's own words, which tell what can be done. */
+function describe(error: unknown): string {
+  const message = extractStreamErrorMessage(error)
+  const body = error instanceof ApiError ? error.responseBody : undefined
+  if (!body || isHtmlResponse(body)) return message
+  const said = parseJsonOrEmpty(body)
+  return `${message}\n${Object.keys(said).length ? extractStreamErrorMessage(said) : body}`
+}
+
+/** People should know before they order once more. */
+export async function confirmOrder<Answer>(order: Promise<Answer>): Promise<Answer> {
+  try {
+    return await order
+  } catch (error) {
+    if (!(error instanceof NetworkError)) throw error
+    throw new BaseError(UNCONFIRMED, { cause: error })
+  }
+}
+
+const UNCONFIRMED =
+  'The connection was lost before the service confirmed your order. If you try again, you may pay for it twice.'
 
 /** A service may give fewer than it was asked for. Only where it says that one has failed, or gives none, something is wrong. */
 export function getTaskOutcome({ items }: ImageTask, record: ImageGeneration): Outcome {

@@ -5,7 +5,7 @@ import { createModelDependencies } from '../../models/dependencies/page-model-de
 import { apiRequest } from '../../models/request/api-request'
 import { storage } from '../../platform/storage'
 import { StorageKeyGenerator } from '../../platform/storage/storage-keys'
-import { countMissing, getPaintedOutcome } from './outcome'
+import { confirmOrder, countMissing, getPaintedOutcome } from './outcome'
 import { addGeneratedImage, updateRecord } from './picture-records'
 import { loadReference, readReferences } from './references'
 import { trackPictures } from './track-pictures'
@@ -35,7 +35,8 @@ export async function paintPictures(record: ImageGeneration, signal: AbortSignal
     kept += 1
   }
   const images = references.length ? references.map(imageUrl => ({ imageUrl })) : undefined
-  const pictures = await model.paint({ prompt, images, num: countMissing(record), aspectRatio }, signal, keep)
+  const wish = { prompt, images, num: countMissing(record), aspectRatio }
+  const pictures = await confirmOrder(model.paint(wish, signal, keep))
   for (const picture of pictures.slice(kept)) await keep(picture)
   return updateRecord(id, getPaintedOutcome)
 }

@@ -4,13 +4,15 @@ import { blobToDataUrl, isHttpImageSource } from '../../core/images/image-source
 import { directFetch } from '../../models/request/direct-fetch'
 import { storage } from '../../platform/storage'
 
+const GONE = 'A reference image is no longer available.'
+
 /** Data URLs, and addresses as they are. Fails when one is gone: people would pay for a picture that can't be right. */
 export function readReferences(sources: readonly string[]): Promise<string[]> {
   return Promise.all(
     sources.map(async source => {
       if (isHttpImageSource(source)) return source
       const text = await storage.getBlob(source)
-      if (!text) throw new Error('A reference image is missing from storage')
+      if (!text) throw new Error(GONE)
       return blobToDataUrl(text)
     }),
   )
@@ -21,6 +23,6 @@ export async function loadReference(source: string): Promise<string> {
   if (!isHttpImageSource(source)) return source
   const answer = await directFetch(source)
   const type = answer.headers.get('content-type') ?? ''
-  if (!answer.ok || !type.startsWith('image/')) throw new Error('A reference image can no longer be loaded')
+  if (!answer.ok || !type.startsWith('image/')) throw new Error(GONE)
   return `data:${type};base64,${encodeBase64(new Uint8Array(await boundedAnswer(answer).arrayBuffer()))}`
 }
