@@ -79,8 +79,10 @@ test('all that anybody refers to stays, wherever they do, and the rest goes', as
     'generation-request:1',
   ]
   for (const key of unnamed) blobs.set(key, 'data:')
+  await storage.setItemNow('file:/home/a-1-2_parserType', 'local')
   expect(await cleanupOrphanedBlobs()).toBe(unnamed.length)
   expect([...blobs.keys()]).toEqual(Object.keys(owners))
+  expect(await storage.getAllKeys()).not.toContain('file:/home/a-1-2_parserType') // it holds the name of the file
 })
 
 test('a deleted chat takes its files along, but those that a copy of it has as well', async () => {

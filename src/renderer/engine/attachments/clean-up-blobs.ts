@@ -39,6 +39,7 @@ const NOTES = ['_parserType', '_tokenMap']
 const SHORT_BUDGET = 30_000
 const LONG_BUDGET = 300_000
 const FIRST_PASS_AFTER = 10 * 60_000
+const FIRST_PASS_IN_BROWSER = 10_000
 const INTERVAL = 6 * 60 * 60_000
 
 const VALUES_AT_ONCE = 50
@@ -67,7 +68,8 @@ export function startBlobCleanup(): void {
       log.warn('cleanup failed:', error)
     }
   }
-  setTimeout(run, FIRST_PASS_AFTER)
+  // In a plain browser few pages live for long.
+  setTimeout(run, platform.isDesktopLike ? FIRST_PASS_AFTER : FIRST_PASS_IN_BROWSER)
 }
 
 let lastPass: Promise<unknown> = Promise.resolve()
@@ -100,7 +102,7 @@ async function runPass({ deadlineMs = SHORT_BUDGET, extraProtectedKeys = [] }: C
     search.keep(extraProtectedKeys)
     await search.run()
     for (let unnamed = await search.take(); unnamed.length > 0; unnamed = await search.take()) {
-      await Promise.all(unnamed.map(deleteBlob))
+      await Promise.all(unnamed.map(key => deleteBlob(key, search.values)))
     }
   } catch (error) {
     if (!(error instanceof SearchEndedError)) throw error
@@ -115,6 +117,8 @@ class BlobSearch {
   private readonly unnamed: Set<string>
   /** The keys of values; one that changes meanwhile is searched again. */
   private readonly unsearched = new Set<string>()
+  /** The keys of all that were there at the beginning. */
+  values: ReadonlySet<string> = new Set()
   readonly end = storage.onChange(key => this.unsearched.add(key))
 
   constructor(
@@ -131,12 +135,13 @@ class BlobSearch {
   async run(): Promise<void> {
     this.keepHeld()
     if (this.unnamed.size === 0) return
-    for (const key of await storage.getAllKeys()) if (!LEFT_BEHIND.has(key)) this.unsearched.add(key)
+    this.values = new Set(await storage.getAllKeys())
+    for (const key of this.values) if (!LEFT_BEHIND.has(key)) this.unsearched.add(key)
     await this.searchValues()
     await this.searchOwners()
   }
 
-  /** The next ones. They must be deleted before anything else happens. */
+  /** The next ones, to be deleted at once. */
   async take(): Promise<string[]> {
     this.checkTime()
     await this.searchValues()
@@ -181,11 +186,11 @@ class BlobSearch {
 
 class SearchEndedError extends Error {}
 
-async function deleteBlob(key: string): Promise<void> {
+async function deleteBlob(key: string, values: ReadonlySet<string>): Promise<void> {
   try {
     await storage.delBlob(key)
     deletedCount += 1
-    for (const note of NOTES) await storage.removeItem(key + note)
+    for (const note of NOTES) if (values.has(key + note)) await storage.removeItem(key + note)
   } catch (error) {
     log.warn(`failed to delete blob ${key}`, error)
   }

@@ -53,16 +53,6 @@ export function listQueuedMessages(): Message[] {
   return Object.values(messageQueueStore.getState().queues).flatMap(items => items.map(({ message }) => message))
 }
 
-/** The blobs that queued messages name are in use. */
-export function listQueuedStorageKeys(): string[] {
-  const keys = listQueuedMessages().flatMap(({ contentParts, files = [], links = [] }) => [
-    ...contentParts.map(part => (part.type === 'image' ? part.storageKey : undefined)),
-    ...files.flatMap(({ storageKey, rawStorageKey }) => [storageKey, rawStorageKey]),
-    ...links.map(({ storageKey }) => storageKey),
-  ])
-  return keys.filter(key => key !== undefined)
-}
-
 /** Puts a message at the end; false when it can't be kept. */
 export function addQueuedMessage(sessionId: string, item: QueuedMessage): boolean {
   const isStored = setQueue(sessionId, [...getQueue(sessionId), item])
