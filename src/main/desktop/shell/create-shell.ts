@@ -70,6 +70,7 @@ class ChromiumShell extends Emitter<ShellEvents> implements Shell {
       if (this.roomWanted) return // that was in a profile which holds nothing
       if ((what === 'drafts' ? this.drafts : this.chats).madeAnew()) this.emit('storageBack')
     },
+    'storage:copy': () => this.forEachStore('copied', copies => copies.copy()),
     'storage:mended': () => {
       this.drafts.readByPage()
       return this.chats.readByPage()

@@ -98,7 +98,9 @@ export async function restoreOrUndo(
 export async function undoUnfinishedRestore(stores: RestoredStores): Promise<void> {
   const stored = await stores.storage.getItem<unknown>(StorageKey.RestoreJournal, null)
   if (stored === null) return
-  const journal = JournalSchema.parse(stored)
+  const { data: journal, error } = JournalSchema.safeParse(stored)
+  // Nobody could ever open the program again if it ended here.
+  if (!journal) return log.error('The journal of the last restore can’t be read:', error)
   if (await isRestored(stores.storage, journal)) return removeJournal(stores.storage, journal)
   log.info('The last restore did not come to its end. Everything is put back.')
   await undo(stores, journal)

@@ -23,6 +23,8 @@ export const windowPlatform = (ipc: Bridge) => ({
   onNavigate: ipc.onNavigate,
 
   openDirectoryDialog: () => ipc.invoke('dialog:openDirectory'),
+  /** For the time before many chats change at once: on a disk that gets full, the browser may lose all of them. */
+  copyStorage: () => ipc.invoke('storage:copy'),
   reportLostDrafts: () => ipc.invoke('storage:made-anew', 'drafts'),
   /** What became of a damaged database since the program started. */
   getMendedStorage: () => ipc.invoke('storage:mended'),

@@ -68,6 +68,7 @@ const answers: Answers = {
     return { ...createDefaultSettings(), ...((await platform.getStoreValue(StorageKey.Settings)) as object | null) }
   },
   'storage:made-anew': nothing,
+  'storage:copy': nothing,
   'storage:mended': () => null,
   'secrets:damaged-key': () => null,
   // A browser keeps no key that somebody who can read its database could not read as well.

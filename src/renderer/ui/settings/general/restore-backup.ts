@@ -42,6 +42,7 @@ async function replace<Result>(task: (stores: RestoredStores) => Promise<Result>
   await sessionWrites.settled()
   const restore = await storage.takeOver()
   try {
+    await platform.copyStorage()
     return await task({
       storage: restore.storage,
       metaStorage: platform.getSessionMetaStorage(),
