@@ -58,10 +58,17 @@ const RestoreCover = createFreshDialog(() => {
         {restore.state === 'running' && (
           <AdaptiveModal.CloseButton onClick={restore.cancel}>{t('Cancel')}</AdaptiveModal.CloseButton>
         )}
-        {restore.state === 'done' && <Button onClick={restart}>{t('Continue')}</Button>}
+        {restore.state === 'done' && (
+          <Button ref={takeFocus} onClick={restart}>
+            {t('Continue')}
+          </Button>
+        )}
       </AdaptiveModal.Actions>
     </AdaptiveModal>
   )
 })
+
+/** The button that had it has gone. */
+const takeFocus = (button: HTMLElement | null) => button?.focus()
 
 registerDialog('restoring-backup', RestoreCover)
