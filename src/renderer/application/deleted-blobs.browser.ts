@@ -98,6 +98,13 @@ test('a deleted chat takes its files along, but those that a copy of it has as w
   expect(await cleanupOrphanedBlobs()).toBe(1)
 })
 
+test('what older versions have left behind keeps no deleted chat', async () => {
+  await storage.setItemNow('chat-sessions', [{ id: 'deleted', messages: [withPicture('picture:deleted')] }])
+  blobs.set('picture:deleted', 'data:')
+  expect(await cleanupOrphanedBlobs()).toBe(1)
+  expect(await storage.getItem('chat-sessions', null)).toBeNull()
+})
+
 test.each<[string, () => unknown]>([
   ['has no time for all chats', () => cleanupOrphanedBlobs({ deadlineMs: -1 })],
   ['finds a chat that nobody can read', () => expect(cleanupOrphanedBlobs()).rejects.toThrow("can't be read")],

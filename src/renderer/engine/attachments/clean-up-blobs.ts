@@ -30,8 +30,8 @@ const holders: readonly (() => Iterable<string | undefined>)[] = [
   listBlobsOfDrafts,
 ]
 
-/** Nobody reads them since their chats have got values of their own, and deleted ones are still in there. */
-const LEFT_BEHIND: ReadonlySet<string> = new Set([StorageKey.ChatSessions])
+/** Nobody reads these values since each chat has got its own, and deleted ones are still in there: they go as well. */
+const LEFT_BEHIND: ReadonlySet<string> = new Set([StorageKey.ChatSessions, StorageKey.ChatSessionsList])
 /** What is remembered of a parsed file, beside its text. */
 const NOTES = ['_parserType', '_tokenMap']
 
@@ -104,6 +104,7 @@ async function runPass({ deadlineMs = SHORT_BUDGET, extraProtectedKeys = [] }: C
     for (let unnamed = await search.take(); unnamed.length > 0; unnamed = await search.take()) {
       await Promise.all(unnamed.map(key => deleteBlob(key, search.values)))
     }
+    for (const key of LEFT_BEHIND) if (search.values.has(key)) await storage.removeItem(key)
   } catch (error) {
     if (!(error instanceof SearchEndedError)) throw error
     log.warn(`${error.message}: nothing more is deleted`, error.cause ?? '')
@@ -133,9 +134,9 @@ class BlobSearch {
   }
 
   async run(): Promise<void> {
+    this.values = new Set(await storage.getAllKeys())
     this.keepHeld()
     if (this.unnamed.size === 0) return
-    this.values = new Set(await storage.getAllKeys())
     for (const key of this.values) if (!LEFT_BEHIND.has(key)) this.unsearched.add(key)
     await this.searchValues()
     await this.searchOwners()
