@@ -7,7 +7,7 @@ import type { Ratio } from './ratio'
 import { median } from './typing'
 
 const CHATS = 500
-const MESSAGES = 20
+const MESSAGES = 40
 const ROUNDS = 4
 const KEYS = 20
 const RARE = 'quokka'
@@ -34,15 +34,13 @@ export default async function bench(): Promise<Ratio[]> {
       const search = await searchFor(page, RARE)
       const alone = await pressKeys(page)
       const meanwhile = await pressKeys(page, RARE)
-      await searchFor(page, COMMON)
-      await page.waitForTimeout(500)
-      const [first = 0] = await pressKeys(page, undefined, 1) // It takes 1,000 results away.
+      const aboveMany = await pressKeys(page, COMMON)
       if (!round) continue // The first round also loads what the page needs for drawing.
       readings.push(reading)
       searches.push(search)
       idle.push(...alone)
       busy.push(...meanwhile)
-      full.push(first)
+      full.push(...aboveMany)
     }
     const [ours, floor] = [Math.min(...searches), Math.min(...readings)]
     const compare = (name: string, times: readonly number[]): Ratio => ({
@@ -59,23 +57,23 @@ export default async function bench(): Promise<Ratio[]> {
         detail: `${ours.toFixed(0)} ms to ${floor.toFixed(0)} ms`,
       },
       compare('a key pressed meanwhile, to one on an idle page', busy),
-      compare('a key pressed above 1,000 results, to the same', full),
+      compare('the same where 1,000 messages are found', full),
     ]
   } finally {
     await program.stop()
   }
 }
 
-/** The rare word stands in the chat that is searched last, the common one in many messages of each. */
+/** The rare word stands in the chat that is searched last, the common one in all others. */
 function createChat(_: unknown, chat: number): StoredChat {
   const messages = Array.from({ length: MESSAGES }, (_, index): Message => {
     const isLast = chat === CHATS - 1 && index === 0
-    const line = `Line ${index} of an answer about "${index % 2 ? 'tides' : COMMON}", as models write them.\n`
+    const line = `Line ${index} of an answer about "${COMMON}", as models write them.\n`
     return {
       id: `${chat}-${index}`,
       role: index % 2 ? 'assistant' : 'user',
       timestamp: index,
-      contentParts: [{ type: 'text', text: isLast ? `A ${RARE}.` : line.repeat(20) }],
+      contentParts: [{ type: 'text', text: isLast ? `A ${RARE}.` : line.repeat(10) }],
     }
   })
   return { name: `Chat ${chat}`, messages }
@@ -127,7 +125,7 @@ function readRecords(page: Page): Promise<number> {
 }
 
 /** How long each key takes until the page has drawn it, in milliseconds; with words, while these are searched for. */
-async function pressKeys(page: Page, words?: string, count = KEYS): Promise<number[]> {
+async function pressKeys(page: Page, words?: string): Promise<number[]> {
   if (words) {
     await page.getByTestId('session-search-input').fill(words)
     await page.keyboard.press('Enter')
@@ -151,8 +149,8 @@ async function pressKeys(page: Page, words?: string, count = KEYS): Promise<numb
       )
     })
     return { times }
-  }, count)
-  for (let key = 0; key < count; key++) {
+  }, KEYS)
+  for (let key = 0; key < KEYS; key++) {
     await page.keyboard.press('a')
     await page.waitForTimeout(15)
   }

@@ -47,7 +47,7 @@ export async function searchSessions(
     tell(found)
     count += found.reduce((sum, { messages }) => sum + messages.length, 0)
     cursor = page.nextCursor
-    await new Promise(resolve => setTimeout(resolve)) // People go on typing.
+    await scheduler.postTask(() => {}) // People go on typing.
   }
 }
 

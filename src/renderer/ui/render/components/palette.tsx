@@ -196,7 +196,7 @@ export function PaletteRow({ icon, label, description, right, isBusy, onChoose, 
       <div className="flex min-h-8 items-center gap-3">
         {isBusy ? <Loader size={16} className="mx-1.5 shrink-0" /> : icon}
         <div className="min-w-0 flex-1">
-          <div dir="auto" className="truncate rtl:text-right">
+          <div dir="auto" className="line-clamp-2 wrap-anywhere rtl:text-right">
             {label}
           </div>
           {description && (

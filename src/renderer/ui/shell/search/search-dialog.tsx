@@ -1,7 +1,17 @@
 import { IconSearch } from '@tabler/icons-react'
 import { sumBy } from 'es-toolkit'
 import { getDefaultStore } from 'jotai'
-import { type KeyboardEvent, lazy, Suspense, useDeferredValue, useEffect, useRef, useState } from 'react'
+import {
+  type KeyboardEvent,
+  lazy,
+  memo,
+  Suspense,
+  useCallback,
+  useDeferredValue,
+  useEffect,
+  useRef,
+  useState,
+} from 'react'
 import { getMessageText } from '../../../core/session/message-text'
 import { useTranslate } from '../../../locales/translate'
 import { currentSessionIdAtom } from '../../../platform/ui-state/current-session'
@@ -16,7 +26,7 @@ const loadHitMessage = () => import('./hit-message')
 const HitMessage = lazy(async () => ({ default: (await loadHitMessage()).HitMessage }))
 
 /** So many results are drawn, and as many again whenever the last one comes into sight. */
-const SCREENFUL = 12
+const SCREENFUL = 6
 
 /** Finds messages in all chats, or in the one that is open, and leads to them. What was found stays for the next time. */
 export function SearchDialog() {
@@ -35,6 +45,13 @@ export function SearchDialog() {
   }, [isOpen])
 
   const close = () => setOpen(false)
+  const choose = useCallback(
+    (...hit: Parameters<typeof leadToMessage>) => {
+      setOpen(false)
+      leadToMessage(...hit)
+    },
+    [setOpen, leadToMessage],
+  )
   const run = (words: string, sessionId: string | null) => {
     if (!words.trim()) return
     void startSearch(words, sessionId)
@@ -70,15 +87,7 @@ export function SearchDialog() {
       fieldTestId={TestId.session.searchInput}
     >
       {shown ? (
-        <Results
-          search={shown}
-          count={drawnCount}
-          onChoose={(sessionId, messageId) => {
-            close()
-            leadToMessage(sessionId, messageId, shown.words)
-          }}
-          onRetry={() => run(shown.words, shown.sessionId)}
-        />
+        <Results search={shown} count={drawnCount} onChoose={choose} onRetry={startSearch} />
       ) : (
         !isGlobalOnly && <Commands typed={typed} run={run} />
       )}
@@ -117,11 +126,13 @@ interface ResultsProps {
   search: ChatSearch
   /** How many messages are drawn. */
   count: number
-  onChoose: (sessionId: string, messageId: string) => void
-  onRetry: () => void
+  onChoose: (sessionId: string, messageId: string, words: string) => void
+  onRetry: (words: string, sessionId: string | null) => unknown
 }
 
-function Results({ search: { words, state, sessions }, count, onChoose, onRetry }: ResultsProps) {
+/** Not drawn again for the letters of the next search. */
+const Results = memo(({ search, count, onChoose, onRetry }: ResultsProps) => {
+  const { words, state, sessions, sessionId } = search
   const t = useTranslate()
   let left = count
   return (
@@ -136,7 +147,7 @@ function Results({ search: { words, state, sessions }, count, onChoose, onRetry 
                 key={message.id}
                 id={`${session.id}/${message.id}`}
                 label={getMessageText(cutToWords(message, words))}
-                onChoose={() => onChoose(session.id, message.id)}
+                onChoose={() => onChoose(session.id, message.id, words)}
               >
                 <Suspense>
                   <HitMessage session={session} message={message} words={words} />
@@ -148,8 +159,14 @@ function Results({ search: { words, state, sessions }, count, onChoose, onRetry 
       })}
       {state === 'running' && <PaletteRow id="searching" isBusy label={t('Searching...')} />}
       {state === 'failed' && (
-        <PaletteRow id="failed" label={t('Search unsuccessful')} description={t('Retry')} onChoose={onRetry} />
+        <PaletteRow
+          id="failed"
+          label={t('Search unsuccessful')}
+          description={t('Retry')}
+          onChoose={() => onRetry(words, sessionId)}
+        />
       )}
     </>
   )
-}
+})
+Results.displayName = 'Results'

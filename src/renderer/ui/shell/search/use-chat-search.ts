@@ -1,4 +1,4 @@
-import { startTransition, useRef, useState } from 'react'
+import { startTransition, useCallback, useRef, useState } from 'react'
 import type { Message } from '../../../../shared/session/message'
 import type { Session } from '../../../../shared/session/session'
 import { areSystemPromptsHidden, resolveSessionMode } from '../../../engine/actions/session-mode'
@@ -23,7 +23,7 @@ export function useChatSearch() {
   const [search, setSearch] = useState<ChatSearch>()
   const running = useRef<AbortController>(undefined)
 
-  const start = async (words: string, sessionId: string | null) => {
+  const start = useCallback(async (words: string, sessionId: string | null) => {
     running.current?.abort()
     running.current = new AbortController()
     const { signal } = running.current
@@ -41,7 +41,7 @@ export function useChatSearch() {
       log.error('The search failed:', error)
       change(() => ({ state: 'failed' }))
     }
-  }
+  }, [])
   return [search, start] as const
 }
 

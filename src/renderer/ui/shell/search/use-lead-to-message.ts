@@ -1,5 +1,5 @@
 import { useRouter } from '@tanstack/react-router'
-import { useRef } from 'react'
+import { useCallback, useRef } from 'react'
 import { getRouteSessionId, switchCurrentSession } from '../../../engine/actions/switch-session'
 import { scrollToMessage } from '../../../platform/ui-state/scroll-messages'
 import { uiStore } from '../../../platform/ui-state/ui-store'
@@ -8,20 +8,23 @@ import { uiStore } from '../../../platform/ui-state/ui-store'
 export function useLeadToMessage() {
   const router = useRouter()
   const stopLast = useRef(() => {})
-  return (sessionId: string, messageId: string, words: string) => {
-    stopLast.current()
-    const lead = () => scrollToMessage(sessionId, messageId, 'center', 'auto', words)
-    if (getRouteSessionId() === sessionId && lead()) return
-    const stopWaiting = uiStore.subscribe(({ messageScrolling }, before) => {
-      if (messageScrolling !== before.messageScrolling && lead()) stopLast.current()
-    })
-    switchCurrentSession(sessionId)
-    const stopWatching = router.subscribe('onBeforeNavigate', () => {
-      if (getRouteSessionId() !== sessionId) stopLast.current()
-    })
-    stopLast.current = () => {
-      stopWaiting()
-      stopWatching()
-    }
-  }
+  return useCallback(
+    (sessionId: string, messageId: string, words: string) => {
+      stopLast.current()
+      const lead = () => scrollToMessage(sessionId, messageId, 'center', 'auto', words)
+      if (getRouteSessionId() === sessionId && lead()) return
+      const stopWaiting = uiStore.subscribe(({ messageScrolling }, before) => {
+        if (messageScrolling !== before.messageScrolling && lead()) stopLast.current()
+      })
+      const stopWatching = router.subscribe('onBeforeNavigate', () => {
+        if (getRouteSessionId() !== sessionId) stopLast.current()
+      })
+      stopLast.current = () => {
+        stopWaiting()
+        stopWatching()
+      }
+      switchCurrentSession(sessionId)
+    },
+    [router],
+  )
 }
