@@ -30,7 +30,8 @@ export const answers: Record<string, (...args: any[]) => unknown> = {
   appLog: () => {},
 }
 /** Whatever else is asked for may write. What only removes files needs no room. */
-const NEEDS_NO_ROOM = /^(get|list|appLog|frame:|window:)|:(has|get|list|status|check|remove|reset)/
+const NEEDS_NO_ROOM =
+  /^(get|list|appLog|frame:|window:|desktop-direct-request:)|:(has|get|list|status|check|remove|reset)/
 
 globalThis.parlaneBridge = createBridge({
   invoke: (async (channel: string, ...args: unknown[]) => {

@@ -1,13 +1,19 @@
 // People pay for each picture: one wish is one order, and nothing that is ready gets lost. Through the program's own
 // services and storage, with a hosted service that loses answers.
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
-import { answers, blobs } from '../../../tests/page-writes'
+import { repeatWhileEachWriteFails } from '../../../tests/each-write-fails'
+import { answers, blobs, doors } from '../../../tests/page-writes'
 import { createPictureTasks } from '../../../tests/services/picture-tasks'
 import type { ImageGeneration } from '../../shared/session/image-generation'
 import { addReference, getChosenReferences, replaceReferences } from '../engine/pictures/chosen-references'
 import { cancelGeneration, imageGenerationStore } from '../engine/pictures/current-generation'
 import { deleteRecord } from '../engine/pictures/delete-record'
-import { resumeGeneration, retryGeneration, startImageGeneration } from '../engine/pictures/make-pictures'
+import {
+  resumeGeneration,
+  retryGeneration,
+  type StartedGeneration,
+  startImageGeneration,
+} from '../engine/pictures/make-pictures'
 import { createRecord } from '../engine/pictures/picture-records'
 import { currentModelFactory } from '../models/dependencies/create-model'
 import { IMAGE_GENERATION_POLL_INTERVAL_MS } from '../models/hosted/image-tasks'
@@ -46,8 +52,8 @@ let application: RendererApplication
 
 beforeAll(async () => {
   const wait = globalThis.setTimeout
-  const isPoll = (time?: number) => time === IMAGE_GENERATION_POLL_INTERVAL_MS
-  vi.stubGlobal('setTimeout', (run: () => void, time?: number) => wait(run, isPoll(time) ? 5 : time))
+  const isPause = (time = 0) => time >= IMAGE_GENERATION_POLL_INTERVAL_MS && time <= 5000
+  vi.stubGlobal('setTimeout', (run: () => void, time?: number) => wait(run, isPause(time) ? 5 : time))
   vi.spyOn(globalThis, 'fetch').mockImplementation(async input => {
     const { status, text } = answer(String(input))
     return new Response(text, { status, headers: { 'content-type': 'application/json' } })
@@ -163,6 +169,31 @@ test('what a model of people’s own has painted stays when the rest fails, and 
     ['AAAA', '0', '1'].map(text => `data:image/png;base64,${text}`),
   )
 })
+
+test.each(['parlane-ai', 'openai'])(
+  'on a full disk a picture of %s is ordered once and kept, or not ordered',
+  async provider => {
+    const paint = vi.fn(async (_wish, _signal, onImage) => {
+      await onImage('data:image/png;base64,AAAA')
+      return ['data:image/png;base64,AAAA']
+    })
+    vi.spyOn(currentModelFactory, 'createModel').mockResolvedValue({ paint } as never)
+    const model = { provider, modelId: 'brush' }
+    await repeatWhileEachWriteFails(doors, async attempt => {
+      paint.mockClear()
+      tasks.ordered.length = 0
+      let started: StartedGeneration | undefined
+      await attempt(async () => {
+        started = await startImageGeneration({ ...wish, model, imageGenerateNum: 1 })
+        await Promise.race([started.completion, new Promise(resolve => setTimeout(resolve, 100))])
+      })
+      // Now there is room.
+      const record = await started?.completion
+      expect(tasks.ordered.length + paint.mock.calls.length).toBe(started ? 1 : 0)
+      if (started) expect(record).toMatchObject({ status: 'done', generatedImages: [expect.any(String)] })
+    })
+  },
+)
 
 test('a deleted record takes along what nobody else needs', async () => {
   const keys = ['image-gen:own', 'image-gen:shared', 'image-gen:chosen', 'image-creator-ref:own', 'chat'].map(

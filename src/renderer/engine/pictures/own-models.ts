@@ -9,6 +9,7 @@ import { confirmOrder, countMissing, getPaintedOutcome } from './outcome'
 import { addGeneratedImage, updateRecord } from './picture-records'
 import { loadReference, readReferences } from './references'
 import { trackPictures } from './track-pictures'
+import { waitForRoom } from './wait-for-room'
 
 /** Each answer is paid for, and a browser that finds its connection closed would ask again by itself. */
 const onceThroughMainProcess: typeof apiRequest = {
@@ -30,7 +31,7 @@ export async function paintPictures(record: ImageGeneration, signal: AbortSignal
   let kept = 0
   const keep = async (picture: string) => {
     const key = StorageKeyGenerator.picture(`image-gen:${id}`)
-    await storage.setBlob(key, picture)
+    await waitForRoom(() => storage.setBlob(key, picture))
     await addGeneratedImage(id, key)
     kept += 1
   }

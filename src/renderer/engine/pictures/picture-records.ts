@@ -5,6 +5,7 @@ import { rendererApplication } from '../../platform/application'
 import { PAGE_SIZE } from '../../platform/databases/image-generation-storage'
 import { platform } from '../../platform/desktop/platform'
 import { getLogger } from '../../platform/logging/logger'
+import { waitForRoom } from './wait-for-room'
 
 const log = getLogger('image-generation-store')
 
@@ -63,7 +64,7 @@ export async function updateRecord(
   id: string,
   change: Partial<ImageGeneration> | ((record: ImageGeneration) => Partial<ImageGeneration>),
 ): Promise<ImageGeneration | null> {
-  const record = await platform.getImageGenerationStorage().update(id, change)
+  const record = await waitForRoom(() => platform.getImageGenerationStorage().update(id, change))
   if (record) show(record)
   else log.info('Record not found for update:', id)
   return record

@@ -1,6 +1,7 @@
 import type { DBSchema } from 'idb'
 import type { ImageGeneration } from '../../../shared/session/image-generation'
 import { DatabaseConnection } from './database-connection'
+import { finishWrites } from './storage-errors'
 
 export const PAGE_SIZE = 20
 
@@ -58,8 +59,7 @@ export class IndexedDBImageGenerationStorage {
       await store.put(record)
       return record
     }
-    const [record] = await Promise.all([changeStored(), done])
-    return record
+    return finishWrites(changeStored(), done)
   }
 
   async getById(id: string): Promise<ImageGeneration | null> {
