@@ -17,27 +17,27 @@ export function DesktopDownloadReminder() {
   if (isRead || isInSettings) return null
   const page = `${addresses.siteOrigin}/redirect_app/homepage/${language}?utm_source=web&utm_content=floating_desktop_prompt#download`
   return (
-    // Below, it would lie over the message box.
-    <aside className="fixed end-4 top-16 flex w-80 max-w-[calc(100vw-2rem)] flex-col items-start gap-2 rounded-lg border border-line bg-background-raised p-3 shadow-md">
-      <div className="flex gap-2 self-stretch">
-        <IconDeviceDesktop size={20} className="shrink-0" aria-hidden />
-        <h2 className="flex-1 font-semibold text-balance">
-          {t('More advanced features are available in Parlane Desktop.')}
-        </h2>
-        <CloseButton
-          size="sm"
-          aria-label={t('Close')}
-          onClick={() => setSettings({ parlaneAIDesktopPromptDismissed: true })}
-        />
+    // Above the page: anywhere else it would lie over what people read or write.
+    <aside className="flex items-start gap-3 border-line bg-background-raised p-3 max-sm:border-b sm:mb-2 sm:rounded-xl sm:border">
+      <IconDeviceDesktop size={20} className="shrink-0" aria-hidden />
+      <div className="flex flex-1 flex-wrap items-center justify-between gap-x-6 gap-y-2">
+        <div className="flex-1 basis-80">
+          <h2 className="font-semibold">{t('More advanced features are available in Parlane Desktop.')}</h2>
+          <p className="text-xs whitespace-pre-line text-tint-secondary">
+            {t(
+              '1. Your chat history on web version can only be stored in the browser cache (unreliable - it may be cleaned by browser). \n2. MCP and Knowledge Base are currently supported on the desktop app only. ',
+            )}
+          </p>
+        </div>
+        <Button size="compact-sm" variant="default" onClick={() => void platform.openLink(page)}>
+          {t('Download Desktop App')}
+        </Button>
       </div>
-      <p className="text-xs whitespace-pre-line text-tint-secondary">
-        {t(
-          '1. Your chat history on web version can only be stored in the browser cache (unreliable - it may be cleaned by browser). \n2. MCP and Knowledge Base are currently supported on the desktop app only. ',
-        )}
-      </p>
-      <Button size="compact-sm" onClick={() => void platform.openLink(page)}>
-        {t('Download Desktop App')}
-      </Button>
+      <CloseButton
+        size="sm"
+        aria-label={t('Close')}
+        onClick={() => setSettings({ parlaneAIDesktopPromptDismissed: true })}
+      />
     </aside>
   )
 }

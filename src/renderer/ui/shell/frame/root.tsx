@@ -46,13 +46,13 @@ export function Root() {
       <Sidebar />
       <div className="frame-page" data-sidebar={isSidebarShown ? 'open' : 'closed'} {...useReadablePicture()}>
         <div data-titlebar className="h-2 shrink-0 max-sm:hidden" />
+        {!platform.isDesktopLike && <DesktopDownloadReminder />}
         <main className="frame-card">
           <ErrorBoundary name="main" resetKey={path} fallback={FailedPage}>
             <Outlet />
           </ErrorBoundary>
         </main>
       </div>
-      {!platform.isDesktopLike && <DesktopDownloadReminder />}
       <PictureViewer />
       <RemoteDialogWindow />
       <Toasts />
