@@ -32,6 +32,7 @@ const screens: [name: string, path: string, ready: string, then?: (page: Page) =
   ['a published copilot', '/copilots/featured', 'main li', showCopilot],
   ['copilots that were searched for', '/copilots/search?q=ferry', 'main li'],
   ['a report', '/session/ID', `[data-testid=${TestId.message.item}]`, reportReply],
+  ['the page for pictures', '/image-creator', 'main h2'],
   ['about', '/about', 'main h1'],
   ['the guide', '/guide', 'main h1'],
   ['the model service', '/about?settings=provider', '[role=dialog] input'],

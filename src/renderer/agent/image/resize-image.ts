@@ -10,6 +10,8 @@ interface OutputOptions {
   outputType?: string
   /** Between 0 and 1. */
   quality?: number
+  /** In pixels. Without it a picture becomes as small as models for texts look at it. */
+  longestSide?: number
 }
 
 /** The picture of a file as a data URL, never larger than it was. */
@@ -17,9 +19,13 @@ export async function getImageBase64AndResize(file: File, options: OutputOptions
   if (!file.type.startsWith('image/')) throw new Error('file is not an image')
   // Workers have nothing that reads drawings.
   const isDrawing = file.type === 'image/svg+xml'
-  const source = isDrawing ? await readDataUrl(await drawSvg(await file.text(), calculateImageResizeSize)) : file
+  const { longestSide } = options
+  const calculateSize = longestSide
+    ? (width: number, height: number) => fitInside(width, height, longestSide)
+    : calculateImageResizeSize
+  const source = isDrawing ? await readDataUrl(await drawSvg(await file.text(), calculateSize)) : file
   const image = await loadImage(source)
-  const { width, height } = calculateImageResizeSize(image.naturalWidth, image.naturalHeight)
+  const { width, height } = calculateSize(image.naturalWidth, image.naturalHeight)
   const type = options.outputType ?? (file.type === 'image/jpeg' ? 'image/jpeg' : 'image/png')
   const quality = options.quality ?? (type === 'image/jpeg' ? 0.9 : 1)
   return readAsDataUrl(await drawInTurn({ source, width, height, type, quality }))
@@ -44,12 +50,16 @@ async function draw(request: DrawRequest): Promise<Blob> {
 }
 
 export function calculateImageResizeSize(width: number, height: number): { width: number; height: number } {
+  const inside = fitInside(width, height, LONGEST_SIDE)
+  const short = Math.min(inside.width, inside.height)
+  return short > LONGEST_SHORT_SIDE ? scaleSize(inside.width, inside.height, LONGEST_SHORT_SIDE / short) : inside
+}
+
+function fitInside(width: number, height: number, side: number) {
   if (!(width > 0 && height > 0 && Number.isFinite(width) && Number.isFinite(height))) {
     throw new Error('Image has invalid dimensions')
   }
-  const inside = scaleSize(width, height, Math.min(1, LONGEST_SIDE / width, LONGEST_SIDE / height))
-  const short = Math.min(inside.width, inside.height)
-  return short > LONGEST_SHORT_SIDE ? scaleSize(inside.width, inside.height, LONGEST_SHORT_SIDE / short) : inside
+  return scaleSize(width, height, Math.min(1, side / width, side / height))
 }
 
 function scaleSize(width: number, height: number, scale: number) {

@@ -10,7 +10,6 @@ import {
   ModelProviderEnum,
   ModelProviderType,
   type ProviderModelInfo,
-  type ProviderSettings,
 } from '../../../shared/providers/provider-records'
 import type { Settings } from '../../../shared/settings/settings'
 import { HISTORY_IMAGE_MODEL_DISPLAY_NAMES } from '../../core/images/image-creator'
@@ -73,18 +72,49 @@ export function allowsOpenAIImageModels(providers: Providers, platformType: Plat
   return !(platformType === 'desktop' && hasActiveSignIn(settings))
 }
 
-/** In the order in which people are offered them. */
+/** Whoever paints, and the provider whose list names its models. In the order in which people are offered them. */
+function listPainters({ providers = {}, customProviders = [], serviceKey }: ImageSettings) {
+  const isUsable = (id: string) =>
+    !!resolveEffectiveApiKey(mergeSharedOAuthProviderSettings(id, providers), platform.type)
+  const ownGemini = customProviders.filter(
+    ({ id, type }) => type === ModelProviderType.Gemini && !!providers[id]?.models?.length,
+  )
+  const { ParlaneAI, Gemini, OpenAI } = ModelProviderEnum
+  return [
+    ...(serviceKey ? [{ id: ParlaneAI, list: ParlaneAI }] : []),
+    ...(isUsable(Gemini) ? [{ id: Gemini, list: Gemini }] : []),
+    ...ownGemini.map(({ id }) => ({ id, list: Gemini })),
+    ...(isUsable(OpenAI) && allowsOpenAIImageModels(providers) ? [{ id: OpenAI, list: OpenAI }] : []),
+  ]
+}
+
+type ImageSettings = Partial<Pick<Settings, 'providers' | 'customProviders' | 'serviceKey'>>
+
+/** The providers whose lists name the models that people could have pictures made with. */
+export const listNeededManifests = (settings: ImageSettings): string[] => [
+  ...new Set(listPainters(settings).map(({ list }) => list)),
+]
+
+/** `manifests` holds the models that the service knows, by provider. */
+export function combineImageModels(
+  settings: ImageSettings,
+  manifests: Readonly<Record<string, readonly ImageModelOption[] | undefined>>,
+): ImageModelEntry[] {
+  return listPainters(settings).flatMap(({ id, list }) => {
+    const { models = [], excludedModels = [] } = settings.providers?.[id] ?? {}
+    const isHosted = id === ModelProviderEnum.ParlaneAI
+    const own = isHosted ? [] : models.filter(({ type }) => type === 'image').map(providerModelToOption)
+    return mergeImageModelOptions(manifests[list] ?? [], own)
+      .filter(({ modelId }) => !(isHosted && excludedModels.includes(modelId)))
+      .map(({ modelId, displayName }) => ({ provider: id, modelId, nickname: displayName }))
+  })
+}
+
 export async function listImageModelCatalog(
   settings: Settings = rendererApplication.settings.getSettings(),
 ): Promise<ImageModelEntry[]> {
-  const { providers = {}, customProviders = [], serviceKey, language } = settings
-  const isUsable = (id: string) =>
-    !!resolveEffectiveApiKey(mergeSharedOAuthProviderSettings(id, providers), platform.type)
-  const likeGemini = customProviders.filter(
-    ({ id, type }) => type === ModelProviderType.Gemini && !!providers[id]?.models?.length,
-  )
-  const load = async (provider: string, isNeeded: boolean) => {
-    if (!isNeeded) return []
+  const { serviceKey, language } = settings
+  const load = async (provider: string) => {
     try {
       return await loadImageModelManifest(provider, { language, serviceKey })
     } catch (error) {
@@ -92,31 +122,7 @@ export async function listImageModelCatalog(
       return listKnownImageModels(provider)
     }
   }
-  const hasGemini = isUsable(ModelProviderEnum.Gemini)
-  const hasOpenAI = isUsable(ModelProviderEnum.OpenAI) && allowsOpenAIImageModels(providers)
   // Each may take a while to fail.
-  const [hosted, gemini, openAI] = await Promise.all([
-    load(ModelProviderEnum.ParlaneAI, !!serviceKey),
-    load(ModelProviderEnum.Gemini, hasGemini || likeGemini.length > 0),
-    load(ModelProviderEnum.OpenAI, hasOpenAI),
-  ])
-  const { excludedModels = [] } = providers[ModelProviderEnum.ParlaneAI] ?? {}
-  return [
-    ...toEntries(
-      ModelProviderEnum.ParlaneAI,
-      hosted.filter(({ modelId }) => !excludedModels.includes(modelId)),
-    ),
-    ...[...(hasGemini ? [ModelProviderEnum.Gemini] : []), ...likeGemini.map(({ id }) => id)].flatMap(id =>
-      toEntries(id, mergeImageModelOptions(gemini, listOwnOptions(providers[id]))),
-    ),
-    ...(hasOpenAI
-      ? toEntries(ModelProviderEnum.OpenAI, mergeImageModelOptions(openAI, listOwnOptions(providers.openai)))
-      : []),
-  ]
+  const lists = await Promise.all(listNeededManifests(settings).map(async id => [id, await load(id)] as const))
+  return combineImageModels(settings, Object.fromEntries(lists))
 }
-
-const listOwnOptions = ({ models = [] }: ProviderSettings = {}) =>
-  models.filter(({ type }) => type === 'image').map(providerModelToOption)
-
-const toEntries = (provider: string, options: readonly ImageModelOption[]): ImageModelEntry[] =>
-  options.map(({ modelId, displayName }) => ({ provider, modelId, nickname: displayName }))

@@ -20,6 +20,7 @@ import {
   InputBoxID,
   setMessageInputCursorToEnd,
 } from '../../../platform/ui-state/message-input'
+import { navigate } from '../../../platform/ui-state/navigation'
 import { toastActions } from '../../../platform/ui-state/toasts'
 import { NEW_SESSION, useUIStore } from '../../../platform/ui-state/ui-store'
 import { ErrorBoundary } from '../../render/frame/error-boundary'
@@ -288,9 +289,10 @@ function MessageBox(props: InputBoxProps) {
 function ReadOnlyNotice() {
   const t = useTranslate()
   return (
-    <p id={InputBoxID} className="px-4 py-6 text-center text-tint-secondary">
+    <div id={InputBoxID} className="flex flex-col items-center gap-3 px-4 py-6 text-center text-tint-secondary">
       {t('This image session is read-only. Please use the new Image Creator for image generation.')}
-    </p>
+      <Button onClick={() => navigate('/image-creator')}>{t('Go to Image Creator')}</Button>
+    </div>
   )
 }
 

@@ -19,6 +19,8 @@ interface PopoverConfirmProps extends Omit<PopoverProps, 'children' | 'opened' |
   onConfirm?: () => void
   confirmButtonText?: string
   confirmButtonColor?: ButtonProps['color']
+  /** Offers a button to leave it, where a click beside the bubble is not enough. */
+  withCancel?: boolean
 }
 
 const log = getLogger('popover-confirm')
@@ -28,7 +30,7 @@ const DOUBLE_PRESS = 500
 
 /** Asks at the control itself before something is destroyed. Only the button in the bubble does it. */
 export function PopoverConfirm(props: PopoverConfirmProps) {
-  const { children: trigger, title, onConfirm, confirmButtonText, confirmButtonColor, ...popover } = props
+  const { children: trigger, title, onConfirm, confirmButtonText, confirmButtonColor, withCancel, ...popover } = props
   const t = useTranslate()
   const titleId = useId()
   const [opened, setOpened] = useState(false)
@@ -68,9 +70,16 @@ export function PopoverConfirm(props: PopoverConfirmProps) {
         <div id={titleId} className="wrap-anywhere">
           {title}
         </div>
-        <Button size="compact-sm" className="self-end" color={confirmButtonColor} onClick={confirm}>
-          {confirmButtonText ?? t('Confirm')}
-        </Button>
+        <div className="flex flex-wrap justify-end gap-2">
+          {withCancel && (
+            <Button size="compact-sm" variant="default" onClick={() => setOpened(false)}>
+              {t('Cancel')}
+            </Button>
+          )}
+          <Button size="compact-sm" color={confirmButtonColor} onClick={confirm}>
+            {confirmButtonText ?? t('Confirm')}
+          </Button>
+        </div>
       </Popover.Dropdown>
     </Popover>
   )

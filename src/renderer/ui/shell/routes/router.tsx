@@ -64,6 +64,12 @@ const guideRoute = createRoute({
   component: lazyRouteComponent(() => import('../about/guide-page'), 'GuidePage'),
 })
 
+const imageCreatorRoute = createRoute({
+  getParentRoute,
+  path: '/image-creator',
+  component: lazyRouteComponent(() => import('../image-creator/image-creator-page'), 'ImageCreatorPage'),
+})
+
 const settingsRoute = createRoute({ getParentRoute, path: '/settings', component: SettingsPage })
 
 export const router = createRouter({
@@ -72,6 +78,7 @@ export const router = createRouter({
     sessionRoute,
     aboutRoute,
     guideRoute,
+    imageCreatorRoute,
     createCopilotsRoute(rootRoute),
     settingsRoute.addChildren(createSettingsRoutes(settingsRoute)),
   ]),

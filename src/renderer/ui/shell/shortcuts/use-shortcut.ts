@@ -69,7 +69,7 @@ function listShortcuts(): [keys: string, action: () => unknown][] {
     ['mod+e', toggleWebSearch],
     ['mod+n', () => navigate('/')],
     [shortcuts.messageListRefreshContext, startThreadOnScreen],
-    [shortcuts.newPictureChat, openImageCreator],
+    [shortcuts.newPictureChat, () => navigate('/image-creator')],
     ['mod+tab', () => switchToNext()],
     ['mod+shift+tab', () => switchToNext(true)],
     ...Array.from({ length: 9 }, (_, index): [string, () => unknown] => [
@@ -95,6 +95,3 @@ function toggleSearch(): void {
   const { openSearchDialog, setOpenSearchDialog } = uiStore.getState()
   setOpenSearchDialog(!openSearchDialog)
 }
-
-/** Stands in until there is one. */
-function openImageCreator(): void {}

@@ -1,4 +1,4 @@
-import { IconHelpCircle, IconInfoCircle, IconPlus, IconSettings, IconSparkles } from '@tabler/icons-react'
+import { IconHelpCircle, IconInfoCircle, IconPhoto, IconPlus, IconSettings, IconSparkles } from '@tabler/icons-react'
 import type { ComponentType } from 'react'
 import { useTranslate } from '../../../locales/translate'
 import { trackingEvent } from '../../../platform/analytics/tracking-event'
@@ -30,6 +30,12 @@ export function SidebarFooter() {
         <span className="truncate">{t('New Chat')}</span>
       </button>
       <div className="flex flex-col max-sm:flex-row max-sm:justify-around">
+        <FooterLink
+          label={t('Image Creator')}
+          icon={IconPhoto}
+          testId={TestId.sidebar.newImage}
+          open={() => navigate('/image-creator')}
+        />
         <FooterLink label={t('My Copilots')} icon={IconSparkles} open={() => navigate('/copilots')} />
         <FooterLink
           label={t('Settings')}

@@ -1,0 +1,106 @@
+import { Menu } from '@mantine/core'
+import { IconCheck } from '@tabler/icons-react'
+import { cloneElement, Fragment, type ReactElement, type ReactNode, useState } from 'react'
+import { BottomSheet } from '../../render/components/bottom-sheet'
+import { useCloseUnderDialogs } from '../../render/components/open-dialogs'
+import { useIsSmallScreen } from '../../render/theme/screen-size'
+
+interface Choice {
+  value: string
+  label: string
+  icon?: ReactNode
+}
+
+interface ChoiceSection {
+  heading?: ReactNode
+  /** Tells sections apart. */
+  id: string
+  choices: readonly Choice[]
+}
+
+interface ChoiceMenuProps {
+  /** Heads the sheet. */
+  title: string
+  sections: readonly ChoiceSection[]
+  value: string | undefined
+  onChoose: (value: string, sectionId: string) => void
+  /** In pixels. */
+  width?: number
+  /** Stands where there is nothing to choose. */
+  empty?: ReactNode
+  /** The button that opens it. */
+  children: ReactElement<{ onClick?: () => void }>
+}
+
+/** One choice of several: a list above the button, on a small screen a sheet from below. */
+export function ChoiceMenu(props: ChoiceMenuProps) {
+  const { title, sections, value, onChoose, width, empty, children } = props
+  const isSmall = useIsSmallScreen()
+  const [opened, setOpened] = useState(false)
+  useCloseUnderDialogs(opened && !isSmall, () => setOpened(false))
+  const isEmpty = sections.length === 0
+  if (isSmall) {
+    return (
+      <>
+        {cloneElement(children, { onClick: () => setOpened(true) })}
+        <BottomSheet opened={opened} onClose={() => setOpened(false)} title={title}>
+          {isEmpty && empty}
+          {sections.map(({ id, heading, choices }) => (
+            <div key={id} className="flex flex-col border-line not-first:mt-2 not-first:border-t not-first:pt-2">
+              {heading && <div className="px-3 py-1.5 text-tint-tertiary">{heading}</div>}
+              {choices.map(choice => (
+                <button
+                  key={choice.value}
+                  type="button"
+                  aria-current={choice.value === value || undefined}
+                  className="flex min-h-11 items-center gap-2.5 rounded-md px-3 text-start -outline-offset-2 hover:bg-background-hover aria-[current]:bg-background-selected aria-[current]:font-medium"
+                  onClick={() => {
+                    onChoose(choice.value, id)
+                    setOpened(false)
+                  }}
+                >
+                  <ChoiceLine {...choice} isChosen={choice.value === value} />
+                </button>
+              ))}
+            </div>
+          ))}
+        </BottomSheet>
+      </>
+    )
+  }
+  return (
+    <Menu opened={opened} onChange={setOpened} position="top-start" width={width}>
+      <Menu.Target>{children}</Menu.Target>
+      <Menu.Dropdown className="max-h-[min(400px,70dvh)] overflow-y-auto" aria-label={title}>
+        {isEmpty && empty}
+        {sections.map(({ id, heading, choices }) => (
+          <Fragment key={id}>
+            {heading && <Menu.Label>{heading}</Menu.Label>}
+            {choices.map(choice => (
+              <Menu.Item
+                key={choice.value}
+                role="menuitemradio"
+                aria-checked={choice.value === value}
+                onClick={() => onChoose(choice.value, id)}
+              >
+                <span className="flex items-center gap-2">
+                  <ChoiceLine {...choice} isChosen={choice.value === value} />
+                </span>
+              </Menu.Item>
+            ))}
+          </Fragment>
+        ))}
+      </Menu.Dropdown>
+    </Menu>
+  )
+}
+
+function ChoiceLine({ icon, label, isChosen }: Choice & { isChosen: boolean }) {
+  return (
+    <>
+      {icon}
+      <span className="min-w-0 flex-1 wrap-anywhere">{label}</span>
+      {isChosen && <IconCheck size={16} className="shrink-0 text-tint-brand" aria-hidden />}
+    </>
+  )
+}
