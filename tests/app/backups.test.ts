@@ -1,5 +1,5 @@
 // People take what they have to another place: the archive that the program writes, seen from outside.
-import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { Uint8ArrayReader, Uint8ArrayWriter, ZipReader } from '@zip.js/zip.js'
@@ -10,7 +10,7 @@ import {
   validateBackupManifestGraph,
 } from '../../src/shared/backup/manifest'
 import { decodeStoredBlob } from '../../src/shared/backup/stored-blob'
-import { SECRET } from '../services/settings-with-secrets'
+import { SECRET, settingsWithSecrets } from '../services/settings-with-secrets'
 import { fillProfile, writeFullSettings } from './full-profile'
 import { type Program, startProgram } from './program'
 
@@ -96,3 +96,15 @@ test.each(['closed', 'thinking'])(
     await page.getByText('Backup exported successfully').waitFor()
   },
 )
+
+test('people may take their keys along', async () => {
+  const { page } = program
+  await page.getByRole('checkbox', { name: 'API Key' }).check()
+  await page.getByRole('checkbox', { name: 'Chat History' }).uncheck()
+  rmSync(target)
+  await press('Export Selected Data')
+  await expect.poll(() => existsSync(target)).toBe(true)
+  const files = await readArchive()
+  expect(readJson(files, 'settings.json')).toMatchObject({ providers: settingsWithSecrets.providers })
+  expect(readJson(files, 'manifest.json')).toMatchObject({ sessions: [] })
+})
