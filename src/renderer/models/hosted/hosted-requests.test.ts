@@ -1,6 +1,8 @@
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { type HostedService, LOGIN_CODE, startHostedService } from '../../../../tests/services/hosted-service'
 import { readAddresses } from '../../../shared/addresses'
+import { createDefaultSettings } from '../../../shared/settings/default-settings'
+import type { Settings } from '../../../shared/settings/settings'
 import type * as Account from './account'
 import type { authInfoStore } from './auth-info'
 
@@ -150,4 +152,55 @@ test('the use of copilots is told for people who agreed to it alone', async () =
   }
   const told = { id: 'true', action: 'use_copilot', device_id: 'installation' }
   expect(service.requests.map(({ body }) => body)).toEqual([told])
+})
+
+const keys = (...ids: string[]) => Object.fromEntries(ids.map(id => [id, { apiKey: 'k' }]))
+const signedIn = { activeAuthMode: 'oauth', oauth: { accessToken: 'a' } } as const
+const painter = { modelId: 'mine', type: 'image' } as const
+const HOSTED = 'parlane-ai/Brush 2'
+const GEMINI = 'gemini/Nano Banana 2'
+const OPENAI = 'openai/GPT Image 2'
+
+test.each<[string, Partial<Settings>, string[]]>([
+  ['nothing', {}, []],
+  ['an account and keys', { serviceKey: 'k', providers: keys('openai', 'gemini') }, [HOSTED, GEMINI, OPENAI]],
+  [
+    'an account, and has hidden its model',
+    { serviceKey: 'k', providers: { 'parlane-ai': { excludedModels: ['brush-2'] } } },
+    [],
+  ],
+  [
+    'names and models of their own',
+    {
+      providers: {
+        openai: { apiKey: 'k', models: [painter, { ...painter, modelId: 'gpt-image-2', nickname: 'Brush' }] },
+      },
+    },
+    ['openai/Brush', 'openai/mine'],
+  ],
+  [
+    'a service that speaks like Gemini',
+    {
+      customProviders: [{ id: 'own', name: 'Own', type: 'gemini', isCustom: true }],
+      providers: { own: { models: [painter] } },
+    },
+    ['own/Nano Banana 2', 'own/mine'],
+  ],
+])('who has %s can choose among these models for pictures', async (_, settings, names) => {
+  const { listImageModelCatalog } = await import('./image-model-catalog')
+  const list = async () =>
+    (await listImageModelCatalog({ ...createDefaultSettings(), ...settings })).map(
+      ({ provider, nickname }) => `${provider}/${nickname}`,
+    )
+  expect(await list()).toEqual(names)
+})
+
+test('without the hosted service keys still paint, and a sign-in to OpenAI does not', async () => {
+  const { allowsOpenAIImageModels, listImageModelCatalog } = await import('./image-model-catalog')
+  service.interfere = () => ({ status: 403, body: {} })
+  const models = await listImageModelCatalog({ ...createDefaultSettings(), providers: keys('openai', 'gemini') })
+  expect(new Set(models.map(({ provider }) => provider))).toEqual(new Set(['gemini', 'openai']))
+  expect(models.filter(({ modelId }) => modelId.includes('preview'))).toEqual([])
+  expect(allowsOpenAIImageModels({ openai: { apiKey: 'k', ...signedIn } }, 'desktop')).toBe(false)
+  expect(allowsOpenAIImageModels({ openai: { apiKey: 'k', ...signedIn } }, 'web')).toBe(true)
 })
