@@ -11,6 +11,7 @@ import { type RendererApplication, setRendererApplication } from '../platform/ap
 import { explainStorageError } from '../platform/databases/storage-errors'
 import { platform } from '../platform/desktop/platform'
 import { CurrentVersion } from '../platform/migration/current-version'
+import { QueryKeys } from '../platform/session-cache/query-client'
 import { storage } from '../platform/storage'
 import { holdBlobsOfForm } from '../platform/storage/recent-blob-writes'
 import { getDraft } from '../platform/ui-state/drafts'
@@ -60,6 +61,12 @@ const owners: Record<string, (key: string) => unknown> = {
   'picture:draft': key => getDraft('written').fillPicture(getDraft('written').reservePicture(), key),
   'picture:made': key =>
     platform.getImageGenerationStorage().create({ id: 'i', createdAt: 1, generatedImages: [key] } as never),
+  'tool-result:running': async key => {
+    const { id } = await createChat([withPicture('')])
+    const chat = await application.sessionQueryBridge.getSession(id)
+    application.generationRuntime.start(id, 'reply')
+    application.queryClient.setQueryData(QueryKeys.ChatSession(id), { ...chat, messages: [withPicture(key)] })
+  },
   'picture:picked': key => holdBlobsOfForm(new Set([key])),
   'picture:chosen': storageKey => addReference({ storageKey, isTempUpload: true }),
   'picture:new': key => storage.setBlob(key, 'data:'),
@@ -80,8 +87,9 @@ test('all that anybody refers to stays, wherever they do, and the rest goes', as
   ]
   for (const key of unnamed) blobs.set(key, 'data:')
   await storage.setItemNow('file:/home/a-1-2_parserType', 'local')
-  expect(await cleanupOrphanedBlobs()).toBe(unnamed.length)
+  const count = await cleanupOrphanedBlobs()
   expect([...blobs.keys()]).toEqual(Object.keys(owners))
+  expect(count).toBe(unnamed.length)
   expect(await storage.getAllKeys()).not.toContain('file:/home/a-1-2_parserType') // it holds the name of the file
 })
 

@@ -18,6 +18,7 @@ import { getPreConstructedMessages } from '../../platform/ui-state/drafts'
 const owners: Readonly<Record<string, () => AsyncIterable<unknown>>> = {
   'the list of chats': listChatRecords,
   'the history of images': listImageRecords,
+  'the replies that are being written': listChatsWithReplies,
   'what screens remember': async function* () {
     yield localStorage
   },
@@ -199,6 +200,13 @@ async function deleteBlob(key: string, values: ReadonlySet<string>): Promise<voi
 
 async function* listChatRecords() {
   yield await platform.getSessionMetaStorage().getAllIncludingHidden()
+}
+
+/** On a full disk the stored ones may lag behind. */
+async function* listChatsWithReplies() {
+  const { generationRuntime, sessionQueryBridge } = rendererApplication
+  const ids = new Set(generationRuntime.listAll().map(({ sessionId }) => sessionId))
+  for (const id of ids) yield sessionQueryBridge.getCachedSession(id) ?? null
 }
 
 async function* listImageRecords() {
