@@ -1,5 +1,5 @@
 // The program as it runs on a desktop: with second starts, links and a tray icon, none of which the QA run mode has.
-import { mkdtempSync, rmSync } from 'node:fs'
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { chromium, type Page } from 'playwright'
@@ -23,9 +23,12 @@ export interface DesktopProgram extends Launched {
 export async function startOnDesktop(options: {
   withPanel: boolean
   env?: Record<string, string>
+  /** Stored before the start. */
+  settings?: object
 }): Promise<DesktopProgram> {
   const userData = mkdtempSync(join(tmpdir(), 'parlane-desktop-'))
   onTestFinished(() => rmSync(userData, { recursive: true, force: true, maxRetries: 5 }))
+  if (options.settings) writeFileSync(join(userData, 'config.json'), JSON.stringify({ settings: options.settings }))
   passOverFirstStart(userData)
   const desktop = await startDesktop()
   onTestFinished(() => desktop.stop())
