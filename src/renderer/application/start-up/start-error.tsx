@@ -24,22 +24,24 @@ export function StartError({ error }: { error: unknown }) {
       <header data-titlebar className="absolute inset-x-0 top-0 flex h-12 items-center justify-end pe-2">
         <WindowControls />
       </header>
-      <main role="alert" className="flex h-full flex-col items-center justify-center gap-4 p-8 text-center">
-        <Title order={3}>{title}</Title>
-        <Text className="max-w-prose select-text text-balance wrap-anywhere" c="parlane-secondary">
-          {text}
-        </Text>
-        {!(error instanceof NoRoomToStartError) && (
-          <div className="flex flex-wrap justify-center gap-3">
-            {action && <Button onClick={() => void action.run()}>{action.label}</Button>}
-            {!action && (!isDataTooNew || platform.isDesktopLike) && (
-              <Button variant={isDataTooNew ? 'default' : undefined} onClick={() => location.reload()}>
-                {translate('Reload')}
-              </Button>
-            )}
-            {isDataTooNew && <UpdateAction language={document.documentElement.lang || 'en'} />}
-          </div>
-        )}
+      <main className="h-full">
+        <div role="alert" className="flex h-full flex-col items-center justify-center gap-4 p-8 text-center">
+          <Title size="h3">{title}</Title>
+          <Text className="max-w-prose select-text text-balance wrap-anywhere" c="parlane-secondary">
+            {text}
+          </Text>
+          {!(error instanceof NoRoomToStartError) && (
+            <div className="flex flex-wrap justify-center gap-3">
+              {action && <Button onClick={() => void action.run()}>{action.label}</Button>}
+              {!action && (!isDataTooNew || platform.isDesktopLike) && (
+                <Button variant={isDataTooNew ? 'default' : undefined} onClick={() => location.reload()}>
+                  {translate('Reload')}
+                </Button>
+              )}
+              {isDataTooNew && <UpdateAction language={document.documentElement.lang || 'en'} />}
+            </div>
+          )}
+        </div>
       </main>
     </ThemeProvider>
   )

@@ -12,6 +12,8 @@ import { getOldVersionStorages, type OldVersionStorage } from './old-version-sto
 
 /** From this version on, chats are no longer in the settings file. */
 const FIRST_VERSION_OF_PAGE = 12
+/** Older ones left no number, and all else in the same form. */
+const FIRST_NUMBERED_VERSION = 1
 const NOTES = 'migrated'
 /** The main process needs them where they are. */
 const STAY_IN_FILE: ReadonlySet<string> = new Set([
@@ -68,17 +70,13 @@ export async function findNewestStorage(
 export async function doMigrateStorage(old: OldVersionStorage): Promise<void> {
   const way = `${old.getStorageType()} to ${storage.getStorageType()}`
   log.info(`migrateStorage: old version storage found, migrating data from ${way}`)
-  const { configVersion, ...values } = await old.getAllStoreValues()
-  if (platform.isDesktopLike) {
-    const moved = omitBy(values, (_, key) => STAY_IN_FILE.has(key))
-    await storage.setAll(moved)
-    await Promise.all(Object.keys(moved).map(key => old.delStoreValue(key))) // together, as each writes the whole file
-  } else {
-    await storage.setAll(values)
-    await storage.setItemNow(StorageKey.ConfigVersion, configVersion)
-    // Or chats that people delete would stay there, and nearly all the room that screens have to remember things.
-    for (const key of Object.keys(values)) await old.delStoreValue(key)
-  }
+  const { configVersion = FIRST_NUMBERED_VERSION, ...values } = await old.getAllStoreValues()
+  const moved = platform.isDesktopLike ? omitBy(values, (_, key) => STAY_IN_FILE.has(key)) : values
+  await storage.setAll(moved)
+  // Or a start after an interrupted move would take this for a new profile.
+  await storage.setItemNow(StorageKey.ConfigVersion, configVersion)
+  // Chats that people delete must not stay there. All together, as each writes the whole settings file.
+  await Promise.all(Object.keys(moved).map(key => old.delStoreValue(key)))
   const notes = await old.getStoreValue(NOTES)
   // Swedes write 2026-01-31.
   const note = `migrated from ${way} on ${new Date().toLocaleDateString('sv')}`

@@ -1,3 +1,4 @@
+import { omit } from 'es-toolkit'
 import { expect, test, vi } from 'vitest'
 import { repeatWhileEachWriteFails } from '../../../../tests/each-write-fails'
 import { answers, doors, file } from '../../../../tests/page-writes'
@@ -26,9 +27,17 @@ async function start(): Promise<'again' | 'on'> {
   return Promise.race([again, migrate().then(() => 'on' as const)])
 }
 
-test.each([5, 7, 9] as const)('whatever interrupts the way from version %i, the next start ends it', async version => {
+/** The very first versions wrote no number. */
+const unnumbered = omit(createOlderData(5), ['configVersion'])
+
+test.each([
+  ['0', unnumbered],
+  ['5', createOlderData(5)],
+  ['7', createOlderData(7)],
+  ['9', createOlderData(9)],
+])('whatever interrupts the way from version %s, the next start ends it', async (_, data) => {
   await repeatWhileEachWriteFails(doors, async attempt => {
-    await leaveBehind(createOlderData(version))
+    await leaveBehind(data)
     const failure = await attempt(start)
     if (failure) await start() // The last steps need no new start of the program.
     expect(await start()).toBe('on')
