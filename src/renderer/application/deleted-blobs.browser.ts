@@ -154,12 +154,17 @@ test('what is attached on a full disk takes the room of what nobody needs', asyn
     blobs.set(key, '')
   })
   vi.spyOn(platform, 'parseFileLocally').mockResolvedValue({ isSupported: true, text: 'Words' })
-  for (const file of [picture, new File(['Words'], 'a.md')]) {
+  vi.spyOn(platform, 'storeRawCopy').mockImplementation(async () => {
+    if (blobs.has('picture:nobody')) throw new Error('ENOSPC: no space left on device, write')
+    return true
+  })
+  for (const file of [picture, new File(['Words'], 'a.md'), new File(['%PDF'], 'a.pdf')]) {
     blobs.set('picture:nobody', 'data:')
     const draft = getDraft(crypto.randomUUID())
     await addDraftFiles(draft, [file])
     await expect.poll(() => draft.isPreparing).toBe(false)
     expect([...draft.pictures, ...draft.files.filter(({ status }) => status === 'completed')]).toHaveLength(1)
+    if (file.name === 'a.pdf') expect(draft.files[0]?.prepared?.rawStorageKey).toBeDefined()
   }
   write.mockRestore()
 })

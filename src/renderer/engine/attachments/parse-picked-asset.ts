@@ -9,7 +9,7 @@ import {
 } from '../../../shared/errors/file-preprocess-errors'
 import { isSupportedFile, isTextFilePath } from '../../../shared/files/file-kinds'
 import { parseFileWithHostedService } from '../../models/hosted/parse-file'
-import type { ParsedFile } from '../../platform/attachments/attachment-service'
+import type { AttachmentOptions, ParsedFile } from '../../platform/attachments/attachment-service'
 import { platform } from '../../platform/desktop/platform'
 import { getLogger } from '../../platform/logging/logger'
 import { getDocumentParser } from '../../platform/settings/current-settings'
@@ -17,8 +17,7 @@ import { getFileUniqKey } from '../../platform/storage/storage-keys'
 
 const log = getLogger('attachments')
 
-export interface PrepareOptions {
-  signal: AbortSignal
+export interface PrepareOptions extends AttachmentOptions {
   /** In work mode the model gets the file itself, so that it need not be one that can be read here. */
   agentMode?: boolean
 }

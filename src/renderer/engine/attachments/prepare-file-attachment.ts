@@ -24,7 +24,7 @@ const attachmentService = new AttachmentService<PrepareOptions>({
 
 /** Makes a picked file ready for a message. It never rejects: a failure is a result with an error code. */
 export async function prepareFileAttachment(file: File, options: PrepareOptions): Promise<PreprocessedFile> {
-  const first = await tryToPrepare(file, options)
+  const first = await tryToPrepare(file, { ...options, needsRawCopy: true })
   if (!(first instanceof FilePreprocessFailure)) return first
   if (first.code !== FILE_STORAGE_QUOTA_EXCEEDED_ERROR || options.signal.aborted) {
     return refuse(file, first, options)

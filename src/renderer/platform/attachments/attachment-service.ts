@@ -1,3 +1,4 @@
+import { isStorageQuotaError } from '../../../shared/errors/file-preprocess-errors'
 import { isTextFilePath } from '../../../shared/files/file-kinds'
 import type { MessageFile, TokenCountMap } from '../../../shared/session/message'
 import { getLogger } from '../logging/logger'
@@ -43,8 +44,14 @@ export interface AttachmentParts<Options> {
 
 const log = getLogger('session-helpers')
 
+export interface AttachmentOptions {
+  signal: AbortSignal
+  /** Fails where the file itself finds no room. Else its text is enough, if it has one. */
+  needsRawCopy?: boolean
+}
+
 /** Reads each picked file only once: its text, and what was counted in it, are there the next time. */
-export class AttachmentService<Options extends { signal: AbortSignal }> {
+export class AttachmentService<Options extends AttachmentOptions> {
   constructor(private readonly parts: AttachmentParts<Options>) {}
 
   async prepareOrThrow(file: File, options: Options): Promise<PreparedAttachment> {
@@ -54,7 +61,7 @@ export class AttachmentService<Options extends { signal: AbortSignal }> {
     options.signal.throwIfAborted()
     const [analysis, rawStorageKey] = await Promise.all([
       this.analyze(file, parsed, options),
-      isTextFilePath(file.name) ? undefined : this.storeRawAsset(file, `${storageKey}_raw`, parsed),
+      isTextFilePath(file.name) ? undefined : this.storeRawAsset(file, `${storageKey}_raw`, parsed, options),
       known || parsed.isStored ? undefined : this.parts.storage.setBlob(storageKey, parsed.content),
     ])
     return { content: parsed.content, storageKey, rawStorageKey, parserType: parsed.parserType, ...analysis }
@@ -82,13 +89,18 @@ export class AttachmentService<Options extends { signal: AbortSignal }> {
   }
 
   /** The key, when the file is there. One that nobody could read is nothing without its copy. */
-  private async storeRawAsset(file: File, key: string, { skipAnalysisAndMetadata: isUnread }: ParsedFile) {
+  private async storeRawAsset(
+    file: File,
+    key: string,
+    { skipAnalysisAndMetadata: isUnread }: ParsedFile,
+    { needsRawCopy }: AttachmentOptions,
+  ) {
     try {
       if (await this.parts.storeRawCopy(file, key)) return key
       if (isUnread) throw new Error('A file without a path is not copied')
       return undefined
     } catch (error) {
-      if (isUnread) throw error
+      if (isUnread || (needsRawCopy && isStorageQuotaError(error))) throw error
       log.warn(`Failed to store raw attachment "${file.name}"`, error)
       return undefined
     }
