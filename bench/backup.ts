@@ -13,7 +13,7 @@ import { startProgram } from '../tests/app/program'
 import { storeChats } from '../tests/app/stored-chats'
 import type { Ratio } from './ratio'
 
-const PICTURES = 45
+const PICTURES = 100
 const PICTURE_BYTES = 5_000_000
 const CHATS = 100
 const ROUNDS = 5
@@ -29,20 +29,22 @@ export default async function bench(): Promise<Ratio[]> {
   writeFileSync(join(home, 'zenity'), `#!/bin/sh\nsleep $(cat ${home}/wait)\necho "${target}"\n`, { mode: 0o755 })
   const program = await startProgram({ userData, env: { PATH: `${home}:${process.env.PATH}` } })
   const { page } = program
-  const startExport = async (seconds: number) => {
+  const openSettings = async (secondsForDialog: number) => {
     rmSync(target, { force: true })
-    writeFileSync(join(home, 'wait'), String(seconds))
+    writeFileSync(join(home, 'wait'), String(secondsForDialog))
     await page.evaluate(() => location.assign('#/?settings=general'))
-    await page.getByRole('button', { name: 'Export Selected Data' }).click()
+    await page.getByRole('button', { name: 'Export Selected Data' }).waitFor()
   }
+  const startExport = () => page.getByRole('button', { name: 'Export Selected Data' }).click()
   try {
     const contentParts = keys.map(storageKey => ({ type: 'image' as const, storageKey }))
     await storeChats(page, [{ name: 'Pictures', messages: [{ id: 'm', role: 'user', contentParts }] }])
     const times: number[] = []
     for (let round = 0; round <= ROUNDS; round++) {
       const floor = await measure(() => readDecodeAndHash(files))
+      await openSettings(0)
       const ours = await measure(async () => {
-        await startExport(0)
+        await startExport()
         while (!existsSync(target)) await wait(5)
       })
       await page.getByText('Backup exported successfully').waitFor()
@@ -53,7 +55,8 @@ export default async function bench(): Promise<Ratio[]> {
     const input = page.getByTestId('message-input')
     await measureKeys(input)
     const idle = await measureKeys(input)
-    await startExport(1)
+    await openSettings(1)
+    await startExport()
     await page.keyboard.press('Escape')
     while (!existsSync(join(home, '.backup.zip.writing'))) await wait(5)
     const busy = await measureKeys(input)
