@@ -59,7 +59,9 @@ export function ChoiceMenu(props: ChoiceMenuProps) {
                     setOpened(false)
                   }}
                 >
-                  <ChoiceLine {...choice} isChosen={choice.value === value} />
+                  {choice.icon}
+                  <span className="min-w-0 flex-1 wrap-anywhere">{choice.label}</span>
+                  {choice.value === value && <IconCheck size={18} className="text-tint-brand" aria-hidden />}
                 </button>
               ))}
             </div>
@@ -77,30 +79,23 @@ export function ChoiceMenu(props: ChoiceMenuProps) {
           <Fragment key={id}>
             {heading && <Menu.Label>{heading}</Menu.Label>}
             {choices.map(choice => (
-              <Menu.Item
+              <Menu.RadioItem
                 key={choice.value}
-                role="menuitemradio"
-                aria-checked={choice.value === value}
-                onClick={() => onChoose(choice.value, id)}
+                value={choice.value}
+                checked={choice.value === value}
+                checkIcon={<IconCheck size={16} className="text-tint-brand" />}
+                closeMenuOnClick
+                onChange={() => onChoose(choice.value, id)}
               >
                 <span className="flex items-center gap-2">
-                  <ChoiceLine {...choice} isChosen={choice.value === value} />
+                  {choice.icon}
+                  <span className="min-w-0 wrap-anywhere">{choice.label}</span>
                 </span>
-              </Menu.Item>
+              </Menu.RadioItem>
             ))}
           </Fragment>
         ))}
       </Menu.Dropdown>
     </Menu>
-  )
-}
-
-function ChoiceLine({ icon, label, isChosen }: Choice & { isChosen: boolean }) {
-  return (
-    <>
-      {icon}
-      <span className="min-w-0 flex-1 wrap-anywhere">{label}</span>
-      {isChosen && <IconCheck size={16} className="shrink-0 text-tint-brand" aria-hidden />}
-    </>
   )
 }

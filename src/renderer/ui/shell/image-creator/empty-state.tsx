@@ -1,16 +1,9 @@
-import { Button } from '@mantine/core'
-import {
-  IconBuildingSkyscraper,
-  IconCoffee,
-  IconMountain,
-  IconPalette,
-  IconPaw,
-  IconPhotoSpark,
-} from '@tabler/icons-react'
+import { IconBuildingSkyscraper, IconCoffee, IconMountain, IconPalette, IconPaw } from '@tabler/icons-react'
 import { useCurrentGeneratingId } from '../../../engine/pictures/current-generation'
 import type { PlainTextKey } from '../../../locales/text-keys'
 import { useTranslate } from '../../../locales/translate'
-import { settingsNavigation } from '../../../platform/ui-state/settings-navigation'
+import { CreatorIllustration } from './creator-illustration'
+import { SetUpLinks } from './set-up-links'
 
 const EXAMPLES = [
   { prompt: 'A serene mountain landscape at sunset', icon: IconMountain },
@@ -31,17 +24,13 @@ export function EmptyState({ isMissingModel, onChoose }: EmptyStateProps) {
   const isBusy = useCurrentGeneratingId() !== null
   return (
     <div className="m-auto flex w-full max-w-2xl flex-col items-center gap-3 py-6 text-center">
-      <span className="creator-emblem">
-        <IconPhotoSpark size={32} stroke={1.5} aria-hidden />
-      </span>
+      <CreatorIllustration />
       <h2 className="text-xl font-semibold text-balance">{t('Create amazing images')}</h2>
       <p className="max-w-md text-balance text-tint-secondary">
         {t('Describe the image you want to generate. Be as detailed as possible for best results.')}
       </p>
       {isMissingModel ? (
-        <Button className="mt-3" onClick={() => settingsNavigation.navigateToSettings('/provider')}>
-          {t('Setup Provider')}
-        </Button>
+        <SetUpLinks />
       ) : (
         <ul className="mt-3 flex flex-wrap justify-center gap-2">
           {EXAMPLES.map(({ prompt, icon: Icon }) => (

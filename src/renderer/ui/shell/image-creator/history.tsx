@@ -156,7 +156,7 @@ const RecordCard = memo(({ record, modelName, isCurrent, isPanel, onOpen }: Reco
         <span className="history-picture">
           <SmallPicture source={generatedImageThumbnails?.[0] ?? generatedImages[0]} />
         </span>
-        <span className="flex min-w-0 flex-col text-start">
+        <span className="history-words flex flex-col">
           <span dir="auto" className="truncate">
             {prompt}
           </span>
@@ -173,6 +173,7 @@ const RecordCard = memo(({ record, modelName, isCurrent, isPanel, onOpen }: Reco
           confirmButtonColor="parlane-error"
           onConfirm={remove}
           withCancel
+          position="bottom-end"
         >
           {deleteButton}
         </PopoverConfirm>

@@ -19,6 +19,7 @@ import { ModelIcon } from '../../render/model-icon/model-icon'
 import { useIsSmallScreen } from '../../render/theme/screen-size'
 import { ChoiceMenu } from './choice-menu'
 import { ReferenceStrip } from './reference-strip'
+import { SetUpLinks } from './set-up-links'
 import type { useImageModels } from './use-image-models'
 import { useReferenceUpload } from './use-reference-upload'
 
@@ -57,6 +58,7 @@ export function PromptBox({ field, hasText, onHasText, models, modelName, onSend
     event.preventDefault()
     void addFiles(files)
   }
+  const nameRatio = (value: string) => (value === 'auto' ? t('Auto') : value)
   const sendLabel = isGenerating ? t('Stop') : t('Send')
   return (
     <div id={InputBoxID} className="input-box conversation-width pb-2">
@@ -119,31 +121,35 @@ export function PromptBox({ field, hasText, onHasText, models, modelName, onSend
               })),
             }))}
             onChoose={(modelId, provider) => models.chooseModel({ provider, modelId })}
-            empty={<p className="p-3 text-center text-tint-tertiary">{t('No models available')}</p>}
+            empty={!models.isLoading && <SetUpLinks />}
           >
-            <button type="button" className="creator-tool min-w-0">
-              <IconSparkles size={16} className="shrink-0" aria-hidden />
+            <button type="button" className="creator-tool min-w-0 shrink">
+              <IconSparkles size={16} className="shrink-0" aria-hidden data-ornament />
               {modelName ? (
-                <span dir="auto" className="max-w-30 truncate">
+                <span dir="auto" className="max-w-30 truncate @lg:max-w-60">
                   {modelName}
                 </span>
               ) : (
-                <span className="text-start text-xs/tight">
+                <span className="whitespace-normal text-start text-xs/tight">
                   {models.isLoading ? t('Loading...') : t('No models available')}
                 </span>
               )}
-              <IconChevronDown size={14} className="shrink-0" aria-hidden />
+              <IconChevronDown size={14} className="shrink-0" aria-hidden data-ornament />
             </button>
           </ChoiceMenu>
           <ChoiceMenu
             title={t('Aspect Ratio')}
             value={ratio}
-            sections={[{ id: 'ratios', choices: ratios.map(value => ({ value, label: value })) }]}
+            sections={[{ id: 'ratios', choices: ratios.map(value => ({ value, label: nameRatio(value) })) }]}
             onChoose={models.setRatio}
           >
-            <button type="button" className="creator-tool" aria-label={`${t('Aspect Ratio')}: ${ratio}`}>
-              <IconAspectRatio size={16} className="shrink-0" aria-hidden />
-              {ratio}
+            <button
+              type="button"
+              className="creator-tool"
+              aria-label={t('{{label}}: {{value}}', { label: t('Aspect Ratio'), value: nameRatio(ratio) })}
+            >
+              <IconAspectRatio size={16} className="shrink-0" aria-hidden data-ornament />
+              <span>{nameRatio(ratio)}</span>
             </button>
           </ChoiceMenu>
           <button type="button" className="creator-tool" onClick={pickFiles}>
