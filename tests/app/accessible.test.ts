@@ -10,6 +10,7 @@ import { catalogues } from '../../src/renderer/locales/catalogues'
 import en from '../../src/renderer/locales/en.json'
 import ownTexts from '../../src/renderer/locales/own-texts.json'
 import { TestId } from '../../src/renderer/ui/test-ids'
+import { drawPicture } from '../services/draw-picture'
 import { type HostedService, startHostedService } from '../services/hosted-service'
 import { type ModelService, startModelService } from '../services/model-service'
 import { WAYS } from './attach-files'
@@ -33,6 +34,7 @@ const screens: [name: string, path: string, ready: string, then?: (page: Page) =
   ['copilots that were searched for', '/copilots/search?q=ferry', 'main li'],
   ['a report', '/session/ID', `[data-testid=${TestId.message.item}]`, reportReply],
   ['the page for pictures', '/image-creator', 'main h2'],
+  ['pictures of which one failed', '/image-creator', 'main h2', showPictures],
   ['about', '/about', 'main h1'],
   ['the guide', '/guide', 'main h1'],
   ['the model service', '/about?settings=provider', '[role=dialog] input'],
@@ -130,6 +132,7 @@ beforeAll(async () => {
     join(folder, 'notes.md'),
   )
   sessionId = page.url().split('/session/')[1] ?? ''
+  await storePictures(page)
 })
 afterAll(async () => {
   await program?.stop()
@@ -185,6 +188,38 @@ async function restoreNothing(page: Page) {
 async function showSessionSettings(page: Page) {
   await page.locator('main h1 + button').click()
   await page.getByTestId(TestId.settings.sessionSave).waitFor()
+}
+
+async function storePictures(page: Page) {
+  const picture = `data:image/png;base64,${drawPicture('a kite')}`
+  await page.evaluate(async picture => {
+    const opened = indexedDB.open('parlane-image-generation', 1)
+    opened.onupgradeneeded = () =>
+      opened.result.createObjectStore('records', { keyPath: 'id' }).createIndex('createdAt', 'createdAt')
+    await new Promise(done => opened.addEventListener('success', done, { once: true }))
+    const writing = opened.result.transaction('records', 'readwrite')
+    writing.objectStore('records').add({
+      id: 'kite',
+      createdAt: 1,
+      prompt: 'A kite above the dunes',
+      model: { provider: 'openai', modelId: 'gpt-image-2' },
+      referenceImages: [picture],
+      generatedImages: [picture],
+      status: 'error',
+      errorCode: 'image_generation_failed',
+      errorItemUuid: '5e0f-1',
+    })
+    await new Promise(done => writing.addEventListener('complete', done, { once: true }))
+    opened.result.close()
+  }, picture)
+}
+
+async function showPictures(page: Page) {
+  const inSheet = page.locator('main button:has(.tabler-icon-history):not([aria-expanded])')
+  if (await inSheet.count()) await inSheet.click()
+  await page.locator(':is(aside, [role=dialog]) li button[title]').click()
+  await page.locator('main figure img[data-shown]').waitFor()
+  await page.locator('[role=dialog]').waitFor({ state: 'detached' })
 }
 
 async function showCopilot(page: Page) {
