@@ -109,6 +109,9 @@ test('a word is typed right after the key, found past all that nobody sees, and 
 test('from the list of chats Enter searches at once, and the key that opened the search closes it', async () => {
   await page.getByTestId(TestId.sidebar.root).getByRole('button', { name: 'Search' }).click()
   await page.keyboard.type('HARBOUR')
+  // The Enter that ends a word of an input method.
+  await field().dispatchEvent('keydown', { key: 'Enter', isComposing: true })
+  expect(await hits().count()).toBe(0)
   await page.keyboard.press('Enter')
   await hits().first().waitFor()
   await page.keyboard.press('Control+k')
