@@ -12,7 +12,14 @@ beforeAll(async () => {
   const messages = [createMessage('user', 'How is the sea?'), createMessage('assistant', 'Calm, and **blue**.')]
   await storeChats(program.page, [
     { id: 'sea', name: 'The sea', messages },
-    { id: 'own', name: 'Own', backgroundImage: { type: 'url', url: 'data:image/gif;base64,R0lGODlhAQABAAAAACw=' } },
+    {
+      id: 'own',
+      name: 'Own',
+      backgroundImage: {
+        type: 'url',
+        url: 'data:image/png;base64,iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mP8z8DwHwAFBQIAX8jx0gAAAABJRU5ErkJggg==',
+      },
+    },
     { id: 'lost', name: 'Lost', backgroundImage: { type: 'storage-key', storageKey: 'nowhere' } },
     { id: 'unsafe', name: 'Unsafe', backgroundImage: { type: 'url', url: 'file:///etc/hostname' } },
   ])
@@ -52,7 +59,7 @@ test.each([
   await page.reload()
   await page.evaluate(() => location.assign('#/session/sea'))
   await page.getByTestId(TestId.message.item).nth(1).waitFor()
-  await page.locator('.background-picture').waitFor({ state: 'attached' })
+  await page.locator('.background-picture[style*="blob:"]').waitFor({ state: 'attached' })
   const pixels = (await page.screenshot()).toString('base64')
   const { unreadable, steps, edge } = await page.evaluate(examine, pixels)
   expect(unreadable).toEqual([])
@@ -62,24 +69,32 @@ test.each([
 
 test('a chat shows its own picture, or else that of all chats, and other pages show none', async () => {
   const { page } = program
-  const shown: Record<string, string> = {}
-  for (const path of ['/', '/session/sea', '/session/own', '/session/lost', '/session/unsafe', '/about']) {
+  const pictures = [
+    ['/', 'white'],
+    ['/session/own', 'red'],
+    ['/session/sea', 'white'],
+    ['/session/lost', 'none'],
+    ['/session/own', 'red'],
+    ['/session/unsafe', 'none'],
+    ['/session/sea', 'white'],
+    ['/about', 'none'],
+  ] as const
+  for (const [path, color] of pictures) {
     await page.evaluate(path => location.assign(`#${path}`), path)
-    await page.locator('main h1').first().waitFor()
-    await page.waitForFunction(() => new Promise(resolve => requestIdleCallback(() => resolve(true))))
-    const picture = page.locator('.background-picture')
-    const value = await picture.evaluateAll(([layer]) => layer && getComputedStyle(layer).getPropertyValue('--picture'))
-    shown[path] = value?.match(/blob:|data:/)?.[0] ?? 'none'
+    await expect.poll(() => page.evaluate(readPicture), { message: path, timeout: 5000 }).toBe(color)
   }
-  expect(shown).toEqual({
-    '/': 'blob:',
-    '/session/sea': 'blob:',
-    '/session/own': 'data:',
-    '/session/lost': 'none',
-    '/session/unsafe': 'none',
-    '/about': 'none',
-  })
 })
+
+async function readPicture() {
+  const layer = document.querySelector('.background-picture')
+  const address = layer && getComputedStyle(layer).backgroundImage.match(/blob:[^"]+/)?.[0]
+  if (!address) return 'none'
+  const picture = await createImageBitmap(await (await fetch(address)).blob())
+  const pen = new OffscreenCanvas(1, 1).getContext('2d')!
+  pen.drawImage(picture, 20 - picture.width, -picture.height / 2)
+  const [, green = 0] = pen.getImageData(0, 0, 1, 1).data
+  return green > 200 ? 'white' : 'red'
+}
 
 /** In the page, which can read pictures: texts with what is painted around them, and a line down the free margin. */
 async function examine(pixels: string) {

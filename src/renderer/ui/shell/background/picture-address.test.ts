@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { toCssPicture } from './picture-address'
+import { isPictureAddress, toCssPicture } from './picture-address'
 
 test.each([
   ['https://pictures.test/a b.png?"', 'url("https://pictures.test/a%20b.png?%22")'],
@@ -10,4 +10,6 @@ test.each([
   ['data:text/html,<script>', undefined],
   ['file:///home/me/secret.png', undefined],
   ['//host.test/a.png', undefined],
-])('%s becomes %s', (address, value) => expect(toCssPicture(address)).toBe(value))
+])('%s becomes %s', (address, value) =>
+  expect(isPictureAddress(address) ? toCssPicture(address) : undefined).toBe(value),
+)

@@ -1,6 +1,6 @@
 // Which picture lies behind the page: that of the chat, or else the one that people chose for all of them.
 import { useLocation } from '@tanstack/react-router'
-import { useEffect, useRef, useState, useSyncExternalStore } from 'react'
+import { useMemo, useRef, useSyncExternalStore } from 'react'
 import type { ImageSource } from '../../../../shared/session/session'
 import { blobToDataUrl } from '../../../core/images/image-sources'
 import { useSessionPart } from '../../../platform/session-cache/use-session-part'
@@ -8,19 +8,20 @@ import { useSettingsStore } from '../../../platform/settings/current-settings'
 import { sessionStartupRecovery } from '../../../platform/ui-state/session-startup-recovery'
 import { useBlob } from '../../render/stored-images/use-blob'
 import { getSessionIdFromPathname } from '../sidebar/session-path'
-import { toCssPicture } from './picture-address'
+import { isPictureAddress } from './picture-address'
 
 /** Whether the page lets a picture show through. It need not have loaded, nor exist. */
 export function useHasBackgroundImage(): boolean {
   return useBackgroundSource() !== undefined
 }
 
-/** As a value for the style sheet. Nothing while there is none to show. */
-export function useBackgroundPicture(): string | undefined {
+/** Where the picture can be read. Nothing while there is none, or for an address that could be more than a picture. */
+export function useBackgroundAddress(): string | undefined {
   const source = useBackgroundSource()
-  const stored = useStoredPicture(source?.type === 'storage-key' ? source.storageKey : undefined)
+  const blob = useBlob(source?.type === 'storage-key' ? source.storageKey : undefined)
+  const stored = useMemo(() => (blob ? blobToDataUrl(blob) : undefined), [blob])
   const address = source?.type === 'url' ? source.url : stored
-  return address && toCssPicture(address)
+  return address && isPictureAddress(address) ? address : undefined
 }
 
 function useBackgroundSource(): ImageSource | undefined {
@@ -39,30 +40,4 @@ function useBackgroundSource(): ImageSource | undefined {
 function useLoadTarget(sessionId: string | undefined): string | undefined {
   const getTarget = () => (sessionId ? (sessionStartupRecovery.getLoadTarget(sessionId) ?? undefined) : undefined)
   return useSyncExternalStore(sessionStartupRecovery.subscribe, getTarget)
-}
-
-/** The address of a picture that the program keeps: a short one, since the style sheet is read again and again. */
-function useStoredPicture(storageKey: string | undefined): string | undefined {
-  const blob = useBlob(storageKey)
-  const [address, setAddress] = useState<string>()
-  useEffect(() => {
-    if (!blob) {
-      if (blob === null || !storageKey) setAddress(undefined)
-      return undefined
-    }
-    let made: string | undefined
-    let isWanted = true
-    const make = async () => {
-      const picture = await (await fetch(blobToDataUrl(blob))).blob()
-      if (!isWanted) return
-      made = URL.createObjectURL(picture)
-      setAddress(made)
-    }
-    make().catch(() => setAddress(undefined)) // no picture, so there is none to show
-    return () => {
-      isWanted = false
-      if (made) URL.revokeObjectURL(made)
-    }
-  }, [blob, storageKey])
-  return address
 }

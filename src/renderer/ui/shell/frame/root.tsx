@@ -11,7 +11,7 @@ import { ErrorBoundary, type ErrorFallbackProps } from '../../render/frame/error
 import { useIsSmallScreen } from '../../render/theme/screen-size'
 import { SettingsModal } from '../../settings/frame/settings-modal'
 import { BackgroundImageOverlay } from '../background/background-image-overlay'
-import { useReadablePicture } from '../background/use-readable-picture'
+import { useHasBackgroundImage } from '../background/use-background-picture'
 import { useScreenChange } from '../screen/use-screen-change'
 import { SearchDialog } from '../search/search-dialog'
 import { Sidebar } from '../sidebar/sidebar'
@@ -38,13 +38,18 @@ export function Root() {
   const isSidebarShown = useUIStore(ui => ui.showSidebar)
   useFocusAfterSidebar(isSidebarShown)
   const spellCheck = useSettingsStore(settings => settings.spellCheck ?? true)
+  const hasPicture = useHasBackgroundImage()
   const path = useLocation({ select: location => location.pathname })
   return (
     <div spellCheck={spellCheck} className="relative isolate h-full overflow-hidden bg-background-frame">
       {platform.isDesktopLike && ['Windows', 'Linux'].includes(getOS()) && <ExitFullscreenButton />}
       <BackgroundImageOverlay />
       <Sidebar />
-      <div className="frame-page" data-sidebar={isSidebarShown ? 'open' : 'closed'} {...useReadablePicture()}>
+      <div
+        className="frame-page"
+        data-sidebar={isSidebarShown ? 'open' : 'closed'}
+        data-picture={hasPicture || undefined}
+      >
         <div data-titlebar className="h-2 shrink-0 max-sm:hidden" />
         {!platform.isDesktopLike && <DesktopDownloadReminder />}
         <main className="frame-card">
