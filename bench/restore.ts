@@ -4,6 +4,7 @@ import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { open, readFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { setTimeout } from 'node:timers/promises'
 import { median } from 'es-toolkit'
 import { chooseFiles } from '../tests/app/attach-files'
 import { startProgram } from '../tests/app/program'
@@ -13,6 +14,8 @@ import type { Ratio } from './ratio'
 const PICTURES = 45
 const PICTURE_BYTES = 5_000_000
 const ROUNDS = 5
+/** What the program does after its first screen is no part of this, in milliseconds. */
+const START_LASTS = 3000
 
 export default async function bench(): Promise<Ratio[]> {
   const home = mkdtempSync(join(tmpdir(), 'parlane-restore-'))
@@ -52,6 +55,7 @@ async function measureRestore(backup: string): Promise<number> {
   try {
     await page.evaluate(() => location.assign('#/?settings=general'))
     await page.getByRole('button', { name: 'Import and Restore' }).waitFor()
+    await setTimeout(START_LASTS)
     return await measure(async () => {
       await chooseFiles(page, 'input[accept*=zip]', [backup])
       await page.getByRole('button', { name: 'Continue' }).waitFor()

@@ -88,7 +88,12 @@ test.each<[string, Harm, string]>([
   [
     'more bytes than the archive says',
     changeEntry('resources/resource-000001.bin', { bytes: zeros(2 ** 20), claimedSize: 9 }),
-    'damaged: resources/resource-000001.bin',
+    'checksum mismatch: resources/resource-000001.bin',
+  ],
+  [
+    'more packed bytes than the archive says',
+    changeEntry('sessions/a/session.json', { bytes: zeros(2 ** 20), claimedSize: 39 }),
+    'damaged: sessions/a/session.json',
   ],
   [
     'another byte',

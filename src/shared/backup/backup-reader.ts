@@ -29,6 +29,8 @@ const NO_BACKUP = 'Unsupported or damaged backup'
 
 /** After so many milliseconds people see how far the work has come, and may stop it. */
 const MOMENT = 100
+/** So many bytes are read at a time. A multiple of three, which is what four letters of a data URL make. */
+const PIECE = 3 * 256 * 1024
 /** Small files may be packed tightly: they fill no disk. */
 const UNSUSPICIOUS_SIZE = 1024 * 1024
 
@@ -42,6 +44,7 @@ export class BackupReader {
   private checking: AsyncGenerator<CheckedPlace> | undefined
 
   private constructor(
+    private readonly reader: Reader<unknown>,
     readonly manifest: BackupManifest,
     private readonly files: ReadonlyMap<string, FileEntry>,
     private readonly createHash: () => Hash,
@@ -57,11 +60,11 @@ export class BackupReader {
     await validateZipEndOfCentralDirectory(reader)
     const files = await listFiles(reader, limits)
     const manifestFile = files.get(BACKUP_MANIFEST_PATH)
-    const value = manifestFile && parseJson(await collect(unpack(manifestFile, manifestFile.uncompressedSize)))
+    const value = manifestFile && parseJson(await collect(unpack(reader, manifestFile, manifestFile.uncompressedSize)))
     const { data: manifest, error } = BackupManifestSchema.safeParse(value)
     if (!manifest) throw new Error(NO_BACKUP, { cause: error })
     validateManifestEntries(manifest, files)
-    return new BackupReader(manifest, files, createHash)
+    return new BackupReader(reader, manifest, files, createHash)
   }
 
   /** Reads on for a moment, and compares what it reads with the manifest. Null when all is as it should be. */
@@ -80,7 +83,7 @@ export class BackupReader {
     const file = this.files.get(path)
     if (!file) throw new Error(`Backup entry is missing: ${path}`)
     const hash = this.createHash()
-    for await (const bytes of unpack(file, size)) {
+    for await (const bytes of unpack(this.reader, file, size)) {
       hash.add(bytes)
       yield bytes
     }
@@ -185,24 +188,53 @@ const listEntries = ({ data, sessions, resources }: BackupManifest): BackupJsonE
 ]
 
 /** Piece by piece, and not one byte more than it says. */
-async function* unpack(file: FileEntry, size: number): AsyncGenerator<Uint8Array> {
+async function* unpack(reader: Reader<unknown>, file: FileEntry, size: number): AsyncGenerator<Uint8Array> {
+  let rest = size
+  try {
+    for await (const bytes of isStored(file) ? readStored(reader, file) : inflate(file)) {
+      rest -= bytes.length
+      if (rest < 0) break
+      yield bytes
+    }
+  } catch (error) {
+    throw new Error(`Backup entry is damaged: ${file.filename}`, { cause: error })
+  }
+  if (rest !== 0) throw new Error(`Backup entry size mismatch: ${file.filename}`)
+}
+
+const isStored = ({ compressionMethod, encrypted }: FileEntry) => compressionMethod === 0 && !encrypted
+
+/** Pictures and documents are packed in themselves. Read as they stand they take a third of the time. */
+async function* readStored(
+  reader: Reader<unknown>,
+  { offset, uncompressedSize }: FileEntry,
+): AsyncGenerator<Uint8Array> {
+  const HEADER = 30
+  const header = await reader.readUint8Array(offset, HEADER)
+  const view = new DataView(header.buffer, header.byteOffset, HEADER)
+  const start = offset + HEADER + view.getUint16(26, true) + view.getUint16(28, true)
+  for (let at = 0; at < uncompressedSize; at += PIECE) {
+    yield await reader.readUint8Array(start + at, Math.min(PIECE, uncompressedSize - at))
+  }
+}
+
+async function* inflate(file: FileEntry): AsyncGenerator<Uint8Array> {
   const { readable, writable } = new TransformStream<Uint8Array, Uint8Array>()
   let fault: unknown
   const unpacking = file.getData(writable).catch(error => {
     fault = error
   })
-  let rest = size
+  // Not every browser gives the pieces of a stream to `for await`.
+  const pieces = readable.getReader()
   try {
-    for await (const bytes of readable) {
-      rest -= bytes.length
-      if (rest < 0) break
-      yield bytes
-    }
-    await unpacking
+    for (let next = await pieces.read(); !next.done; next = await pieces.read()) yield next.value
   } catch (error) {
-    throw new Error(`Backup entry is damaged: ${file.filename}`, { cause: fault ?? error })
+    throw fault ?? error
+  } finally {
+    pieces.cancel().catch(() => {}) // there may be nothing left to end
   }
-  if (fault || rest !== 0) throw new Error(`Backup entry size mismatch: ${file.filename}`, { cause: fault })
+  await unpacking
+  if (fault) throw fault
 }
 
 async function collect(pieces: AsyncIterable<Uint8Array>): Promise<Uint8Array<ArrayBuffer>> {

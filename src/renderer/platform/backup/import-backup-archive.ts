@@ -23,7 +23,7 @@ export interface ImportWarning {
 }
 
 /** Between two looks at the signal. */
-const FILES_AT_ONCE = { count: 50, bytes: 16_000_000 }
+const FILES_AT_ONCE = { count: 50, bytes: 64_000_000 }
 
 interface FileCopy extends BlobCopy {
   /** On disk. */
