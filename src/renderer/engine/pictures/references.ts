@@ -6,16 +6,18 @@ import { storage } from '../../platform/storage'
 
 const GONE = 'A reference image is no longer available.'
 
-/** Data URLs, and addresses as they are. Fails when one is gone: people would pay for a picture that can't be right. */
-export function readReferences(sources: readonly string[]): Promise<string[]> {
-  return Promise.all(
-    sources.map(async source => {
-      if (isHttpImageSource(source)) return source
-      const text = await storage.getBlob(source)
-      if (!text) throw new Error(GONE)
-      return blobToDataUrl(text)
-    }),
-  )
+/**
+ * Data URLs, and addresses as they are. Fails when one is gone: people would pay for a picture that can't be right. One after
+ * the other, so that a dozen photos don't hold up the page.
+ */
+export async function readReferences(sources: readonly string[]): Promise<string[]> {
+  const references: string[] = []
+  for (const source of sources) {
+    const text = isHttpImageSource(source) ? source : await storage.getBlob(source)
+    if (!text) throw new Error(GONE)
+    references.push(isHttpImageSource(text) ? text : blobToDataUrl(text))
+  }
+  return references
 }
 
 /** For models that fetch nothing themselves. */

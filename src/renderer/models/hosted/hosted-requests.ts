@@ -9,6 +9,7 @@ import { getLogger } from '../../platform/logging/logger'
 import { createDefaultPlatformInfo } from '../dependencies/platform-info'
 import { fetchForHostedService, mendText } from '../request/api-request'
 import { directFetch } from '../request/direct-fetch'
+import { packRequestBody } from '../request/request-body'
 import { type AuthTokens, authInfoStore } from './auth-info'
 import { createAuthenticatedAfetch, MissingTokensError } from './authenticated-fetch'
 
@@ -112,7 +113,7 @@ async function sendOnce(
     {
       method: 'POST',
       headers: { 'Content-Type': 'application/json', ...headers },
-      body: mendText(JSON.stringify(body)),
+      body: await packRequestBody(mendText(JSON.stringify(body))),
       signal,
     },
     { retry: 0, parseParlaneRemoteError: true, silenceLimitMs },
