@@ -1,5 +1,5 @@
 // Profiles of older versions, opened in the real window.
-import { mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { chromium, type Page } from 'playwright'
@@ -8,6 +8,7 @@ import { TestId } from '../../src/renderer/ui/test-ids'
 import { createOlderData, OLD_KEYS, SHOWN_OLD_CHATS } from '../services/older-data'
 import { until } from './desktop'
 import { browserWithPort, freePort, launch } from './program'
+import { findProgram } from './restarted-program'
 
 test.runIf(process.platform === 'linux').each([5, 9] as const)(
   'a profile of version %i opens with all chats, in their order, after one restart, and its keys are encrypted',
@@ -45,18 +46,4 @@ async function openAfterRestart(userData: string): Promise<Page> {
   })
   const browser = await until(() => chromium.connectOverCDP(`http://127.0.0.1:${port}`).catch(() => null))
   return until(async () => browser.contexts()[0]?.pages()[0])
-}
-
-/** The id of the main process that has this folder. */
-function findProgram(userData: string): number | undefined {
-  const ids = readdirSync('/proc').filter(name => /^\d+$/.test(name))
-  const hasFolder = (id: string) => {
-    try {
-      const [program = '', ...args] = readFileSync(`/proc/${id}/cmdline`, 'utf8').split('\0')
-      return program === process.execPath && args.includes(`--user-data-dir=${userData}`)
-    } catch {
-      return false // it has just ended
-    }
-  }
-  return ids.map(Number).find(id => hasFolder(String(id)))
 }

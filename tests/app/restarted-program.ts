@@ -22,13 +22,17 @@ export async function followRestart(program: Program): Promise<Pick<Program, 'pa
 
 /** Also where nobody has followed it; there may be none. */
 export async function endRestarted(userData: string): Promise<void> {
-  const pid = findProcess(userData)
+  const pid = findProgram(userData)
   if (pid) process.kill(pid, 'SIGTERM')
-  while (findProcess(userData)) await setTimeout(100)
+  while (findProgram(userData)) await setTimeout(100)
 }
 
-function findProcess(userData: string): number | undefined {
+/** The id of the main process that has this folder. */
+export function findProgram(userData: string): number | undefined {
   const processes = execFileSync('ps', ['-eo', 'pid=,args='], { encoding: 'utf8' }).split('\n')
-  const main = processes.find(line => line.includes(` --user-data-dir=${userData} `) && line.includes('main.js'))
+  const main = processes.find(line => {
+    const [, , script, ...args] = line.trim().split(' ')
+    return script?.endsWith('main.js') && args.includes(`--user-data-dir=${userData}`)
+  })
   return main === undefined ? undefined : Number.parseInt(main, 10)
 }

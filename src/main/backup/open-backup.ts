@@ -1,11 +1,11 @@
 import { createHash } from 'node:crypto'
-import { createReadStream } from 'node:fs'
 import { type FileHandle, open, stat } from 'node:fs/promises'
 import { BackupReader } from '../../shared/backup/backup-reader'
 import type { BackupResourceEntry } from '../../shared/backup/manifest'
 import type { BlobCopy, BlobState } from '../../shared/backup/restored-blobs'
 import { FileReader } from '../documents/files/parsing/file-reader'
 import { type Blobs, toDataUrl } from '../store/blobs'
+import { StoredBlobReader, UnreadableBlob } from './read-stored-blob'
 
 /** Most of the time goes by while the disk confirms each file. */
 const WRITTEN_AT_ONCE = 4
@@ -13,6 +13,7 @@ const WRITTEN_AT_ONCE = 4
 /** A backup on disk, for as long as it is being restored. */
 export class OpenBackup {
   private readonly resources: ReadonlyMap<string, BackupResourceEntry>
+  private readonly storedBlobs = new StoredBlobReader()
 
   private constructor(
     private readonly file: FileHandle,
@@ -46,13 +47,14 @@ export class OpenBackup {
     return this.archive.readWhole(this.archive.findJsonEntry(path))
   }
 
-  compareBlobs(resourceIds: readonly string[]): Promise<BlobState[][]> {
-    return Promise.all(
-      resourceIds.map(id => {
-        const resource = this.find(id)
-        return Promise.all(resource.originalStorageKeys.map(key => this.compareBlob(key, resource)))
-      }),
-    )
+  async compareBlobs(resourceIds: readonly string[]): Promise<BlobState[][]> {
+    const states: BlobState[][] = []
+    for (const resource of resourceIds.map(id => this.find(id))) {
+      const ofResource: BlobState[] = []
+      for (const key of resource.originalStorageKeys) ofResource.push(await this.compareBlob(key, resource))
+      states.push(ofResource)
+    }
+    return states
   }
 
   async writeBlobs(copies: readonly BlobCopy[]): Promise<void> {
@@ -97,12 +99,20 @@ export class OpenBackup {
       return null
     })
     if (!stats) return 'free'
-    const start = encoding === 'utf8' ? '' : `data:${mimeType};base64,`
-    const length = encoding === 'utf8' ? size : Buffer.byteLength(start) + 4 * Math.ceil(size / 3)
+    const type = encoding === 'utf8' ? undefined : mimeType
+    const length = type === undefined ? size : Buffer.byteLength(`data:${type};base64,`) + 4 * Math.ceil(size / 3)
     if (stats.size !== length) return 'taken'
-    const sum = createSha256()
-    for await (const bytes of readStoredBytes(path, start)) sum.add(bytes)
-    return sum.finish() === checksum.value ? 'same' : 'taken'
+    try {
+      return await this.storedBlobs.read(path, async ({ dataUrlType, bytes }) => {
+        if (dataUrlType !== type) return 'taken'
+        const sum = createSha256()
+        for await (const piece of bytes) sum.add(piece)
+        return sum.finish() === checksum.value ? 'same' : 'taken'
+      })
+    } catch (error) {
+      if (error instanceof UnreadableBlob) return 'taken' // and the backup has a sound one
+      throw error
+    }
   }
 }
 
@@ -115,26 +125,4 @@ async function* decodeText(pieces: AsyncIterable<Uint8Array>): AsyncGenerator<st
   const decoder = new TextDecoder('utf-8', { fatal: true, ignoreBOM: true })
   for await (const piece of pieces) yield decoder.decode(piece, { stream: true })
   yield decoder.decode()
-}
-
-/** What the stored text stands for. One that begins in another way is another text, and gives nothing. */
-async function* readStoredBytes(path: string, start: string): AsyncGenerator<Uint8Array> {
-  // Four letters of a data URL make three bytes.
-  let rest = ''
-  let isBegun = start === ''
-  for await (const piece of createReadStream(path, { highWaterMark: 1024 * 1024 })) {
-    if (start === '') {
-      yield piece
-      continue
-    }
-    let text = rest + piece.toString('latin1')
-    if (!isBegun) {
-      if (!text.startsWith(start)) return
-      text = text.slice(start.length)
-      isBegun = true
-    }
-    const end = text.length - (text.length % 4)
-    yield Buffer.from(text.slice(0, end), 'base64')
-    rest = text.slice(end)
-  }
 }
