@@ -17,8 +17,15 @@ export function useOpenForFoundWords(holds: (words: string) => boolean, open: ()
   useLayoutEffect(() => look(), [words])
 }
 
-const marked = new Highlight()
-CSS.highlights.set('found-words', marked)
+const marked = createMarks()
+
+/** A browser that can mark no texts leaves them as they are. */
+function createMarks(): Highlight | Set<AbstractRange> {
+  if (!('highlights' in CSS)) return new Set()
+  const marks = new Highlight()
+  CSS.highlights.set('found-words', marks)
+  return marks
+}
 
 /** Every place where the element says these words, in small letters or large ones, also half in bold. */
 export function findWords(element: Element, words: string): Range[] {

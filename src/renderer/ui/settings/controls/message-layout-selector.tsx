@@ -30,7 +30,7 @@ export function MessageLayoutSelector({
             onClick={() => onValueChange(layout)}
           >
             <span
-              className={`block rounded-md border ${size === 'sm' ? 'p-2.5' : 'p-4'} ${
+              className={`flex flex-1 flex-col justify-center rounded-md border ${size === 'sm' ? 'p-2.5' : 'p-4'} ${
                 isChosen ? 'border-tint-brand outline outline-tint-brand' : 'border-line-button'
               }`}
             >
