@@ -1,5 +1,6 @@
 // Hands the generation service what stands above it: the agent, and the messages that wait.
 import { buildToolsForPausedToolCall, prepareAgentGenerationHarness } from '../agent/harness/prepare-reply'
+import { wakeBackgroundTaskFollowUps } from '../engine/follow-ups/background-notifications'
 import { wakeQueuedUserMessages } from '../engine/queue/deliver-messages'
 import { pauseQueue } from '../engine/queue/message-queue'
 import { registerSteeringConsumer } from '../engine/queue/steering'
@@ -20,7 +21,10 @@ export function startGenerationService(application: RendererApplication): () => 
       },
       queue: {
         pause: sessionId => pauseQueue(sessionId, 'stopped'),
-        wake: wakeQueuedUserMessages,
+        wake(sessionId) {
+          wakeQueuedUserMessages(sessionId)
+          wakeBackgroundTaskFollowUps(sessionId)
+        },
         registerSteeringConsumer,
       },
     }),

@@ -83,7 +83,7 @@ export async function buildWorkTools(situation: ToolSituation, texts: ChatTexts)
       images,
       files,
       loading,
-      commandLine,
+      commandLine && { ...commandLine, tools: withUniqueCallIds(commandLine.tools, reply) },
       onHost && { ...onHost, tools: withUniqueCallIds(onHost.tools, reply) },
       installing,
     ].filter(group => group !== undefined),
@@ -153,7 +153,7 @@ const LONGEST_WISH = 500
 /** What the user asked for lately: a model that judges a command compares it with this. */
 const describeWishes = (messages: readonly Message[]) =>
   messages
-    .filter(({ role }) => role === 'user')
+    .filter(({ role, backgroundTask }) => role === 'user' && !backgroundTask)
     .slice(-MOST_WISHES)
     .map(message => cutText(getMessageText(message), LONGEST_WISH))
     .join('\n---\n')

@@ -13,6 +13,7 @@ import type {
   SessionSettings,
   WorkModeLockReason,
 } from '../../../shared/settings/session-settings'
+import { getAcceptedImageBackgroundTaskResult, getImageTask, PARLANE_CLI } from '../../core/agent-texts/image-task'
 import { supportsToolResultImages } from '../../core/agent-texts/view-image'
 import { isToldByOthers } from '../../core/session/outside-texts'
 import { asUserMessage, sequenceMessages } from '../../core/session/sequence-messages'
@@ -52,7 +53,7 @@ export interface HarnessEffects {
 
 const RESPONSE_LANGUAGE = `
 ## Response Language
-Unless the user requests otherwise, all visible assistant text must be in the same language as the user's latest message.
+Unless the user requests otherwise, all visible assistant text must be in the same language as the user's latest message. Automated notifications of Parlane are no messages of the user.
 `
 
 /** The order of the steps matters: each works on what the one before it has made. */
@@ -108,6 +109,7 @@ export async function prepareAgentGenerationHarness(
   const coreMessages = await retellToolResults(converted, tools)
 
   const { providerOptions } = request
+  const awaitsImages = goesOn && reply?.contentParts.some(part => getImageTask(part) !== undefined)
   const thresholdTokens = hasTools ? getContextThreshold(settings, request.globalSettings) : undefined
   const chatOptions: ChatCallOptions = {
     sessionId: request.session.id,
@@ -117,16 +119,24 @@ export async function prepareAgentGenerationHarness(
       ? { ...providerOptions, claude: { ...providerOptions?.claude, thinking: { type: 'disabled' } } }
       : providerOptions,
     ...(thresholdTokens !== undefined && { contextPressure: { thresholdTokens } }),
-    ...(prepareStepMessages && {
-      prepareStep: ({ messages: sent }) => {
-        const prepared = prepareStepMessages(sent)
-        return prepared === sent ? undefined : { messages: prepared }
+    ...((prepareStepMessages || PARLANE_CLI in tools) && {
+      prepareStep({ messages: sent, steps }) {
+        const prepared = prepareStepMessages?.(sent) ?? sent
+        const isCalledBack = awaitsImages || steps.some(({ toolResults }) => toolResults.some(hasAskedForImages))
+        return {
+          ...(prepared !== sent && { messages: prepared }),
+          ...(isCalledBack && { activeTools: Object.keys(tools).filter(name => name !== PARLANE_CLI) }),
+        }
       },
     }),
   }
   const toldByOthers = built.areToldByOthers || (situation.snapshot ? isToldByOthers(situation.snapshot) : false)
   return { coreMessages, tools, chatOptions, infoParts, fallbackToolCallPart, isToldByOthers: toldByOthers }
 }
+
+/** Whoever has asked for pictures is told when they are there. Without the tool no model can ask again and again. */
+const hasAskedForImages = ({ output }: { output: unknown }) =>
+  getAcceptedImageBackgroundTaskResult(output) !== undefined
 
 const searchKnowledgeBase = (id: number, query: string) => platform.getKnowledgeBaseController().search(id, query)
 

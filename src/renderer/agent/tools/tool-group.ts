@@ -9,4 +9,7 @@ export interface ToolGroup {
 
 /** What a tool is told of its call. A call that waited for the user comes with their decision. */
 export type ToolCallContext = Pick<PausedToolCallExecutionContext, 'toolCallId'> &
-  Partial<PausedToolCallExecutionContext>
+  Partial<PausedToolCallExecutionContext> & {
+    /** By which the reply knows the call, where `toolCallId` is one that no other call ever has. */
+    replyCallId?: string
+  }

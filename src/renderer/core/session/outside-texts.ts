@@ -30,9 +30,12 @@ export const isToldByOthers = ({ workspaceInstructions, memories, soulIsUnread }
 const hasPromptOfOthers = ({ settings }: Pick<Session, 'settings'>) =>
   settings?.sessionPromptContextSnapshot !== undefined && isToldByOthers(settings.sessionPromptContextSnapshot)
 
-/** Pictures can hold texts, too, and some models search the web without telling us what they have read. */
-const isOutsideMessage = ({ role, files, links, contentParts, aiProvider, isToldByOthers }: Message) =>
-  Boolean(isToldByOthers || files?.length || links?.length) ||
+/**
+ * Pictures can hold texts, too, and some models search the web without telling us what they have read. What is said of a
+ * failed task quotes its service.
+ */
+const isOutsideMessage = ({ role, files, links, contentParts, aiProvider, isToldByOthers, backgroundTask }: Message) =>
+  Boolean(isToldByOthers || files?.length || links?.length || backgroundTask?.status === 'failed') ||
   (role === 'user' && contentParts.some(({ type }) => type === 'image')) ||
   (role === 'assistant' && aiProvider === ModelProviderEnum.Perplexity)
 
@@ -68,8 +71,11 @@ export function isOwnAddress(session: Session, address: string, names = namesAdd
       contentParts.some(part => 'text' in part && names(part.text, address)),
   )
   const namer = all[first]
-  return namer !== undefined && (first < firstOutside || (namer.role !== 'assistant' && !namer.isToldByOthers))
+  return namer !== undefined && (first < firstOutside || isOfPeople(namer))
 }
+
+const isOfPeople = ({ role, backgroundTask, isToldByOthers }: Message) =>
+  role !== 'assistant' && !backgroundTask && !isToldByOthers
 
 /** The same for a page, which may also have been found by a search, or read before: a model reads on where it was cut. */
 export const isKnownPage = (session: Session, address: string): boolean =>

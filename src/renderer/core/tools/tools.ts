@@ -93,7 +93,7 @@ const tools = {
   save_memory: { title: 'Save Memory', icon: 'brain', tellsOnlyOfItself: true },
   delete_memory: { title: 'Delete Memory', icon: 'brain', tellsOnlyOfItself: true },
   /** Its first words say what people read in place of a title. */
-  parlane_cli: { icon: 'sparkles' },
+  parlane_cli: { icon: 'sparkles', tellsOnlyOfItself: result => asRecord(result)?.accepted === true },
 } satisfies Record<string, ToolTraits>
 
 export type ToolName = keyof typeof tools

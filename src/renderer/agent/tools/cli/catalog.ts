@@ -1,5 +1,5 @@
 // The commands that a model can give, with what it reads of them. Each domain's functions load with its first command.
-import type { DomainCommands, ParsedArguments } from './command-line'
+import type { CommandCall, DomainCommands, ParsedArguments } from './command-line'
 
 /** Goes with every answer, so that a model can tell what it is talking to. */
 export const PARLANE_CLI_API_VERSION = 1
@@ -8,6 +8,7 @@ const domainLoaders = {
   account: async (): Promise<DomainCommands> => (await import('./account-commands')).accountCommands,
   settings: async (): Promise<DomainCommands> => (await import('./settings-commands')).settingsCommands,
   chats: async (): Promise<DomainCommands> => (await import('./chat-commands')).chatCommands,
+  image: async (): Promise<DomainCommands> => (await import('./image-commands')).imageCommands,
 }
 
 interface CatalogEntry {
@@ -17,7 +18,6 @@ interface CatalogEntry {
   description: string
 }
 
-// The commands for pictures join with the picture creator.
 export const parlaneCliCommandCatalog: readonly CatalogEntry[] = [
   {
     domain: 'account',
@@ -61,6 +61,33 @@ export const parlaneCliCommandCatalog: readonly CatalogEntry[] = [
     usage: 'parlane chats read <session-id> [--limit 20] [--cursor 0]',
     description: 'Read compact user/assistant messages from one conversation.',
   },
+  {
+    domain: 'image',
+    path: ['image', 'generate'],
+    usage:
+      'parlane image generate --prompt <text> [--provider <id>] [--model <id-or-name>] [--count 1] [--aspect-ratio <ratio>]',
+    description:
+      'Request approval, then start a callback-driven image background task. Never poll for completion. When the user names a model, pass --model (model id or display name); without --model the first catalog model is used.',
+  },
+  {
+    domain: 'image',
+    path: ['image', 'status'],
+    usage: 'parlane image status <record-id>',
+    description: 'Inspect one image record after a callback, on explicit request, or for recovery. Do not poll it.',
+  },
+  {
+    domain: 'image',
+    path: ['image', 'history'],
+    usage: 'parlane image history [--limit 10] [--cursor 0]',
+    description: 'List the device-wide Image Creator history, not only the current conversation.',
+  },
+  {
+    domain: 'image',
+    path: ['image', 'models'],
+    usage: 'parlane image models',
+    description:
+      'List configured image-capable models without exposing provider credentials. Run this when the user asks which models exist or names a model you cannot resolve.',
+  },
 ]
 
 /** What models also try for the state of the account, as a command that exists. */
@@ -77,12 +104,16 @@ export function findCommand(words: readonly string[]): CatalogEntry | undefined 
     .sort((one, other) => other.path.length - one.path.length)[0]
 }
 
-export async function executeCatalogCommand({ domain, path }: CatalogEntry, parsed: ParsedArguments) {
+export async function executeCatalogCommand(
+  { domain, path }: CatalogEntry,
+  parsed: ParsedArguments,
+  call?: CommandCall,
+) {
   const name = path.join(' ')
   const commands = await domainLoaders[domain]()
   const run = commands[name]
   if (!run) throw new Error(`Parlane CLI command is registered without an implementation: ${name}`)
-  return run(parsed)
+  return run(parsed, call)
 }
 
 /** Of all commands, or of those of one domain or first word. */
@@ -97,6 +128,7 @@ export function commandHelp(word?: string) {
     notes: [
       'This is a controlled virtual CLI, not a system shell.',
       'Conversation history reads do not require approval, unless the conversation holds texts of others.',
+      'Images cost the user money: each request is approved by the user, and one runs at a time. Ask for several of the same with --count.',
       'Settings access is read-only. Guide users to Parlane Settings for changes.',
     ],
   }

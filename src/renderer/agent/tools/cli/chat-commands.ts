@@ -9,16 +9,13 @@ import {
   type DomainCommands,
   integerFlag,
   ParlaneCliUsageError,
-  type ParsedArguments,
+  readCursor,
+  readShortLimit,
   requirePositional,
 } from './command-line'
 
 const LONGEST_TEXT = 400
 const MOST_FILE_NAMES = 10
-
-const readCursor = (parsed: ParsedArguments) =>
-  integerFlag(parsed, 'cursor', { defaultValue: 0, min: 0, max: 10_000_000 })
-const readShortLimit = (parsed: ParsedArguments) => integerFlag(parsed, 'limit', { defaultValue: 10, min: 1, max: 20 })
 
 export const chatCommands: DomainCommands = {
   async 'chats list'(parsed) {

@@ -1,4 +1,5 @@
 // How a command line is read. Nothing here reaches the machine: the words only choose among functions of the program.
+import type { ToolCallContext } from '../tool-group'
 
 /** What the caller got wrong, as opposed to what went wrong. */
 export class ParlaneCliUsageError extends Error {
@@ -16,10 +17,18 @@ export interface ParsedArguments {
   flags: Map<string, string | true>
 }
 
+/** The tool call that a command came with. */
+export interface CommandCall extends ToolCallContext {
+  sessionId: string
+}
+
 /** What a command answers: its fields stand beside `ok`, `command` and `apiVersion`, so it has none of these names. */
 export type CommandResult = Record<string, unknown>
 /** By the command's words, as in the catalogue. */
-export type DomainCommands = Record<string, (parsed: ParsedArguments) => CommandResult | Promise<CommandResult>>
+export type DomainCommands = Record<
+  string,
+  (parsed: ParsedArguments, call?: CommandCall) => CommandResult | Promise<CommandResult>
+>
 
 export function parseParlaneCliInput({ argv, command = '' }: ParlaneCliInput) {
   const words = argv ? [...argv] : tokenizeVirtualCommand(command)
@@ -74,6 +83,12 @@ export function requirePositional({ positionals: [first] }: ParsedArguments, pro
   return first
 }
 
+/** Nothing for a bare flag, which has no text. */
+export function stringFlag({ flags }: ParsedArguments, name: string): string | undefined {
+  const value = flags.get(name)
+  return value === true ? undefined : value
+}
+
 /** True only for a bare flag: `--archived 2` has a value, and is none. */
 export const booleanFlag = ({ flags }: ParsedArguments, name: string) => flags.get(name) === true
 
@@ -95,3 +110,9 @@ export function integerFlag(
   if (number < min || number > max) throw new ParlaneCliUsageError(`--${name} must be between ${min} and ${max}.`)
   return number
 }
+
+/** Where a page of a list begins. */
+export const readCursor = (parsed: ParsedArguments) =>
+  integerFlag(parsed, 'cursor', { defaultValue: 0, min: 0, max: 10_000_000 })
+export const readShortLimit = (parsed: ParsedArguments) =>
+  integerFlag(parsed, 'limit', { defaultValue: 10, min: 1, max: 20 })

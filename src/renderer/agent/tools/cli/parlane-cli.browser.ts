@@ -39,7 +39,7 @@ test('help tells of one domain, or of all', async () => {
     ((await run(...argv)).commands as { command: string }[]).map(({ command }) => command)
   expect(await listCommands('help', 'Account')).toEqual(['version', 'account status'])
   expect(await listCommands('chats')).toEqual(['chats list', 'chats search', 'chats read'])
-  expect(await listCommands('-h')).toHaveLength(7)
+  expect(await listCommands('-h')).toHaveLength(11)
 })
 
 test('a model learns whether people are signed in, whatever it calls that', async () => {

@@ -32,13 +32,15 @@ export function withUniqueCallIds<Tools extends ToolSet>(tools: Tools, reply: Me
   const wrapped = Object.entries(tools).map(([name, tool]) => {
     if (!isExecutable(tool)) return [name, tool]
     const execute = async (input: unknown, context: { toolCallId: string }) => {
-      const toolCallId = `${writing}:${context.toolCallId}:${count(context.toolCallId)}`
+      const { toolCallId: replyCallId } = context
+      const toolCallId = `${writing}:${replyCallId}:${count(replyCallId)}`
+      const unique = { ...context, toolCallId, replyCallId }
       try {
-        return await tool.execute(input, { ...context, toolCallId })
+        return await tool.execute(input, unique)
       } catch (error) {
         // A pause names its call, which the reply knows by the model's own id.
         const isOfCall = error instanceof Error && 'toolCallId' in error && error.toolCallId === toolCallId
-        throw isOfCall ? Object.assign(error, { toolCallId: context.toolCallId }) : error
+        throw isOfCall ? Object.assign(error, { toolCallId: replyCallId }) : error
       }
     }
     return [name, { ...tool, execute }]

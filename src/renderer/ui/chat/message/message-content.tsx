@@ -62,7 +62,7 @@ export function MessageContent(props: MessageContentProps) {
         // biome-ignore lint/suspicious/noArrayIndexKey: parts are only added at the end
         <Item key={index} items={items} index={index} {...props} />
       ))}
-      {!msg.generating && <MessageArtifactsUI message={msg} sessionId={sessionId} />}
+      <MessageArtifactsUI message={msg} sessionId={sessionId} />
       {msg.status?.map((status, index) =>
         // biome-ignore lint/suspicious/noArrayIndexKey: an entry is nothing but its place
         status.type === 'preparing_tool_call' ? <PreparingToolCallStatus key={index} status={status} /> : null,

@@ -1,8 +1,11 @@
 import { IconCheck, IconX } from '@tabler/icons-react'
 import { memo, useState } from 'react'
 import type { MessageToolCallPart } from '../../../../../shared/session/message'
+import { type AcceptedImageTask, getImageTask } from '../../../../core/agent-texts/image-task'
 import { useTranslate } from '../../../../locales/translate'
+import { formatElapsedTime } from '../timeline-layout/step-timing'
 import { isCommandExecutionPart, useCommandExecutionResult } from '../tool-calls/command-result'
+import { describeImageTask, type ImageTaskState, useImageTask } from '../tool-calls/image-task-state'
 import { useApprovalCardHighlighted, usePausedStepElementRegistration } from '../tool-calls/paused-step'
 import { hasKnownToolError, isBashNotAvailableResult } from '../tool-calls/payload'
 import { getToolIcon } from '../tool-calls/tool-icon'
@@ -23,30 +26,58 @@ interface ToolCallStepProps {
 }
 
 /** A call of a tool: how it went in one line, and below it, once opened, all of it. */
-export const TimelineToolCallStep = memo((props: ToolCallStepProps) =>
-  isCommandExecutionPart(props.part) ? <CommandStep {...props} /> : <ToolCallStep {...props} />,
-)
+export const TimelineToolCallStep = memo((props: ToolCallStepProps) => {
+  const imageTask = getImageTask(props.part)
+  if (imageTask) return <ImageTaskStep {...props} task={imageTask} />
+  return isCommandExecutionPart(props.part) ? <CommandStep {...props} /> : <ToolCallStep {...props} />
+})
 TimelineToolCallStep.displayName = 'TimelineToolCallStep'
 
 function CommandStep(props: ToolCallStepProps) {
   return <ToolCallStep {...props} commandResult={useCommandExecutionResult(props.part)} />
 }
 
-interface ToolCallStepContentProps extends ToolCallStepProps {
-  commandResult?: Record<string, unknown>
+/** Its call has an answer at once, and its work goes on. */
+function ImageTaskStep({ task, ...props }: ToolCallStepProps & { task: AcceptedImageTask }) {
+  const t = useTranslate()
+  const { record, state } = useImageTask(task)
+  const { pollIntervalMs } = task.wait
+  const rhythm =
+    state === 'running' && pollIntervalMs && t('Checking every {{time}}', { time: formatElapsedTime(pollIntervalMs) })
+  const background = {
+    outcome: imageTaskOutcomes[state],
+    summary: [describeImageTask(state, t), rhythm].filter(Boolean).join(' · '),
+    startTime: record?.createdAt ?? task.startedAt,
+  }
+  return <ToolCallStep {...props} background={background} />
 }
 
-function ToolCallStep({ part, sessionId, messageId, isGenerating, commandResult }: ToolCallStepContentProps) {
+const imageTaskOutcomes: Record<ImageTaskState, StepOutcome> = {
+  running: 'running',
+  resumable: 'stopped',
+  interrupted: 'failed',
+  failed: 'failed',
+  done: 'succeeded',
+}
+
+interface ToolCallStepContentProps extends ToolCallStepProps {
+  commandResult?: Record<string, unknown>
+  /** What the call has begun. */
+  background?: { outcome: StepOutcome; summary: string; startTime: number }
+}
+
+function ToolCallStep(props: ToolCallStepContentProps) {
+  const { part, sessionId, messageId, isGenerating, commandResult, background } = props
   const t = useTranslate()
-  const outcome = getStepOutcome({ part, commandResult }, isGenerating)
+  const outcome = background?.outcome ?? getStepOutcome({ part, commandResult }, isGenerating)
   const hasNotice = isBashNotAvailableResult(part) || hasKnownToolError(part)
   const isPaused = outcome === 'paused'
   const isHighlighted = useApprovalCardHighlighted(sessionId, messageId, part.toolCallId) && isPaused
   const element = usePausedStepElementRegistration<HTMLLIElement>(sessionId, messageId, part.toolCallId, isPaused)
   const [isOpen, setOpen] = useOpenState(messageId, part.toolCallId, { hasNotice, isHighlighted })
   // What an ordinary tool was given can be read once it has an answer; a command is worth reading while it runs.
-  const canOpen = outcome !== 'running' || isCommandExecutionPart(part)
-  const summary = getStepSummary({ part, commandResult }, outcome, t)
+  const canOpen = outcome !== 'running' || background !== undefined || isCommandExecutionPart(part)
+  const summary = background?.summary ?? getStepSummary({ part, commandResult }, outcome, t)
   const showsPath = outcome === 'succeeded' && getFileSubject(part) !== undefined
   const showsCode = showsPath || (outcome === 'succeeded' && isCommandExecutionPart(part))
   return (
@@ -69,7 +100,7 @@ function ToolCallStep({ part, sessionId, messageId, isGenerating, commandResult 
         </span>
         <OutcomeMark outcome={outcome} />
         <span className="contents max-[480px]:hidden">
-          <StepTime startTime={part.startTime} duration={part.duration} isRunning={outcome === 'running'} />
+          <StepTime {...(background ?? part)} isRunning={outcome === 'running'} />
         </span>
       </StepRow>
       {isOpen && canOpen && (

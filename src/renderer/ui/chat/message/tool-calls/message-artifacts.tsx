@@ -3,6 +3,8 @@ import { IconDeviceFloppy, IconEye, IconPackage } from '@tabler/icons-react'
 import { type SyntheticEvent, useEffect, useState } from 'react'
 import type { Message, MessageToolCallPart } from '../../../../../shared/session/message'
 import { mediaTypeFromExtension } from '../../../../agent/image/media-type'
+import { getImageTask } from '../../../../core/agent-texts/image-task'
+import { getToolCallParts } from '../../../../core/pauses/tool-call-parts'
 import { useTranslate } from '../../../../locales/translate'
 import { platform } from '../../../../platform/desktop/platform'
 import { getLogger } from '../../../../platform/logging/logger'
@@ -14,6 +16,7 @@ import '../../artifacts/register-publish-dialog'
 import { FileIcon } from '../attachments/file-icon'
 import { FileName } from '../attachments/file-name'
 import { getArtifactPath, getLocalFileName, getPreviewKind, isDownloadArtifact } from './artifact-files'
+import { MadeImages } from './made-images'
 
 const log = getLogger('tool-calls')
 
@@ -22,17 +25,28 @@ const PICTURE_MAX_BYTES = 32 * 1024 * 1024
 /** The main process says so when people have closed the dialog without saving. */
 const CANCELLED = 'Save dialog cancelled'
 
-/** The files that a reply hands over, below its answer. */
+/**
+ * What a reply hands over, below its answer: its files once it has ended, and pictures from the moment on when they are
+ * being made.
+ */
 export function MessageArtifactsUI({ message, sessionId }: { message: Message; sessionId: string }) {
   const t = useTranslate()
-  const downloads = message.contentParts.filter(part => part.type === 'tool-call').filter(isDownloadArtifact)
-  if (downloads.length === 0) return null
+  const calls = getToolCallParts(message)
+  const downloads = message.generating ? [] : calls.filter(isDownloadArtifact)
+  const images = calls.flatMap(part => {
+    const task = getImageTask(part)
+    return task ? [{ task, toolCallId: part.toolCallId }] : []
+  })
+  if (downloads.length === 0 && images.length === 0) return null
   return (
     <section aria-label={t('Artifacts')} className="flex flex-col gap-2 border-t border-line pt-2 text-sm">
       <p className="flex items-center gap-1.5 font-semibold text-tint-secondary">
         <IconPackage size={16} aria-hidden />
         {t('Artifacts')}
       </p>
+      {images.map(({ task, toolCallId }) => (
+        <MadeImages key={task.recordId} task={task} sessionId={sessionId} toolCallId={toolCallId} />
+      ))}
       {downloads.map(part => (
         <CreateDownloadUI key={part.toolCallId} part={part} messageId={message.id} sessionId={sessionId} />
       ))}
