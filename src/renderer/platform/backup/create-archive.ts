@@ -1,9 +1,6 @@
 import { platform } from '../desktop/platform'
 import type { ArchiveWriter } from './archive-writer'
 
-/** So much passes the bridge in well under a frame. */
-const PIECE_BYTES = 1024 * 1024
-
 /** A file in a place that people choose; null when they choose none. */
 export async function createArchive(title: string, name: string, signal: AbortSignal): Promise<ArchiveWriter | null> {
   if (!platform.isDesktopLike) return (await import('./page-archive')).createArchiveInPage(name, signal)
@@ -15,13 +12,12 @@ export async function createArchive(title: string, name: string, signal: AbortSi
   signal.removeEventListener('abort', closeQuestion)
   if (!isPlaced) return null
   return {
-    async addJson(path, json) {
-      for (let start = 0; ; start += PIECE_BYTES) {
-        const end = start + PIECE_BYTES
-        const piece = new Uint8Array(await json.slice(start, end).arrayBuffer())
-        const entry = await platform.addTextToBackup(id, path, piece, end >= json.size)
+    async addJson(path, parts) {
+      for (const [index, part] of parts.entries()) {
+        const entry = await platform.addTextToBackup(id, path, part, index === parts.length - 1)
         if (entry) return entry
       }
+      throw new Error(`There is nothing to write: ${path}`)
     },
     addFile: file => platform.addFileToBackup(id, file),
     async finish() {

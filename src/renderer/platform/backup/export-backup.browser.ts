@@ -12,7 +12,8 @@ function createArchive() {
   const jsons = new Map<string, string>()
   const files = new Map<string, BackupFileEntry>()
   const archive: ArchiveWriter = {
-    async addJson(path, json) {
+    async addJson(path, parts) {
+      const json = new Blob([...parts])
       jsons.set(path, await json.text())
       return { path, size: json.size, checksum }
     },
@@ -88,9 +89,9 @@ test.each([
   const stop = new AbortController()
   const { options, archive } = prepare([chat('a', 'picture:a')], { signal: stop.signal })
   const { addJson } = archive
-  archive.addJson = async (path, json) => {
+  archive.addJson = async (path, parts) => {
     await end(stop)
-    return addJson(path, json)
+    return addJson(path, parts)
   }
   await expect(exportBackupArchive(options)).rejects.toThrow(reason)
   expect(archive.discard).toHaveBeenCalled()

@@ -41,7 +41,7 @@ import type { BaseStorage } from '../storage/store-storage'
 import type { ArchiveWriter } from './archive-writer'
 import { cleanSettingsForBackup } from './clean-settings'
 import { type BackupProgress, reportAtTimes } from './progress'
-import { writeJson } from './write-json'
+import { sizeOf, writeJson } from './write-json'
 
 export interface ExportBackupOptions {
   exportItems: readonly BackupExportItem[]
@@ -285,9 +285,9 @@ class BackupExport {
   }
 }
 
-async function writeEntry(path: string, value: unknown): Promise<Blob> {
+async function writeEntry(path: string, value: unknown): Promise<Uint8Array<ArrayBuffer>[]> {
   const json = await writeJson(value)
-  if (json.size > MAX_BACKUP_JSON_ENTRY_BYTES) throw new Error(`Backup JSON entry is too large: ${path}`)
+  if (sizeOf(json) > MAX_BACKUP_JSON_ENTRY_BYTES) throw new Error(`Backup JSON entry is too large: ${path}`)
   return json
 }
 

@@ -22,8 +22,8 @@ export async function createArchiveInPage(name: string, signal: AbortSignal): Pr
     await zip.add(path, new Uint8ArrayReader(bytes), { level: isPacked ? 6 : 0 })
   }
   return {
-    async addJson(path, json) {
-      const bytes = new Uint8Array(await json.arrayBuffer())
+    async addJson(path, parts) {
+      const bytes = new Uint8Array(await new Blob([...parts]).arrayBuffer())
       await add(path, bytes, true)
       return { path, size: bytes.length, checksum: await sha256Checksum(bytes) }
     },

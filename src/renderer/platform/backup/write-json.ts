@@ -1,25 +1,35 @@
 import { isRecord } from '../../../shared/records'
 
 const SLICE_MILLISECONDS = 4
-const PART_CHARACTERS = 500_000
+/** So much passes the bridge in well under a frame. */
+const PART_BYTES = 256 * 1024
 
-/** The JSON text of a record. A long chat takes many turns, and whatever people do in the page comes before the next one. */
-export async function writeJson(value: unknown): Promise<Blob> {
-  const parts: Blob[] = []
+/**
+ * The JSON text of a record, in UTF-8 and in parts. A long chat takes many turns, and whatever people do in the page comes
+ * before the next one.
+ */
+export async function writeJson(value: unknown): Promise<Uint8Array<ArrayBuffer>[]> {
+  const encoder = new TextEncoder()
+  const parts: Uint8Array<ArrayBuffer>[] = []
   let text = ''
+  const addPart = () => {
+    const bytes = encoder.encode(text)
+    for (let start = 0; start < bytes.length; start += PART_BYTES) parts.push(bytes.subarray(start, start + PART_BYTES))
+    text = ''
+  }
   let end = performance.now() + SLICE_MILLISECONDS
   for (const piece of listPieces(value)) {
     text += piece
-    if (text.length > PART_CHARACTERS) {
-      parts.push(new Blob([text]))
-      text = ''
-    }
+    if (text.length >= PART_BYTES) addPart()
     if (performance.now() < end) continue
     await scheduler.postTask(() => {}, { priority: 'background' })
     end = performance.now() + SLICE_MILLISECONDS
   }
-  return new Blob([...parts, text])
+  addPart()
+  return parts
 }
+
+export const sizeOf = (parts: readonly Uint8Array<ArrayBuffer>[]) => parts.reduce((sum, part) => sum + part.length, 0)
 
 /** Random, so that no text can pass for it. */
 const GAP = crypto.randomUUID()
