@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { Message } from '../../../shared/session/message'
 import type { Session } from '../../../shared/session/session'
-import { restoreSessionResourceKeys } from './restored-keys'
+import { restoreSessionResourceKeys, withoutSearchedFiles } from './restored-keys'
 
 const findKey = (key: string) => (key.endsWith('gone') ? undefined : `${key}/new`)
 
@@ -88,4 +88,17 @@ test.each<[string, object, object]>([
     findKey,
   )
   expect(restored).toEqual(chat(after, { assistantAvatarKey: 'picture:me/new' }))
+})
+
+test('where nobody searches long files, their whole text goes to the model, in branches, too', () => {
+  const file = { id: 'a', name: 'a', fileType: '', storageKey: 'file:a', ragMode: 'session-retrieval' as const }
+  const messages: Message[] = [
+    { id: '1', role: 'user', contentParts: [], files: [file, { ...file, ragMode: 'inline' }] },
+  ]
+  const fork = { position: 0, createdAt: 1, lists: [{ id: 'l', messages }] }
+  const chat = withoutSearchedFiles({ id: 'a', name: 'A', messages, messageForksHash: { 1: fork } })
+  const lists = [chat.messages, chat.messageForksHash?.[1]?.lists[0]?.messages]
+  expect(lists.map(list => list?.[0]?.files?.map(({ ragMode }) => ragMode))).toEqual(
+    Array(2).fill(['inline', 'inline']),
+  )
 })

@@ -12,6 +12,16 @@ import { migrateSession, type StoredSession } from '../session/migrate-session'
 /** Where a stored file is now; undefined when it is nowhere. */
 export type FindKey = (storageKey: string) => string | undefined
 
+/** Nobody searches a long file in a plain browser: its text goes to the model as it is. */
+export function withoutSearchedFiles(session: Session): Session {
+  return changeSessionMessages(session, message => {
+    const files = message.files?.map(file =>
+      file.ragMode === 'session-retrieval' ? { ...file, ragMode: 'inline' as const } : file,
+    )
+    return files ? { ...message, files } : message
+  })
+}
+
 /** Takes chats of any version. */
 export function restoreSessionResourceKeys(stored: StoredSession, findKey: FindKey): Session {
   const session = migrateSession(stored)

@@ -20,8 +20,10 @@ import {
   restoreSessionMetaResourceKeys,
   restoreSessionResourceKeys,
   restoreSettingsResourceKeys,
+  withoutSearchedFiles,
 } from '../../core/backup/restored-keys'
 import { restoreSettings } from '../../core/backup/restored-settings'
+import { platform } from '../desktop/platform'
 import { StorageKey, StorageKeyGenerator } from '../storage/storage-keys'
 import type { BaseStorage } from '../storage/store-storage'
 import { cleanSettingsForBackup } from './clean-settings'
@@ -141,7 +143,9 @@ async function restoreChat(
   memory: ImportedMemoryState,
 ): Promise<void> {
   const key = StorageKeyGenerator.session(id)
-  const restored = translateImportedSessionMemoryState(restoreSessionResourceKeys(session, findKey), memory)
+  const withFiles = restoreSessionResourceKeys(session, findKey)
+  const readable = platform.isDesktopLike ? withFiles : withoutSearchedFiles(withFiles)
+  const restored = translateImportedSessionMemoryState(readable, memory)
   await storage.setItemNow(key, await withoutForeignAccess(restored, () => storage.getItem<unknown>(key, null)))
 }
 

@@ -1,4 +1,5 @@
 import { withAgentPersonaLocks } from '../../../agent/memory/mutation-lock'
+import { imageGenerationStore } from '../../../engine/pictures/current-generation'
 import { stopAllMessageGenerations } from '../../../engine/replies/stop/stop-replies'
 import { rendererApplication } from '../../../platform/application'
 import { isZipBackupFile } from '../../../platform/backup/backup-kind'
@@ -36,6 +37,10 @@ export function replaceStoredData<Result>(task: (stores: RestoredStores) => Prom
 }
 
 async function replace<Result>(task: (stores: RestoredStores) => Promise<Result>): Promise<Result> {
+  // It is paid for, and would be lost: nothing of it can be stored meanwhile.
+  if (imageGenerationStore.getState().currentGeneratingId) {
+    throw new Error('Another image is being generated. Please wait.')
+  }
   const { generationRuntime, sessionWrites } = rendererApplication
   const busyChats = new Set(generationRuntime.listAll().map(({ sessionId }) => sessionId))
   await Promise.all([...busyChats].map(id => stopAllMessageGenerations(id)))
