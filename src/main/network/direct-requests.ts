@@ -6,6 +6,7 @@ import {
   type DirectRequestChunk,
   DirectRequestSchema,
   type DirectResponse,
+  NOT_SENT,
 } from '../../shared/requests/direct-request'
 import { checked } from '../door/door'
 import type { Service } from '../door/services'
@@ -43,7 +44,7 @@ export class DesktopDirectRequestManager {
       }
     } catch (error) {
       this.deleteIfCurrent(requestId, running)
-      throw error
+      throw explainUnsent(error)
     }
   }
 
@@ -88,6 +89,16 @@ export class DesktopDirectRequestManager {
   private deleteIfCurrent(requestId: string, running: RunningRequest): void {
     if (this.requests.get(requestId) === running) this.requests.delete(requestId)
   }
+}
+
+/** Whoever pays for a request has to know whether the service can have it. */
+function explainUnsent(error: unknown): unknown {
+  const cause = error instanceof Error ? error.cause : undefined
+  if (!(cause instanceof Error)) return error
+  // A name can have several addresses, each of which was tried.
+  const attempts: readonly { syscall?: string }[] = cause instanceof AggregateError ? cause.errors : [cause]
+  const isUnsent = attempts.every(({ syscall = '' }) => ['getaddrinfo', 'connect'].includes(syscall))
+  return isUnsent ? Object.assign(new Error(cause.message || 'connect failed', { cause }), { code: NOT_SENT }) : error
 }
 
 export function createDirectRequestService(): Service {

@@ -137,6 +137,14 @@ test('another try first asks for what was ordered, and orders no more than what 
   await isIdle()
   expect(await read(lost.id)).toMatchObject({ status: 'done' })
   expect(quantities()).toEqual([3, 1, 3])
+
+  const interrupted = await createRecord({ ...wish, imageGenerateNum: 2, status: 'generating' })
+  for (const { id } of [ready, lost, interrupted]) {
+    await retryGeneration(id)
+    await isIdle()
+    expect(await read(id)).toMatchObject({ status: 'done' })
+  }
+  expect(quantities()).toEqual([3, 1, 3, 2])
 })
 
 test.each(['parlane-ai', 'openai'])('nobody pays %s for a picture that can’t look like the photo', async provider => {

@@ -37,7 +37,12 @@ export class NetworkError extends BaseError {
   /** The origin of the failed request. */
   host: string
 
-  constructor(message: string, host: string) {
+  constructor(
+    message: string,
+    host: string,
+    /** Nothing of the request has left this machine. Without this it may have arrived. */
+    readonly isUnsent = false,
+  ) {
     super(`Network Error: ${message}`)
     this.host = host
   }

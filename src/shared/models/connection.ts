@@ -1,5 +1,6 @@
 import { isCredentialKey } from '../crash-reports/sanitize'
 import { ApiError, BaseError, NetworkError } from '../errors/errors'
+import { NOT_SENT } from '../requests/direct-request'
 import { withBody } from './event-frames'
 
 /** A model may think for long before its first word. A connection that is silent for longer is given up. */
@@ -40,7 +41,7 @@ export async function openConnection(
   const fail = (error: unknown, message = describe(error)) => {
     close()
     if (connection.signal.aborted) return connection.signal.reason
-    return error instanceof BaseError ? error : new NetworkError(message, origin)
+    return error instanceof BaseError ? error : new NetworkError(message, origin, isUnsent(error))
   }
 
   let response: Response
@@ -154,6 +155,8 @@ function watchSilence(limit: number, onLimit: () => void) {
 export function originOf(url: string): string {
   return URL.canParse(url) ? new URL(url).origin : 'unknown'
 }
+
+const isUnsent = (error: unknown) => error instanceof Error && 'code' in error && error.code === NOT_SENT
 
 /** Node says only "fetch failed" and keeps the reason in the cause. */
 function describe(error: unknown): string {

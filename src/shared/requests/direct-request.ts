@@ -18,6 +18,9 @@ export const DirectRequestSchema = z.object({
   redirect: z.enum(['follow', 'manual']).optional(),
   body: z.union([z.string(), z.custom<Uint8Array>(value => value instanceof Uint8Array)]).optional(),
 })
+/** The code of a request that has failed before anything of it left this machine. */
+export const NOT_SENT = 'ERR_NOT_SENT'
+
 export type DirectRequest = z.infer<typeof DirectRequestSchema>
 
 export interface DirectResponse {

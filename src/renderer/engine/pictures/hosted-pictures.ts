@@ -32,7 +32,8 @@ export async function orderHostedPictures(
   const serviceKey = requireHostedCredential()
   const { id, model, prompt, dalleStyle = 'vivid', aspectRatio, generatedImages } = record
   // From here on the last order counts no more: its pictures are there.
-  await updateRecord(id, { status: 'generating', taskId: undefined, earlierImageCount: generatedImages.length })
+  const change = { status: 'generating', taskId: undefined, earlierImageCount: generatedImages.length } as const
+  if (!(await updateRecord(id, change))) return null
   const references = await readReferences(record.referenceImages)
   signal.throwIfAborted()
   trackPictures(record)
@@ -74,7 +75,9 @@ export async function followHostedTask(record: ImageGeneration, signal: AbortSig
       const count = getCompletedImages(task).imageUrls.length
       if (count <= shown || task.is_finished) return
       shown = count
-      updateRecord(id, addPictures(task)).catch(error => log.warn('Progress could not be stored:', error))
+      // It may have to wait for the disk, and must not undo what has been stored meanwhile.
+      const change = (stored: ImageGeneration) => (stored.status === 'generating' ? addPictures(task)(stored) : {})
+      updateRecord(id, change).catch(error => log.warn('Progress could not be stored:', error))
     },
   })
   for (const { uuid, status, error_message } of task.items) {

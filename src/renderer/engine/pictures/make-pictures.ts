@@ -83,22 +83,16 @@ export async function retryGeneration(recordId: string): Promise<void> {
     return {
       record,
       async work() {
-        const latest = await askLastOrder(record, signal)
+        // A failed item is only known of an order that has ended; any other may have gone on after its record failed.
+        if (!record.taskId || record.errorItemUuid) return makeMissing(record, signal)
+        const latest = await followHostedTask(record, signal).catch(error => {
+          if (isUnknownTask(error)) return { ...record, status: 'error' as const }
+          throw error
+        })
         return latest?.status === 'error' ? makeMissing(latest, signal) : latest
       },
     }
   })
-}
-
-/** A failed item is only known of an order that has ended; any other may have gone on after its record failed. */
-async function askLastOrder(record: ImageGeneration, signal: AbortSignal): Promise<ImageGeneration | null> {
-  if (!record.taskId || record.errorItemUuid) return record
-  try {
-    return await followHostedTask(record, signal)
-  } catch (error) {
-    if (isUnknownTask(error)) return record
-    throw error
-  }
 }
 
 function makeMissing(record: ImageGeneration, signal: AbortSignal): Promise<ImageGeneration | null> {

@@ -37,7 +37,7 @@ export async function confirmOrder<Answer>(order: Promise<Answer>): Promise<Answ
   try {
     return await order
   } catch (error) {
-    if (!(error instanceof NetworkError)) throw error
+    if (!(error instanceof NetworkError) || error.isUnsent) throw error
     throw new BaseError(UNCONFIRMED, { cause: error })
   }
 }

@@ -19,7 +19,7 @@ const onceThroughMainProcess: typeof apiRequest = {
 
 export async function paintPictures(record: ImageGeneration, signal: AbortSignal): Promise<ImageGeneration | null> {
   const { id, prompt, aspectRatio } = record
-  await updateRecord(id, { status: 'generating' })
+  if (!(await updateRecord(id, { status: 'generating' }))) return null
   const model = await createModel(
     record.model,
     await createModelDependencies({ apiRequestClient: onceThroughMainProcess }),

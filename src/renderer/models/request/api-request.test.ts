@@ -72,6 +72,17 @@ test.each([false, true])('a photo arrives as the file that it is (by way of the 
   expect(mainProcess.calls.length > 0).toBe(useProxy)
 })
 
+test('a request that no service can have is told from one whose answer is lost', async () => {
+  const service = await startModelService({ other: () => ({ isLost: true, body: null }) })
+  const order = (origin: string) =>
+    apiRequest.post(`${origin}/v1/images/generations`, {}, '{}', { useProxy: true, retry: 0 }).catch(error => error)
+  expect(await order(service.origin)).toMatchObject({ name: 'NetworkError', isUnsent: false })
+  await service.close()
+  expect(await order(service.origin)).toMatchObject({ name: 'NetworkError', isUnsent: true })
+  expect(await order('http://nowhere.invalid')).toMatchObject({ name: 'NetworkError', isUnsent: true })
+  expect(service.requests).toHaveLength(1)
+})
+
 test.each([
   ['a question', 10],
   ['pictures, which leave through the main process', 1_000_000],
