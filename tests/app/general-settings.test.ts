@@ -131,3 +131,17 @@ test.each<Case>([
   await change(page)
   await expect.poll(() => look(page)).toEqual(seen)
 })
+
+test('Escape closes the colours that a field offers, and then the settings', async () => {
+  const { page } = program
+  await page.getByRole('dialog').locator('button:has(.tabler-icon-plus)').click()
+  const dialogs = () => page.getByRole('dialog').count()
+  const colors = page.locator('.mantine-ColorPicker-saturation')
+  await page.keyboard.press('Tab')
+  await colors.waitFor()
+  await page.keyboard.press('Escape')
+  await expect.poll(() => colors.count()).toBe(0)
+  expect(await dialogs()).toBe(1)
+  await page.keyboard.press('Escape')
+  await expect.poll(dialogs).toBe(0)
+})

@@ -32,6 +32,8 @@ export function InterfaceColorInput({ label, value, isColorAllowed, onCommit }: 
           label={label}
           dir="ltr"
           spellCheck={false}
+          // For the dialog around it, which Escape would close at the same time.
+          data-mantine-stop-propagation={isOpen || undefined}
           autoComplete="off"
           leftSection={<ColorSwatch color={/^#[0-9a-f]{6}$/i.test(shown) ? shown : value} size={18} />}
           value={shown}
@@ -43,6 +45,7 @@ export function InterfaceColorInput({ label, value, isColorAllowed, onCommit }: 
             commit(shown)
           }}
           onKeyDown={event => {
+            if (event.key === 'Escape') setOpen(false)
             if (event.key !== 'Enter') return
             event.preventDefault() // which would send the form around it
             commit(shown)
