@@ -66,16 +66,26 @@ test('on another computer all of it is there, every file byte for byte', async (
   await page.locator('img[src^="data:image/png"]').first().waitFor()
 })
 
+const guide = { id: 'guide', name: 'Guide', prompt: 'You guide.' }
+const memory = { id: 'g', content: 'Likes hills', createdAt: 2 }
 const later = { id: 'later', name: 'Later', messages: [createMessage('user', 'Hello')] }
 
 test('where it came from nothing is lost that came later, no key and no chat', async () => {
   const page = await restore({ userData: first }, backup, page =>
-    storeValues(page, { 'session:letters': { id: 'letters', name: 'Letters', messages: [] }, 'session:later': later }),
+    storeValues(page, {
+      myCopilots: [...before.values.myCopilots, guide],
+      'copilot-memories': { guide: [memory] },
+      'session:letters': { id: 'letters', name: 'Letters', messages: [] },
+      'session:later': later,
+    }),
   )
   const { values, settings, blobs } = await readEverything(page)
   expect(settings).toMatchObject(settingsWithSecrets)
-  expect(values).toMatchObject(comparable({ ...before.values, 'copilot-memory-state-tokens': undefined }))
+  const myCopilots = [...before.values.myCopilots, guide]
+  const expected = { ...before.values, myCopilots, 'copilot-memory-state-tokens': undefined }
+  expect(values).toMatchObject(comparable(expected))
   expect(values['session:later']).toEqual(later)
+  expect(values['copilot-memories']).toMatchObject({ guide: [memory], cook: [{ content: 'Likes salt' }] })
   expect(blobs).toEqual(before.blobs)
 })
 

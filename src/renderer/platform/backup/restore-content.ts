@@ -1,7 +1,6 @@
-// What a backup brings takes the place of what is stored: a chat that of the one with its id, settings and copilots that
-// of today's. Everything else stays.
-import { omit } from 'es-toolkit'
-import type { CopilotPictures } from '../../../shared/backup/references'
+// What a backup brings takes the place of what is stored, each chat and each copilot that of the one with its id. What has
+// come since the backup stays.
+import { mapValues, omit, pick } from 'es-toolkit'
 import { isBackupSession } from '../../../shared/backup/session-messages'
 import { SESSION_SETTINGS_KEYS } from '../../../shared/backup/stored-values'
 import { isRecord } from '../../../shared/records'
@@ -9,11 +8,11 @@ import type { ImageGeneration } from '../../../shared/session/image-generation'
 import type { Session, SessionMetaRecord } from '../../../shared/session/session'
 import { resolveCommandApprovalMode } from '../../../shared/settings/session-settings'
 import {
-  COPILOT_MEMORY_KEYS,
   type ImportedMemoryState,
   resolveImportedMemoryState,
   translateImportedSessionMemoryState,
 } from '../../core/backup/imported-memory-state'
+import { withLaterEntries } from '../../core/backup/later-entries'
 import {
   type FindKey,
   restoreCopilotResourceKeys,
@@ -33,6 +32,8 @@ import { type RestoredStores, restoreOrUndo } from './restore-journal'
 
 /** Each waits for the disk, so more of them are written at a time, but no more than memory holds with ease. */
 const CHATS_AT_ONCE = { count: 50, bytes: 4_000_000 }
+
+const VALUE_KEYS = Object.values(SESSION_SETTINGS_KEYS).flat()
 
 export interface BackupContent {
   /** Absent where the backup has none, as are the next two. */
@@ -81,17 +82,12 @@ export async function restoreContent(
   const { chats, pictures = [], files } = content
   const { findKey } = files
   const current = await readCurrent(storage)
-  const { state, records } = resolveImportedMemoryState(content, current)
+  const copilots = content.copilots?.filter(isRecord).map(copilot => restoreCopilotResourceKeys(copilot, findKey))
+  const brought = { ...pick(content.values ?? {}, VALUE_KEYS), ...(copilots && { [StorageKey.MyCopilots]: copilots }) }
+  const merged = mapValues(brought, (value, key) => withLaterEntries(key, value, current.values[key]))
+  const { state, records } = resolveImportedMemoryState({ settings: content.settings, values: merged }, current)
 
-  const values = new Map<string, unknown>()
-  for (const key of Object.values(SESSION_SETTINGS_KEYS).flat()) {
-    if (records.values && Object.hasOwn(records.values, key)) values.set(key, records.values[key])
-  }
-  if (content.copilots) {
-    const copilots = content.copilots.filter(isRecord)
-    const restored = copilots.map(copilot => restoreCopilotResourceKeys(copilot as CopilotPictures, findKey))
-    values.set(StorageKey.MyCopilots, restored)
-  }
+  const values = new Map(Object.entries(records.values))
   const today = { settings: current.settings, withoutSecrets: cleanSettingsForBackup(current.settings, false) }
   const restored = records.settings && restoreSettings(records.settings, today)
 
@@ -129,10 +125,10 @@ export async function restoreContent(
 }
 
 async function readCurrent(storage: BaseStorage) {
-  const [settings, ...memories] = await Promise.all(
-    [StorageKey.Settings, ...COPILOT_MEMORY_KEYS].map(key => storage.getItem<unknown>(key, null)),
-  )
-  return { settings, values: Object.fromEntries(COPILOT_MEMORY_KEYS.map((key, index) => [key, memories[index]])) }
+  const read = (key: string) => storage.getItem<unknown>(key, null)
+  const keys = [StorageKey.MyCopilots, ...VALUE_KEYS]
+  const values = await Promise.all(keys.map(async key => [key, await read(key)] as const))
+  return { settings: await read(StorageKey.Settings), values: Object.fromEntries(values) }
 }
 
 async function restoreChat(
