@@ -13,7 +13,7 @@ import { chooseFiles } from './attach-files'
 import { fillProfile, writeFullSettings } from './full-profile'
 import { type ProgramOptions, startProgram } from './program'
 import { followRestart } from './restarted-program'
-import { readEverything, storeValues, WORK_MODE } from './stored-chats'
+import { readEverything, storeChats, storeValues, WORK_MODE } from './stored-chats'
 
 const home = mkdtempSync(join(tmpdir(), 'parlane-home-'))
 const backup = join(home, 'backup.zip')
@@ -131,4 +131,26 @@ test('a backup of an older version brings all chats, in their order, and takes n
   const { settings } = await readEverything(page)
   expect(settings.providers).toMatchObject({ ...settingsWithSecrets.providers, openai: { apiKey: OLD_KEYS.openaiKey } })
   expect(readFileSync(join(userData, 'config.json'), 'utf8')).not.toContain(OLD_KEYS.openaiKey)
+})
+
+test('a damaged backup changes nothing, and people go on working', async () => {
+  const damaged = join(home, 'damaged.zip')
+  const bytes = readFileSync(backup)
+  bytes[bytes.length >> 1]! ^= 1
+  writeFileSync(damaged, bytes)
+  const { page, stop } = await startProgram({ env })
+  onTestFinished(() => stop())
+  await storeChats(page, [{ name: 'Plans', messages: [createMessage('user', 'Where to?')] }])
+  await page.getByTestId(TestId.sidebar.sessionItem).waitFor()
+  const untouched = await readEverything(page)
+  await openDataSettings(page)
+  await page.getByRole('button', { name: 'Import and Restore' }).waitFor()
+  await chooseFiles(page, 'input[accept*=zip]', [damaged])
+  await page.getByText(/^Import failed: /).waitFor()
+  expect(await readEverything(page)).toEqual(untouched)
+  await page.keyboard.press('Escape')
+  await page.getByTestId(TestId.sidebar.sessionItem).click()
+  await page.getByTestId(TestId.chat.messageInput).fill('Half a question')
+  await page.reload()
+  await expect.poll(() => page.getByTestId(TestId.chat.messageInput).inputValue()).toBe('Half a question')
 })
