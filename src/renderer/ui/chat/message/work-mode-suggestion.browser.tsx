@@ -25,6 +25,7 @@ beforeEach(async () => {
     { id: 'question', role: 'user', contentParts: [{ type: 'text', text: 'Sort my files' }] },
     SUGGESTION,
   ])
+  chat.application.settings.updateSettings({ autoGenerateTitle: false }) // The same model would be asked for a name.
   const agentMode = { value: 'auto', locked: false, lockReason: null } as const
   await chat.application.sessions.updateSession(chat.sessionId, ({ settings }) => ({
     settings: { ...settings, agentMode },

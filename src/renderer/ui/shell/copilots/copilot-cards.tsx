@@ -28,10 +28,12 @@ interface PublishedCardsProps {
   highlightTerm?: string
   /** Stands there when nothing was found. */
   empty: ReactNode
+  /** People ask once for all that could not be read. */
+  onRetry?: () => void
 }
 
 /** What the hosted service has found so far. */
-export function PublishedCards({ found, highlightTerm, empty }: PublishedCardsProps) {
+export function PublishedCards({ found, highlightTerm, empty, onRetry }: PublishedCardsProps) {
   const t = useTranslate()
   const { copilots, isLoading, isError, isFetchingNextPage, hasNextPage, fetchNextPage, refetch } = found
   if (isLoading) return <p className="text-tint-tertiary">{t('Loading...')}</p>
@@ -40,7 +42,12 @@ export function PublishedCards({ found, highlightTerm, empty }: PublishedCardsPr
     <>
       {copilots.length > 0 && <CopilotCards copilots={copilots} type="remote" highlightTerm={highlightTerm} />}
       {isError && !isFetchingNextPage ? (
-        <LoadFailure onRetry={more} />
+        <LoadFailure
+          onRetry={() => {
+            more()
+            onRetry?.()
+          }}
+        />
       ) : copilots.length === 0 ? (
         empty
       ) : (

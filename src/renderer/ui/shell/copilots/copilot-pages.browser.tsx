@@ -156,9 +156,12 @@ test('published copilots are filtered, fetched page by page, and added to people
 test('where the service does not answer, people read that and can try again', async () => {
   const answer = vi.mocked(listCopilotsByCursor).getMockImplementation()
   vi.mocked(listCopilotsByCursor).mockRejectedValue(new Error('No service'))
+  vi.mocked(listCopilotTags).mockRejectedValue(new Error('No service'))
   await router.navigate({ to: '/copilots/featured' })
   await expect.element(page.getByRole('alert')).toHaveTextContent('Failed to load')
   if (answer) vi.mocked(listCopilotsByCursor).mockImplementation(answer)
+  vi.mocked(listCopilotTags).mockResolvedValue(['Travel'])
   await button('Retry').click()
   await expect.poll(cards).toHaveLength(18)
+  await expect.element(page.getByRole('checkbox', { name: 'Travel' })).toBeInTheDocument()
 })

@@ -9,7 +9,7 @@ export const PAGE_SIZE = 18
 /** All that the hosted service publishes, or what has one tag. */
 export function FeaturedCopilots() {
   const t = useTranslate()
-  const { tags } = useRemoteCopilotTags()
+  const { tags, isError: lacksTags, refetch: readTags } = useRemoteCopilotTags()
   const [chosen, choose] = useState<string>()
   const found = useRemoteCopilotsByCursor({ limit: PAGE_SIZE, tag: chosen })
   return (
@@ -24,7 +24,11 @@ export function FeaturedCopilots() {
           </Chip>
         ))}
       </div>
-      <PublishedCards found={found} empty={<NoCards>{t('No featured copilots available.')}</NoCards>} />
+      <PublishedCards
+        found={found}
+        empty={<NoCards>{t('No featured copilots available.')}</NoCards>}
+        onRetry={() => lacksTags && void readTags()}
+      />
     </div>
   )
 }
