@@ -1,3 +1,4 @@
+import { sumBy } from 'es-toolkit'
 import type { Message } from '../../../shared/session/message'
 import type { Session } from '../../../shared/session/session'
 import { describeError } from '../../core/session/describe-error'
@@ -40,14 +41,25 @@ export async function searchSessions(
   }
   if (sessionId !== undefined) return tell(await search(sessionId))
 
+  const beginPage = async (cursor: number) => {
+    const { items, nextCursor } = await rendererApplication.sessions.listSessionsMetaPage(cursor, SEARCH_PAGE_SIZE)
+    return { nextCursor, found: Promise.all(items.map(({ id }) => search(id))) }
+  }
   let count = 0
-  for (let cursor: number | null = 0; cursor !== null && count < SEARCH_RESULT_LIMIT && !signal?.aborted; ) {
-    const page = await rendererApplication.sessions.listSessionsMetaPage(cursor, SEARCH_PAGE_SIZE)
-    const found = (await Promise.all(page.items.map(({ id }) => search(id)))).flat()
-    tell(found)
-    count += found.reduce((sum, { messages }) => sum + messages.length, 0)
-    cursor = page.nextCursor
+  let isRare = false
+  let page = beginPage(0)
+  while (true) {
+    const { nextCursor, found } = await page
+    // For rare words the next chats are read meanwhile. For others that would mostly be in vain.
+    const ahead = isRare && nextCursor !== null ? beginPage(nextCursor) : undefined
+    ahead?.catch(() => {}) // Told where it is waited for, if it still is.
+    const sessions = (await found).flat()
+    tell(sessions)
+    count += sumBy(sessions, ({ messages }) => messages.length)
+    isRare = count === 0
     await scheduler.postTask(() => {}) // People go on typing.
+    if (nextCursor === null || count >= SEARCH_RESULT_LIMIT || signal?.aborted) return
+    page = ahead ?? beginPage(nextCursor)
   }
 }
 
