@@ -71,6 +71,29 @@ test('a photo and a shape reach the models of people’s own', async () => {
   expect([openAI, gemini].map(request => request?.asked?.messages[0]?.pictures)).toEqual([1, 1])
 })
 
+test('a picture of the hosted service can be taken up by a model of people’s own', async () => {
+  const settings = { ...ownKeys(), serviceKey: hosted.serviceKey }
+  const program = await startProgram({ userData: createUserData(settings), env: hosted.env })
+  onTestFinished(() => program.stop())
+  const { page } = program
+  const prompt = await openCreator(page)
+  const order = async (wish: string) => {
+    await prompt.fill(wish)
+    await expect.poll(() => page.getByRole('button', { name: 'Send' }).isEnabled()).toBe(true)
+    await prompt.press('Enter')
+    await page.getByRole('paragraph').filter({ hasText: wish }).first().waitFor()
+    await result(page).waitFor()
+  }
+  await order('A kite')
+  await result(page).hover()
+  await page.getByRole('button', { name: 'Use as Reference' }).click()
+  await page.getByRole('button', { name: 'Brush 2', exact: true }).click()
+  await page.getByText('GPT Image 2', { exact: true }).last().click()
+  await order('The same at night')
+  const request = own.requests.find(({ asked }) => asked?.messages[0]?.text === 'The same at night')
+  expect(request?.asked?.messages[0]?.pictures).toBe(1)
+})
+
 test('a window that people close waits unseen for the picture, and the next one shows it', async () => {
   const program = await startOnDesktop({ withPanel: true, env: hosted.env, settings: ownKeys() })
   const page = await program.joinPage()

@@ -2,8 +2,6 @@
 
 /** The most that one request takes. */
 export const MAX_REFERENCE_IMAGES = 14
-/** In pixels. */
-export const HISTORY_PANEL_WIDTH = 170
 export const GENERATED_IMAGE_LOAD_TIMEOUT_MS = 30_000
 
 /** By model id. Old records name no model. */

@@ -14,7 +14,7 @@ export interface FollowUpTarget {
 const LONGEST_ERROR = 500
 
 /** Whoever resumes the pictures: the chat that has asked for them hears of it. */
-export function getFollowUpTarget({ source }: ImageGeneration, fallback?: FollowUpTarget): FollowUpTarget | undefined {
+function getFollowUpTarget({ source }: ImageGeneration, fallback?: FollowUpTarget): FollowUpTarget | undefined {
   return source?.type === 'parlane_cli' ? { sessionId: source.sessionId, toolCallId: source.toolCallId } : fallback
 }
 

@@ -50,7 +50,7 @@ export function submitImageGeneration(request: ImageGenerationRequest, serviceKe
   return orderFromHostedService(tasks(), ImageTaskSchema, { body: request, headers: bearer(serviceKey) })
 }
 
-export function pollImageTask(taskId: string, serviceKey: string, signal?: AbortSignal): Promise<ImageTask> {
+function pollImageTask(taskId: string, serviceKey: string, signal?: AbortSignal): Promise<ImageTask> {
   const request = { method: 'GET', headers: bearer(serviceKey), signal, retry: 0 } as const
   return askHostedService(`${tasks()}/${encodeURIComponent(taskId)}`, ImageTaskSchema, request)
 }
