@@ -4,7 +4,7 @@ import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { blobs, file } from '../../../tests/page-writes'
 import { createMessage, type Message } from '../../shared/session/message'
 import { copyAndSwitchSession, deleteSession } from '../engine/actions/session-list'
-import { cleanupOrphanedBlobs } from '../engine/attachments/clean-up-blobs'
+import { cleanupOrphanedBlobs, keepFilesOfLostChats } from '../engine/attachments/clean-up-blobs'
 import { addReference } from '../engine/pictures/chosen-references'
 import { addQueuedMessage } from '../engine/queue/message-queue'
 import { type RendererApplication, setRendererApplication } from '../platform/application'
@@ -111,6 +111,17 @@ test('what older versions have left behind keeps no deleted chat', async () => {
   blobs.set('picture:deleted', 'data:')
   expect(await cleanupOrphanedBlobs()).toBe(1)
   expect(await storage.getItem('chat-sessions', null)).toBeNull()
+})
+
+test('the files of chats that damage has taken stay for a month, in which a backup may bring those back', async () => {
+  blobs.set('picture:lost', 'data:')
+  await keepFilesOfLostChats()
+  blobs.set('picture:later', 'data:')
+  expect(await cleanupOrphanedBlobs()).toBe(1)
+  expect([...blobs.keys()]).toEqual(['picture:lost'])
+  const now = vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 31 * 86_400_000)
+  expect(await cleanupOrphanedBlobs()).toBe(1)
+  now.mockRestore()
 })
 
 test.each<[string, () => unknown]>([

@@ -42,6 +42,7 @@ const LONG_BUDGET = 300_000
 const FIRST_PASS_AFTER = 10 * 60_000
 const FIRST_PASS_IN_BROWSER = 10_000
 const INTERVAL = 6 * 60 * 60_000
+const KEPT_FOR_LOST_CHATS = 30 * 24 * 60 * 60_000
 
 const VALUES_AT_ONCE = 50
 const IMAGE_RECORDS_AT_ONCE = 100
@@ -73,6 +74,20 @@ export function startBlobCleanup(): void {
   setTimeout(run, platform.isDesktopLike ? FIRST_PASS_AFTER : FIRST_PASS_IN_BROWSER)
 }
 
+/**
+ * After damage nobody names the files of lost chats any more. They stay for as long as people may still bring the chats
+ * back from a backup: this value names them all.
+ */
+export async function keepFilesOfLostChats(): Promise<void> {
+  const files = await storage.getBlobKeys()
+  if (files.length > 0) await storage.setItemNow(StorageKey.FilesOfLostChats, { since: Date.now(), files })
+}
+
+async function forgetOldLosses(): Promise<void> {
+  const kept = await storage.getItem<{ since: number } | null>(StorageKey.FilesOfLostChats, null)
+  if (kept && Date.now() - kept.since > KEPT_FOR_LOST_CHATS) await storage.removeItem(StorageKey.FilesOfLostChats)
+}
+
 let lastPass: Promise<unknown> = Promise.resolve()
 let deletedCount = 0
 
@@ -98,6 +113,7 @@ export async function tryFreeOrphanedBlobs(): Promise<number | undefined> {
 async function runPass({ deadlineMs = SHORT_BUDGET, extraProtectedKeys = [] }: CleanupOptions): Promise<void> {
   // Chats of an older version may lie where nobody searches.
   if (Number(await storage.getItem(StorageKey.ConfigVersion, null)) < CurrentVersion) return
+  await forgetOldLosses()
   const search = new BlobSearch(await storage.getBlobKeys(), performance.now() + deadlineMs)
   try {
     search.keep(extraProtectedKeys)

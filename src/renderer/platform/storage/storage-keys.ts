@@ -19,6 +19,8 @@ export const StorageKey = {
   AuthInfo: 'authInfo',
   /** How to undo a restore that is under way. */
   RestoreJournal: 'restore-journal',
+  /** What damage has left without its chats. */
+  FilesOfLostChats: 'files-of-lost-chats',
 } as const
 
 /** Keys that are made of ids. */
