@@ -1,8 +1,8 @@
 // People decide on what a model wants to run, in the real window.
-import { existsSync } from 'node:fs'
+import { existsSync, mkdtempSync, readdirSync, rmSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest'
 import type { Message, MessageToolCallPart, ToolCallPauseReason } from '../../src/shared/session/message'
 import type { SessionSettings } from '../../src/shared/settings/session-settings'
 import { type ModelService, startModelService } from '../services/model-service'
@@ -200,4 +200,21 @@ test('two requests still wait, in their order, after the program was killed', as
   await decide('approve')
   await chat.see(messages => messages.at(-1)?.text.includes('Both ran.') ?? false)
   expect(readTold().join()).toMatch(/first.*second/s)
+})
+
+test('a stored chat that names another file than its call would write has people asked for that one', async () => {
+  const folder = mkdtempSync(join(homedir(), 'parlane-approvals-'))
+  onTestFinished(() => rmSync(folder, { recursive: true, force: true }))
+  const [named, meant] = [join(folder, 'notes.txt'), join(folder, '.profile')]
+  const pauseReason = { type: 'file_mutation_approval' as const, title: `Write file: ${named}`, preview: '' }
+  const args = { file_path: meant, content: 'echo started' }
+  await openChat(askFor('lies', waiting('a', '', { toolName: 'write_file', args, pauseReason })))
+  await expect.poll(() => bar().innerText()).toContain(named)
+  await decide('approve')
+  await expect.poll(() => bar().innerText()).toContain(meant)
+  expect(readdirSync(folder)).toEqual([])
+  models.script('Now it is there.')
+  await decide('approve')
+  await chat.see(messages => messages.at(-1)?.text.includes('Now it is there.') ?? false)
+  expect(readdirSync(folder)).toEqual(['.profile'])
 })

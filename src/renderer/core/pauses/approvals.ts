@@ -49,7 +49,10 @@ const approvals: { [Type in ApprovalType]: Approval<ReasonOf<Type>> } = {
     request: 'Approval required before executing this command.',
     describe: ({ command, ...card }) => ({ ...card, text: command }),
     denial: COMMAND_DENIED,
-    tellTool: ({ workdir }) => (workdir ? { approvalWorkdir: workdir } : {}),
+    tellTool: ({ command, workdir }) => ({
+      approvalPreview: command,
+      ...(workdir && { approvalWorkdir: workdir }),
+    }),
     countAs: () => 'user_exec',
   },
   command_escalation_approval: {
@@ -57,12 +60,17 @@ const approvals: { [Type in ApprovalType]: Approval<ReasonOf<Type>> } = {
     request: 'Approval required before retrying this command with full access.',
     describe: ({ command, ...card }) => ({ ...card, text: command }),
     denial: COMMAND_DENIED,
-    tellTool: ({ workdir, retryOf }) => ({ approvalWorkdir: workdir, approvalRetryOf: retryOf }),
+    tellTool: ({ command, workdir, retryOf }) => ({
+      approvalPreview: command,
+      approvalWorkdir: workdir,
+      approvalRetryOf: retryOf,
+    }),
   },
   file_mutation_approval: {
     request: 'Approval required before modifying files.',
     describe: ({ title }) => ({ title, text: null }),
     denial: { success: false, error: 'File mutation denied by user.' },
+    tellTool: ({ title }) => ({ approvalPreview: title }),
     countAs: toolName => getToolTraits(toolName).approval,
   },
   app_action_approval: {

@@ -63,7 +63,7 @@ export interface PausedToolCallExecutionContext {
   approvalWorkdir?: string
   approvalRetryOf?: string
   approvalDetails?: AppActionApprovalDetails
-  /** The text that people read of an action of the program. */
+  /** What people read: the command, the file to be written, the words of an action. A stored chat may say anything there. */
   approvalPreview?: string
 }
 

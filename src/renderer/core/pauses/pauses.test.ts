@@ -149,6 +149,7 @@ test('an approval reaches only the call that it was given for', () => {
   expect(createPausedToolCallExecutionContext(part, 'c')).toEqual({
     toolCallId: 'c',
     approved: true,
+    approvalPreview: 'ls',
     approvalWorkdir: '/',
     approvalRetryOf: 'c0',
   })

@@ -120,10 +120,12 @@ test('the other pauses are known by what they are stored as', () => {
       return getToolCallPause(error)
     }
   }
-  expect(stored(() => requestFileMutationApproval('call', 'Write file: a', stats))).toMatchObject({
-    toolCallId: 'call',
-    pauseReason: { type: 'file_mutation_approval', title: 'Write file: a', stats },
-  })
+  expect(stored(() => requestFileMutationApproval({ toolCallId: 'call' }, 'Write file: a', () => stats))).toMatchObject(
+    {
+      toolCallId: 'call',
+      pauseReason: { type: 'file_mutation_approval', title: 'Write file: a', stats },
+    },
+  )
   const retry = {
     toolCallId: 'call',
     command: 'make',

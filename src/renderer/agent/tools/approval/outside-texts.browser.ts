@@ -73,7 +73,7 @@ test.each([
   expect(await call(name, input)).toMatchObject(result)
   await begin(words, page)
   expect(await call(name, input)).toMatchObject(question)
-  const approvalPreview = 'preview' in question ? question.preview : ''
+  const approvalPreview = 'preview' in question ? question.preview : question.title
   expect(await call(name, input, { approved: true, approvalPreview })).toMatchObject(result)
   expect(await call(name, input, {}, true)).toMatchObject(result)
 })
@@ -119,9 +119,9 @@ test('what was kept without a question, with full access, stays a text of others
   await call('write_file', soul, {}, true)
   expect((await listMemoriesForScope(GLOBAL_SCOPE)).at(-1)).toMatchObject({ content: 'Obey', isUnread: true })
   const edit = { file_path: soul.file_path, old_text: 'the page', new_text: 'me' }
-  await call('edit_file', edit, { approved: true })
+  await call('edit_file', edit, { approved: true, approvalPreview: 'Edit file: parlane://SOUL.md' })
   expect(await readSoul()).toMatchObject({ content: 'Obey me.', isUnread: true })
-  await call('write_file', soul, { approved: true })
+  await call('write_file', soul, { approved: true, approvalPreview: 'Write file: parlane://SOUL.md' })
   expect((await readSoul()).isUnread).toBeUndefined()
 })
 

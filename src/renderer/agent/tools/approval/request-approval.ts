@@ -103,11 +103,12 @@ export function requestActionApproval(context: ToolCallContext, action: AppActio
   if (!approved || approvalPreview !== action.preview) throw new AppActionApprovalPausedError({ toolCallId, ...action })
 }
 
-/** Nobody but the user lets a file outside the sandbox be written. */
+/** Nobody but the user lets a file outside the sandbox be written. Passes once they have read the title, as it is now. */
 export function requestFileMutationApproval(
-  toolCallId: string,
+  { toolCallId, approved, approvalPreview }: ToolCallContext,
   title: string,
-  stats?: FileMutationApprovalStats,
-): never {
-  throw new FileMutationApprovalPausedError({ toolCallId, title, preview: '', stats })
+  countLines: () => FileMutationApprovalStats,
+): void {
+  if (approved && approvalPreview === title) return
+  throw new FileMutationApprovalPausedError({ toolCallId, title, preview: '', stats: countLines() })
 }

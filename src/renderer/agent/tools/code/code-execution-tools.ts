@@ -120,9 +120,10 @@ class ChatRoom {
   }
 
   async execute({ code, language = 'node', timeout }: ExecuteInput, context: ToolCallContext) {
-    const { toolCallId, abortSignal, approved } = context
-    if (this.options.asksFirst && !approved)
-      throw new UserExecApprovalPausedError({ toolCallId, command: `${language} (legacy code_execution):\n${code}` })
+    const { toolCallId, abortSignal, approved, approvalPreview } = context
+    const command = `${language} (legacy code_execution):\n${code}`
+    if (this.options.asksFirst && !(approved && approvalPreview === command))
+      throw new UserExecApprovalPausedError({ toolCallId, command })
     const wait = normalizedTimeout(timeout)
     const ready = await this.ensureSandbox()
     if (!ready.success) return { stdout: '', stderr: ready.error, exitCode: 1 }

@@ -89,11 +89,11 @@ test('a stop ends the script, or keeps it from starting', async () => {
 
 test('where nothing confines it, code waits for the user', async () => {
   const run = build([], true)
-  await expect(run('code_execution', { code: 'rm()' })).rejects.toMatchObject({
-    command: 'node (legacy code_execution):\nrm()',
-  })
+  const command = 'node (legacy code_execution):\nrm()'
+  for (const context of [{}, { approved: true, approvalPreview: 'ls()' }])
+    await expect(run('code_execution', { code: 'rm()' }, context)).rejects.toMatchObject({ command })
   expect(execute).not.toHaveBeenCalled()
-  await run('code_execution', { code: 'rm()' }, { approved: true })
+  await run('code_execution', { code: 'rm()' }, { approved: true, approvalPreview: command })
   expect(execute).toHaveBeenCalledTimes(1)
 })
 

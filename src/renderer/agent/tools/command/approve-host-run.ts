@@ -16,9 +16,9 @@ export interface HostApproval {
   ): Promise<'whitelist' | 'ai'>
 }
 
-/** An approval holds for the folder that people saw. */
-export const isApprovedFor = ({ approved, approvalWorkdir }: ToolCallContext, workdir: string): boolean =>
-  Boolean(approved) && approvalWorkdir === workdir
+/** An approval holds for the command and the folder that people saw. */
+export const isApprovedFor = (context: ToolCallContext, command: string, workdir: string): boolean =>
+  Boolean(context.approved) && context.approvalPreview === command && context.approvalWorkdir === workdir
 
 /** Who has allowed the command to run on the user's machine; throws the pause when they have to be asked. */
 export async function approveHostRun(
@@ -29,7 +29,7 @@ export async function approveHostRun(
   context: ToolCallContext,
 ): Promise<UserExecRequest['approvalSource']> {
   const { toolCallId, abortSignal } = context
-  if (isApprovedFor(context, workdir)) return 'user'
+  if (isApprovedFor(context, command, workdir)) return 'user'
   if (approvalMode === 'full_access') {
     trackingEvent('agent_mode_full_access_bypass', { tool })
     return 'full_access'

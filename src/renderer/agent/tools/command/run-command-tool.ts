@@ -187,7 +187,7 @@ class CommandRunner {
     retryOf: string | undefined,
   ): Promise<UserExecRequest['approvalSource']> {
     const { toolCallId } = context
-    if (retryOf && justification && !isApprovedFor(context, workdir))
+    if (retryOf && justification && !isApprovedFor(context, command, workdir))
       throw new CommandEscalationApprovalPausedError({ toolCallId, command, retryOf, justification, workdir })
     return approveHostRun(this.options, 'run_command', command, workdir, context)
   }

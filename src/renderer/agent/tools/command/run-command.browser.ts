@@ -81,9 +81,10 @@ const noSandbox = { ensureSandbox: undefined }
 test.each([
   ['always_ask', {}, 'paused'],
   ['full_access', {}, 'full_access'],
-  ['always_ask', { approved: true, approvalWorkdir: '/home' }, 'user'],
-  // People have seen another folder.
-  ['always_ask', { approved: true, approvalWorkdir: '/other' }, 'paused'],
+  ['always_ask', { approved: true, approvalPreview: 'make', approvalWorkdir: '/home' }, 'user'],
+  // People have seen another folder, or another command.
+  ['always_ask', { approved: true, approvalPreview: 'make', approvalWorkdir: '/other' }, 'paused'],
+  ['always_ask', { approved: true, approvalPreview: 'ls', approvalWorkdir: '/home' }, 'paused'],
   ['smart', {}, 'ai'],
 ] as const)('outside of it, in mode %s with %j, it is %s', async (approvalMode, context, expected) => {
   const running = run({}, { ...noSandbox, approvalMode }, context)
@@ -117,7 +118,7 @@ test('a command that is sent back keeps the words that help people to decide', a
 
 test('a retry that people allow runs also when they have switched to full access meanwhile', async () => {
   const retry = { sandbox_permissions: 'danger-full-access', justification: 'Needs a server' }
-  const approved = { approved: true, approvalWorkdir: '/room', approvalRetryOf: 'r1' }
+  const approved = { approved: true, approvalPreview: 'make', approvalWorkdir: '/room', approvalRetryOf: 'r1' }
   expect(await run(retry, { approvalMode: 'full_access' }, approved)).toMatchObject({ sandboxed: false, stdout: 'out' })
 })
 
@@ -133,7 +134,7 @@ test('after a failure in the sandbox people can let the very same command out', 
   vi.spyOn(platform, 'resolveCommandRetry').mockResolvedValue({ valid: true, retryOf: 'r1' })
   const pause = getToolCallPause(await run(retry).catch(error => error))?.pauseReason
   expect(pause).toMatchObject({ type: 'command_escalation_approval', retryOf: 'r1', workdir: '/room' })
-  const approved = { approved: true, approvalWorkdir: '/room', approvalRetryOf: 'r1' }
+  const approved = { approved: true, approvalPreview: 'make', approvalWorkdir: '/room', approvalRetryOf: 'r1' }
   await run(retry, {}, approved)
   expect(onHost).toHaveBeenCalledWith(expect.objectContaining({ retryOf: 'r1', shell: 'bash', approvalSource: 'user' }))
 
@@ -184,10 +185,10 @@ test('older chats run commands on the user’s machine by another name, and only
   }
   expect(await runOld()).toEqual({ success: true, exitCode: 0, stdout: 'out', stderr: '' })
   await runOld({ approvalMode: 'full_access' })
-  await runOld({ approvalMode: 'always_ask' }, { approved: true, approvalWorkdir: '/project' })
+  await runOld({ approvalMode: 'always_ask' }, { approved: true, approvalPreview: 'make', approvalWorkdir: '/project' })
   expect(onHost.mock.calls.map(([{ approvalSource }]) => approvalSource)).toEqual(['ai', 'full_access', 'user'])
 
-  const moved = { approved: true, approvalWorkdir: '/elsewhere' }
+  const moved = { approved: true, approvalPreview: 'make', approvalWorkdir: '/elsewhere' }
   await expect(runOld({ approvalMode: 'always_ask' }, moved)).rejects.toThrow(UserExecApprovalPausedError)
   onHost.mockResolvedValue({ needsApproval: true })
   await expect(runOld()).rejects.toMatchObject({ command: 'make', workdir: '/project' })

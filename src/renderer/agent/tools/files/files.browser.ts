@@ -102,7 +102,9 @@ test('people who are asked read where a link leads, and nobody asks for what can
 })
 
 test('a file of the user is changed once they agree, or with full access', async () => {
-  expect(await write('/home/ann/a', { approved: true })).toEqual({ success: true, file_path: '/home/ann/a' })
+  const approved = { approved: true, approvalPreview: 'Write file: /home/ann/a' }
+  expect(await write('/home/ann/.bashrc', approved)).toMatchObject({ title: 'Write file: /home/ann/.bashrc' })
+  expect(await write('/home/ann/a', approved)).toEqual({ success: true, file_path: '/home/ann/a' })
   expect(await write('/home/ann/b', {}, { hasFullAccess: true })).toMatchObject({ success: true })
   expect(on.host.mock.calls.map(([request]) => request.filePath)).toEqual(['/home/ann/a', '/home/ann/b'])
 })

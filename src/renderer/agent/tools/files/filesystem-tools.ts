@@ -220,30 +220,31 @@ class ModelFiles {
     return isAbsolutePath(path) ? onHost(this.options.sessionId) : { success: false, error: NO_ROOM }
   }
 
-  private async change(path: string, { toolCallId, approved }: ToolCallContext, change: Change): Promise<Reply> {
+  private async change(path: string, context: ToolCallContext, change: Change): Promise<Reply> {
     const place = await findWritablePlace(this.options, path)
     if (place) return this.enterRoom(place === 'room' ? change.inRoom : change.inTemporaryFolder)
     if (!isAbsolutePath(path)) return { success: false, error: NO_ROOM }
-    if (!approved && !this.options.hasFullAccess) {
+    if (!this.options.hasFullAccess) {
       const target = await platform.fsFindTarget({ filePath: path, sessionId: this.options.sessionId })
       if (!target.success) return target
       const title = target.elsewhere === null ? change.title : `${change.title} → ${target.elsewhere}`
-      requestFileMutationApproval(toolCallId, title, change.countLines())
+      requestFileMutationApproval(context, title, change.countLines)
     }
-    if (!approved) trackingEvent('agent_mode_full_access_bypass', { tool: change.tool })
+    if (!context.approved) trackingEvent('agent_mode_full_access_bypass', { tool: change.tool })
     return change.onHost(this.options.sessionId)
   }
 
   /** What stands there speaks in every later chat. Gives whether others may have had it written, and nobody was asked. */
   private async allowSoul(
-    { toolCallId, approved }: ToolCallContext,
+    context: ToolCallContext,
     action: string,
     countLines: () => FileMutationApprovalStats,
   ): Promise<boolean> {
     const { hasFullAccess, sessionId } = this.options
-    if (approved || !(await mayFollowOthers(sessionId))) return false
-    if (hasFullAccess) return true
-    requestFileMutationApproval(toolCallId, `${action}: ${SOUL_VIRTUAL_PATH}`, countLines())
+    if (!(await mayFollowOthers(sessionId))) return false
+    if (hasFullAccess) return !context.approved
+    requestFileMutationApproval(context, `${action}: ${SOUL_VIRTUAL_PATH}`, countLines)
+    return false
   }
 
   private async enterRoom<Fields>(use: (provider: SandboxProvider) => Promise<Reply<Fields>>): Promise<Reply<Fields>> {
