@@ -129,6 +129,9 @@ const languageRules = {
     marks: text =>
       count(text, '¿') === count(text, '?') && count(text, '¡') === count(text, '!') && without(/[“”„‘’]|« | »/)(text),
     AI: without(/\bIA\b/),
+    address: without(
+      /(?<!\p{L})(?:usted(?:es)?|(?:re)?inténtelo|compruebe|introduzca|elija|haga|abra|vaya)(?!\p{L})/iu,
+    ),
   },
   fr: {
     'blank before a mark': without(/(?<![ \u00a0])[!?;]/, /(?<! )(?<!\bex):(?!\/)/),
