@@ -3,9 +3,12 @@ import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest'
+import { drawPicture } from '../services/draw-picture'
 import { type HostedService, startHostedService } from '../services/hosted-service'
 import { type ModelService, startModelService } from '../services/model-service'
+import type { AskedFor } from '../services/wire-formats/wire-format'
 import { ChatPage } from './chat-page'
+import { startOnDesktop } from './desktop-program'
 import { startProgram } from './program'
 
 let models: ModelService
@@ -59,4 +62,41 @@ test('pictures are approved once and seen below the reply, also after the progra
     asked?.toolNames.length ? asked.toolNames.includes('parlane_cli') : [],
   )
   expect(offered).toEqual([true, false, true])
+})
+
+test('a closed window waits for the picture of people’s own model, and for what is said of it', async () => {
+  const access = { apiKey: 'k', apiHost: models.origin }
+  const env = { ...hosted.env, PARLANE_ORVENNA_ORIGIN: models.origin }
+  const program = await startOnDesktop({ withPanel: true, env, settings: { providers: { gemini: access } } })
+  const page = await program.joinPage()
+  const chat = new ChatPage(page)
+  let finish = () => {}
+  const isPainted = new Promise<void>(resolve => {
+    finish = resolve
+  })
+  models.script(
+    [{ pause: isPainted }, { picture: drawPicture('A boat') }],
+    ({ messages }) => messages.at(-1)?.text === 'A boat',
+  )
+  const hears = (text: string) => (asked: AskedFor) =>
+    asked.toolNames.length > 0 && asked.messages.at(-1)?.text.includes(text) === true
+  models.script([{ toolCall: 'parlane_cli', input: { argv: ['image', 'generate', 'A boat'] } }], hears('Paint a boat'))
+  models.script('I have asked for it.', hears('"accepted":true'))
+  models.script('There it is!', hears('[Automated'))
+  await chat.send('Paint a boat')
+  await page.getByTestId('tool-call-action-bar').getByText('charges from Gemini').waitFor()
+  await page.waitForTimeout(350)
+  await page.getByTestId('tool-call-approve').click()
+  await chat.see(messages => messages.at(-1)?.text.includes('I have asked for it.') ?? false)
+  const address = await chat.getAddress()
+  await program.desktop.press('ctrl+w')
+  await expect.poll(async () => (await program.desktop.findWindow()) !== null).toBe(false)
+  finish()
+  await expect.poll(() => page.isClosed(), { timeout: 15_000 }).toBe(true)
+
+  await program.startAgain().ended
+  await expect.poll(program.pagesSeen, { timeout: 15_000 }).toBe(2)
+  const next = new ChatPage(await program.joinPage())
+  await next.open(address)
+  await next.see(messages => messages.at(-1)?.text === 'There it is!')
 })

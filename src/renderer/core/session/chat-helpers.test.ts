@@ -83,8 +83,8 @@ test.each<[Partial<MessageToolCallPart>, unknown]>([
   expect(getToolResultImageReference({ ...call, state: 'result', ...fields })).toEqual(reference)
 })
 
-test('a streaming reply is stored for every tool call, else after the interval', () => {
-  expect(shouldPersistStreamingChunk('tool-call', 10, 2000)).toBe(true)
+test('a streaming reply is stored with every tool call and its result, else after the interval', () => {
+  for (const type of ['tool-call', 'tool-result']) expect(shouldPersistStreamingChunk(type, 10, 2000)).toBe(true)
   expect([1999, 2000].map(ms => shouldPersistStreamingChunk('text-delta', ms, 2000))).toEqual([false, true])
 })
 

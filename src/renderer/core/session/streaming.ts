@@ -17,9 +17,12 @@ export const PREPARING_PROGRESS_MIN_DURATION_MS = 800
 export const PREPARING_PROGRESS_MIN_LINES = 10
 export const PREPARING_PROGRESS_MIN_SIZE_KB = 1
 
-/** A tool call is on disk before its tool runs; all else can wait for the interval. */
+/**
+ * A tool call is on disk before its tool runs, and what it gave back as soon as it is there: it may have been paid for.
+ * All else can wait for the interval.
+ */
 export function shouldPersistStreamingChunk(chunkType: string, sinceLastMs: number, intervalMs: number): boolean {
-  return chunkType === 'tool-call' || sinceLastMs >= intervalMs
+  return chunkType === 'tool-call' || chunkType === 'tool-result' || sinceLastMs >= intervalMs
 }
 
 export const finalizeReasoningDuration = finalizeDuration<MessageReasoningPart>

@@ -1,5 +1,5 @@
 // The history of requests for pictures, as it is stored and as screens follow it.
-import { queryOptions, useInfiniteQuery, useQuery } from '@tanstack/react-query'
+import { queryOptions, useInfiniteQuery, useQueries, useQuery } from '@tanstack/react-query'
 import type { ImageGeneration } from '../../../shared/session/image-generation'
 import { rendererApplication } from '../../platform/application'
 import { PAGE_SIZE } from '../../platform/databases/image-generation-storage'
@@ -35,6 +35,11 @@ export function useImageGenerationHistory(pageSize = PAGE_SIZE) {
 
 export function useImageGenerationRecord(id: string | null) {
   return useQuery(recordQuery(id))
+}
+
+/** In the order of the ids; nothing for those that are being read or don't exist. */
+export function useImageGenerationRecords(ids: readonly string[]): (ImageGeneration | null | undefined)[] {
+  return useQueries({ queries: ids.map(recordQuery), combine: results => results.map(({ data }) => data) })
 }
 
 export async function createRecord(

@@ -14,6 +14,7 @@ import { type ImageModelEntry, listImageModelCatalog } from '../../../models/hos
 import { rendererApplication } from '../../../platform/application'
 import { platform } from '../../../platform/desktop/platform'
 import { storage } from '../../../platform/storage'
+import { keepPageFor } from '../../../platform/work-under-way'
 import {
   type CommandCall,
   type CommandResult,
@@ -173,9 +174,11 @@ async function order(request: ImageRequest, signature: string, call: CommandCall
         storage.setItemNow(getMarkerKey(`${sessionId}:${toolCallId}`), { version: 1, signature, recordId, startedAt }),
     },
   )
-  completion
+  const telling = completion
     .then(record => record && queueImageTaskCompletion(record, target, startedAt))
     .catch(error => queueImageTaskCompletionError(recordId, startedAt, target, error))
+  // A closed window waits for these pictures, and then for the model's word on them. Others can be resumed.
+  if (monitoring.mode === 'direct') void keepPageFor(telling)
   return {
     accepted: true,
     background: true,

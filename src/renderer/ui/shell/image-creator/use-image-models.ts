@@ -17,6 +17,7 @@ import {
   providerModelToOption,
 } from '../../../models/hosted/image-model-catalog'
 import { hostedModelsQuery } from '../../../models/hosted/use-parlane-ai-models'
+import { nameProvider } from '../../../models/settings/provider-name'
 import { useLanguage, useSettingsStore } from '../../../platform/settings/current-settings'
 
 /** The models of one provider. */
@@ -98,9 +99,6 @@ const findModel = (groups: readonly ModelGroup[], wanted: ChosenModel | undefine
     ?.models.find(({ modelId }) => modelId === wanted?.modelId)
 
 type ProvidersOfSettings = Partial<Pick<Settings, 'providers' | 'customProviders'>>
-
-const nameProvider = (providerId: string, { customProviders = [] }: ProvidersOfSettings): string =>
-  [...customProviders, ...getSystemProviders()].find(({ id }) => id === providerId)?.name || providerId
 
 /** How a model is called beside others. The hosted service needs no mention. */
 export function useModelNames(groups: readonly ModelGroup[]) {

@@ -168,10 +168,10 @@ const kinds: [ToolCallPauseReason, expected: string[]][] = [
       details: { ...image, aspectRatio: '16:9', style: 'vivid', billing: 'provider' },
     },
     [
-      'Generate images · openai / draw-1',
+      'Generate images · OpenAI / draw-1',
       'A sea',
       'Number of images: 2 · 16:9 · vivid',
-      'charges from openai',
+      'charges from OpenAI',
       'Cancel',
       'Approve and generate',
     ],

@@ -11,6 +11,7 @@ import {
   type PendingPauseInteraction,
 } from '../../../../core/pauses/pending-interactions'
 import { useTranslate } from '../../../../locales/translate'
+import { useProviderName } from '../../../../models/settings/provider-name'
 import { rendererApplication } from '../../../../platform/application'
 import { messageInputID } from '../../../../platform/ui-state/message-input'
 import { ExactText } from '../../../render/components/exact-text'
@@ -118,14 +119,13 @@ function PendingActionTitle({ id, head }: { id: string; head: PendingPauseIntera
   const reason = getPauseReason(head)
   const isAtLimit = head.kind === 'tool_call_limit'
   const images = getImageGenerationApproval(reason)
+  const painter = useProviderName(images?.provider ?? '')
   const [Icon, tint] = isAtLimit
     ? [IconPlayerPause, 'text-tint-tertiary']
     : images
       ? [IconPhoto, 'text-tint-brand']
       : [IconAlertTriangle, 'text-tint-warning']
-  const subtitle = images
-    ? `${t('Generate images')} · ${images.provider} / ${images.modelId}`
-    : describePause(reason, t).title
+  const subtitle = images ? `${t('Generate images')} · ${painter} / ${images.modelId}` : describePause(reason, t).title
   // A file has to be seen by its whole path, so its name is never cut.
   const isCut = reason.type !== 'file_mutation_approval'
   return (

@@ -10,6 +10,7 @@ import { describeFileChange, getFileMutationDisplayStats } from '../../../../age
 import { type ApprovalPauseReason, getApproval, isApprovalPauseReason } from '../../../../core/pauses/approvals'
 import { getPauseReason, type PendingPauseInteraction } from '../../../../core/pauses/pending-interactions'
 import { type Translate, useTranslate } from '../../../../locales/translate'
+import { useProviderName } from '../../../../models/settings/provider-name'
 import { DecisionText } from './decision-text'
 import { stringifyToolPayload } from './payload'
 
@@ -135,7 +136,8 @@ function FileMutationStatsLine({
 
 function ImageRequest({ images }: { images: ImageGenerationApprovalDetails }) {
   const t = useTranslate()
-  const { prompt, count, aspectRatio, style, billing, provider } = images
+  const { prompt, count, aspectRatio, style, billing } = images
+  const provider = useProviderName(images.provider)
   return (
     <>
       <DecisionText isProse text={prompt} label={t('Prompt')} className={`${BAR_BOX} text-sm`} />

@@ -1,41 +1,42 @@
 import { Button } from '@mantine/core'
 import { IconPlayerPlay } from '@tabler/icons-react'
+import type { ImageGeneration } from '../../../../../shared/session/image-generation'
 import type { MessageImagePart } from '../../../../../shared/session/message'
-import type { AcceptedImageTask } from '../../../../core/agent-texts/image-task'
 import { isDirectImageSource } from '../../../../core/images/image-sources'
 import { useCurrentGeneratingId } from '../../../../engine/pictures/current-generation'
-import { resumeImageGenerationWithFollowUp } from '../../../../engine/pictures/notify-chat'
+import { type FollowUpTarget, resumeImageGenerationWithFollowUp } from '../../../../engine/pictures/notify-chat'
 import { useTranslate } from '../../../../locales/translate'
 import { getLogger } from '../../../../platform/logging/logger'
 import { AppTooltip } from '../../../render/components/app-tooltip'
 import { toastError } from '../../../render/error-notices/toast-error'
 import { PictureRow } from '../attachments/message-picture'
-import { describeImageTask, useImageTask } from './image-task-state'
+import { describeImageTask, getImageTaskState } from './image-task-state'
 
 const log = getLogger('tool-calls')
 
 interface MadeImagesProps {
-  task: AcceptedImageTask
-  sessionId: string
-  toolCallId: string
+  record: ImageGeneration
+  /** The call that they were asked for in. */
+  target: FollowUpTarget
 }
 
 /** The pictures that a model has asked for, and what becomes of those that are not there yet. */
-export function MadeImages({ task, sessionId, toolCallId }: MadeImagesProps) {
+export function MadeImages({ record, target }: MadeImagesProps) {
   const t = useTranslate()
-  const { record, state } = useImageTask(task)
-  if (!record) return null // People have deleted them, or they will be here in a moment.
-  const { generatedImages, imageGenerateNum = 1, error } = record
+  const { id, generatedImages, imageGenerateNum = 1, error } = record
+  const state = getImageTaskState({ record, isCurrent: useCurrentGeneratingId() === id })
   const missing = state === 'running' ? Math.max(0, imageGenerateNum - generatedImages.length) : 0
   return (
     <div className="flex flex-col gap-2">
-      <div className="flex flex-wrap gap-2">
-        {generatedImages.length > 0 && <PictureRow parts={generatedImages.map(toPart)} compact={false} />}
-        {Array.from({ length: missing }, (_, index) => (
-          // biome-ignore lint/suspicious/noArrayIndexKey: one is like the other
-          <ImageToCome key={index} />
-        ))}
-      </div>
+      {generatedImages.length + missing > 0 && (
+        <div className="flex flex-wrap gap-2">
+          {generatedImages.length > 0 && <PictureRow parts={generatedImages.map(toPart)} compact={false} />}
+          {Array.from({ length: missing }, (_, index) => (
+            // biome-ignore lint/suspicious/noArrayIndexKey: one is like the other
+            <ImageToCome key={index} />
+          ))}
+        </div>
+      )}
       {state !== 'done' && (
         <p role="status" className={`text-sm ${state === 'failed' ? 'text-tint-error' : 'text-tint-secondary'}`}>
           {describeImageTask(state, t)}
@@ -54,7 +55,7 @@ export function MadeImages({ task, sessionId, toolCallId }: MadeImagesProps) {
           {t('The original task cannot be resumed. Please send a new image generation request.')}
         </p>
       )}
-      {state === 'resumable' && <ResumeButton recordId={record.id} target={{ sessionId, toolCallId }} />}
+      {state === 'resumable' && <ResumeButton recordId={id} target={target} />}
     </div>
   )
 }
@@ -68,7 +69,7 @@ const toPart = (source: string): MessageImagePart =>
 
 interface ResumeButtonProps {
   recordId: string
-  target: { sessionId: string; toolCallId: string }
+  target: FollowUpTarget
 }
 
 function ResumeButton({ recordId, target }: ResumeButtonProps) {

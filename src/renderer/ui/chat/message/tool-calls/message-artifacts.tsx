@@ -5,6 +5,7 @@ import type { Message, MessageToolCallPart } from '../../../../../shared/session
 import { mediaTypeFromExtension } from '../../../../agent/image/media-type'
 import { getImageTask } from '../../../../core/agent-texts/image-task'
 import { getToolCallParts } from '../../../../core/pauses/tool-call-parts'
+import { useImageGenerationRecords } from '../../../../engine/pictures/picture-records'
 import { useTranslate } from '../../../../locales/translate'
 import { platform } from '../../../../platform/desktop/platform'
 import { getLogger } from '../../../../platform/logging/logger'
@@ -30,12 +31,26 @@ const CANCELLED = 'Save dialog cancelled'
  * being made.
  */
 export function MessageArtifactsUI({ message, sessionId }: { message: Message; sessionId: string }) {
-  const t = useTranslate()
   const calls = getToolCallParts(message)
   const downloads = message.generating ? [] : calls.filter(isDownloadArtifact)
-  const images = calls.flatMap(part => {
-    const task = getImageTask(part)
-    return task ? [{ task, toolCallId: part.toolCallId }] : []
+  const imageCalls = calls.filter(part => getImageTask(part) !== undefined)
+  if (downloads.length === 0 && imageCalls.length === 0) return null
+  return <Artifacts downloads={downloads} imageCalls={imageCalls} messageId={message.id} sessionId={sessionId} />
+}
+
+interface ArtifactsProps {
+  downloads: readonly MessageToolCallPart[]
+  imageCalls: readonly MessageToolCallPart[]
+  messageId: string
+  sessionId: string
+}
+
+function Artifacts({ downloads, imageCalls, messageId, sessionId }: ArtifactsProps) {
+  const t = useTranslate()
+  const records = useImageGenerationRecords(imageCalls.map(part => getImageTask(part)?.recordId ?? ''))
+  const images = imageCalls.flatMap(({ toolCallId }, index) => {
+    const record = records[index] // People may have deleted it.
+    return record ? [{ record, toolCallId }] : []
   })
   if (downloads.length === 0 && images.length === 0) return null
   return (
@@ -44,11 +59,11 @@ export function MessageArtifactsUI({ message, sessionId }: { message: Message; s
         <IconPackage size={16} aria-hidden />
         {t('Artifacts')}
       </p>
-      {images.map(({ task, toolCallId }) => (
-        <MadeImages key={task.recordId} task={task} sessionId={sessionId} toolCallId={toolCallId} />
+      {images.map(({ record, toolCallId }) => (
+        <MadeImages key={record.id} record={record} target={{ sessionId, toolCallId }} />
       ))}
       {downloads.map(part => (
-        <CreateDownloadUI key={part.toolCallId} part={part} messageId={message.id} sessionId={sessionId} />
+        <CreateDownloadUI key={part.toolCallId} part={part} messageId={messageId} sessionId={sessionId} />
       ))}
     </section>
   )
