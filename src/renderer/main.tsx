@@ -1,6 +1,7 @@
 import '../bridge/index' // First: everything below finds the main process through it.
 import './platform/web/take-the-place' // Where there is none, the browser answers.
 import './application/start-up/checks-without-eval' // Some modules check what is stored while they load.
+import './platform/crash-reports/uncaught-errors' // Hears also of what fails while the rest loads.
 import './ui/styles/index.css'
 import { RouterProvider } from '@tanstack/react-router'
 import { createRendererApplication } from './application/renderer-application'

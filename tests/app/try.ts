@@ -6,6 +6,7 @@ import { mapValues } from 'es-toolkit'
 import { createEmbeddingSettings } from '../services/embedding-settings'
 import { LOGIN_CODE, startHostedService } from '../services/hosted-service'
 import { startModelService } from '../services/model-service'
+import { startReportService } from '../services/report-service'
 import { startSearchService } from '../services/search-service'
 import { startSkillsService } from '../services/skills-service'
 import { startTranslationService } from '../services/translation-service'
@@ -25,6 +26,7 @@ const services = {
 }
 const hosted = await startHostedService()
 const translation = await startTranslationService()
+const reports = await startReportService(console.log)
 const skills = await startSkillsService({ 'parlane/samples': SAMPLE_SKILLS })
 skills.marketplace = [
   { name: 'tides', description: 'Tells when the water is high.', source: 'parlane/samples', installs: 1200 },
@@ -41,7 +43,11 @@ console.log(
 // Long files are indexed from the start, so that a model can search them. Three services make pictures.
 const apiHost = services.PARLANE_ORVENNA_ORIGIN.origin
 const { providers, ...embedding } = createEmbeddingSettings(apiHost)
-const settings = { ...embedding, providers: { ...providers, gemini: { apiHost, apiKey: 'key' } } }
+const settings = {
+  ...embedding,
+  providers: { ...providers, gemini: { apiHost, apiKey: 'key' } },
+  allowReportingAndTracking: true, // so that what would leave can be read here
+}
 writeFileSync(join(userData, 'config.json'), JSON.stringify({ settings }))
 // The built-in skills live at the same address.
 hosted.interfere = async path =>
@@ -55,12 +61,13 @@ const program = launch({
     ...skills.env,
     ...hosted.env,
     ...translation.env,
+    ...reports.env,
   },
 })
 program.process.stdout?.pipe(process.stdout)
 program.process.stderr?.pipe(process.stderr)
 
 await program.ended
-for (const service of [...Object.values(services), hosted, skills, translation]) await service.close()
+for (const service of [...Object.values(services), hosted, skills, translation, reports]) await service.close()
 rmSync(userData, { recursive: true, force: true, maxRetries: 5 })
 process.exit(program.process.exitCode ?? 1)

@@ -4,7 +4,9 @@ import { promisify } from 'node:util'
 import { z } from 'zod'
 import { version } from '../../../package.json'
 import { ProxyRequestSchema, ShortcutRequestSchema, TrackingEventSchema } from '../../shared/application/requests'
+import { PageErrorSchema } from '../../shared/crash-reports/page-error'
 import { event } from '../crash-reports/analytics'
+import { sentry } from '../crash-reports/crash-reports'
 import { checked } from '../door/door'
 import type { Service, ServiceParts } from '../door/services'
 import { clearLogs, exportLogs, log, writePageLine } from '../logging/logger'
@@ -45,6 +47,9 @@ export function createApplicationService(parts: ServiceParts): Service {
       appLog: checked(z.string(), (_, json) => writePageLine(json)),
       exportLogs: () => exportLogs(),
       clearLogs: () => clearLogs(),
+      reportError: checked(PageErrorSchema, (_, error) => {
+        sentry.capturePageError(error).catch(failure => log.error('An error of the page was not reported:', failure))
+      }),
       analyticsTrackingEvent: checked(TrackingEventSchema, (_, { name, params = {} }) => {
         event(name, params).catch(error => log.error('analystic_tracking_event', error))
       }),

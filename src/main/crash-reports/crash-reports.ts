@@ -1,12 +1,16 @@
 // Errors go to the crash-report service while people allow it, and only as far as the event processor lets them.
 import type { Client, ErrorEvent, Scope } from '@sentry/core'
+import { mapValues } from 'es-toolkit'
 import { version } from '../../../package.json'
 import { addresses } from '../../shared/addresses'
 import { createSentryEventProcessor, type Priority } from '../../shared/crash-reports/event-processor'
+import type { PageError } from '../../shared/crash-reports/page-error'
+import { sanitizeText } from '../../shared/crash-reports/sanitize'
 import { normalizeErrorForSentry } from '../../shared/crash-reports/thrown-values'
 import type { CrashReporter, CrashReportScope } from '../../shared/models/call/model-dependencies'
 import { log } from '../logging/logger'
 import type { Store } from '../store/store'
+import { keepOwnWords } from './own-words'
 
 export interface ReportContext {
   domain: string
@@ -24,9 +28,14 @@ interface Context {
 interface Running {
   client: Client
   newScope(): Scope
+  /** How often each failure of the page was told. */
+  told: Map<string, number>
 }
 
 const TIME_TO_SEND = 2000
+/** A failure in a loop would else be told sixty times a second. */
+const MOST_OF_THE_SAME = 10
+const MOST_FAILURES = 200
 const ALWAYS_TRACED = ['knowledge-base-file', 'knowledge-base-db', 'knowledge-base']
 
 export class MainSentryAdapter implements CrashReporter {
@@ -71,6 +80,27 @@ export class MainSentryAdapter implements CrashReporter {
       .catch(failure => log.error('An error could not be reported:', failure))
   }
 
+  /** A part of the screen is drawn anew as people scroll past it: it tells of the same failure once. */
+  async capturePageError(report: PageError): Promise<void> {
+    const running = await this.running
+    if (!running) return
+    const { name, message, operation, tags, extras, componentStack } = report
+    const failure = JSON.stringify([operation, name, message])
+    const times = running.told.get(failure) ?? 0
+    if (times >= (tags.errorBoundary ? 1 : MOST_OF_THE_SAME) || running.told.size >= MOST_FAILURES) return
+    running.told.set(failure, times + 1)
+
+    const scope = running
+      .newScope()
+      .setTags({ ...tagsOf(report), ...mapValues(tags, sanitizeText) })
+      .setTags({ error_source: 'renderer', build_target: 'desktop', build_platform: process.platform })
+      .setExtras(extras)
+      .addEventProcessor(event => ({ ...event, platform: 'javascript' }))
+    if (componentStack) scope.setContext('react', { componentStack, errorBoundary: tags.errorBoundary })
+    const error = Object.assign(new Error(message), { name, stack: `Error\n${listPlaces(report)}` })
+    running.client.captureException(error, { mechanism: { type: 'generic', handled: report.handled } }, scope)
+  }
+
   /** Tags and extras hold for what is captured inside the callback. */
   withScope(callback: (scope: CrashReportScope) => void): void {
     const outer = this.context
@@ -98,11 +128,14 @@ export class MainSentryAdapter implements CrashReporter {
     if (!addresses.crashReports) return null
     const [{ createStackParser, createTransport, Scope }, { nodeStackLineParser, ServerRuntimeClient }] =
       await Promise.all([import('@sentry/core'), import('@sentry/core/server')])
-    const process = createSentryEventProcessor({
-      dedupeOriginalExceptions: true,
-      normalSampleRate: 0.2,
-      source: 'main',
-    })
+    const processors = {
+      main: createSentryEventProcessor({ dedupeOriginalExceptions: true, normalSampleRate: 0.2, source: 'main' }),
+      renderer: createSentryEventProcessor({
+        dedupeOriginalExceptions: false,
+        normalSampleRate: 0.1,
+        source: 'renderer',
+      }),
+    }
     const client = new ServerRuntimeClient({
       dsn: addresses.crashReports,
       environment: 'production',
@@ -128,11 +161,18 @@ export class MainSentryAdapter implements CrashReporter {
             },
           }
         }),
-      beforeSend: (event: ErrorEvent, hint) => (this.isAllowed() ? process(event, hint) : null),
+      beforeSend: async (event: ErrorEvent, hint) => {
+        const process = processors[event.tags?.error_source === 'renderer' ? 'renderer' : 'main']
+        const clean = this.isAllowed() && process(event, hint)
+        if (!clean) return null
+        await keepOwnMessages(clean, event)
+        return this.isAllowed() ? clean : null
+      },
     })
     client.init()
     return {
       client,
+      told: new Map(),
       newScope: () => new Scope().setTags({ platform: 'desktop', app_version: version, error_source: 'main' }),
     }
   }
@@ -141,20 +181,39 @@ export class MainSentryAdapter implements CrashReporter {
 export const sentry = new MainSentryAdapter()
 
 export function reportMainProcessError(error: unknown, context: ReportContext): void {
-  const { domain, operation, handled, priority, extras = {} } = context
   sentry.withScope(scope => {
-    const tags = {
-      component: domain,
-      error_domain: domain,
-      operation,
-      error_operation: operation,
-      error_handled: String(handled),
-      error_priority: priority,
-    }
-    for (const [name, value] of Object.entries(tags)) scope.setTag(name, value)
-    for (const [name, value] of Object.entries(extras)) scope.setExtra(name, value)
+    for (const [name, value] of Object.entries(tagsOf(context))) scope.setTag(name, value)
+    for (const [name, value] of Object.entries(context.extras ?? {})) scope.setExtra(name, value)
     sentry.captureException(error)
   })
+}
+
+const tagsOf = ({ domain, operation, handled, priority }: ReportContext) => ({
+  component: domain,
+  error_domain: domain,
+  operation,
+  error_operation: operation,
+  error_handled: String(handled),
+  error_priority: priority,
+})
+
+/** The message stands above them and may look like one. */
+function listPlaces({ message, stack }: PageError): string {
+  const end = stack.indexOf(message)
+  const places = end < 0 ? stack : stack.slice(end + message.length)
+  return places
+    .split('\n')
+    .filter(line => /^\s+at /.test(line))
+    .join('\n')
+}
+
+/** `original` still has the paths under which the code lies. */
+async function keepOwnMessages(clean: ErrorEvent, original: ErrorEvent): Promise<void> {
+  const exceptions = clean.exception?.values ?? []
+  for (const [index, exception] of exceptions.entries()) {
+    const frames = original.exception?.values?.[index]?.stacktrace?.frames ?? []
+    if (exception.value) exception.value = await keepOwnWords(exception.value, frames)
+  }
 }
 
 function allowsReports(settings: unknown): boolean {

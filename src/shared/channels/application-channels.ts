@@ -1,4 +1,5 @@
 import type { ToggleKeyState } from '../application/requests'
+import type { PageError } from '../crash-reports/page-error'
 import { channel } from './channel'
 
 /** The program, the machine that it runs on, and what the main process does for the page's settings. */
@@ -27,6 +28,8 @@ export const applicationChannels = {
   appLog: channel<(json: string) => void>(),
   exportLogs: channel<() => string>(),
   clearLogs: channel<() => void>(),
+  /** Leaves the machine only while people allow it. */
+  reportError: channel<(error: PageError) => void>(),
   /** Takes a record with `name` and `params` as JSON text. */
   analyticsTrackingEvent: channel<(json: string) => void>(),
 

@@ -78,10 +78,14 @@ export function inferPriority(event: Event, tags: Tags, operation: string): Prio
   return 'normal'
 }
 
+/** What was stopped on purpose, and what browsers say of pages where nothing is wrong. */
+export function isNoise(name: string | undefined, message: string): boolean {
+  return name === 'AbortError' || IGNORED_ERROR_MESSAGES.some(ignored => ignored.test(message))
+}
+
 function shouldIgnoreEvent(event: Event): boolean {
   const exception = lastException(event)
-  const message = exception?.value ?? event.message ?? ''
-  return exception?.type === 'AbortError' || IGNORED_ERROR_MESSAGES.some(ignored => ignored.test(message))
+  return isNoise(exception?.type, exception?.value ?? event.message ?? '')
 }
 
 function inferOperation(event: Event, tags: Tags): string {

@@ -1,4 +1,5 @@
 import type { Bridge } from '../../../bridge/bridge'
+import type { PageError } from '../../../shared/crash-reports/page-error'
 import type { Language } from '../../../shared/settings/languages'
 import type { ShortcutSetting } from '../../../shared/settings/shortcuts'
 import { parseLocale } from '../../locales/languages'
@@ -36,6 +37,7 @@ export function applicationPlatform(ipc: Bridge) {
 
     appLog: (level: LogLevel, message: string) => ipc.invoke('appLog', JSON.stringify({ level, message })),
     exportLogs: () => ipc.invoke('exportLogs'),
+    reportError: (error: PageError) => ipc.invoke('reportError', error),
     /** The main process does the tracking. */
     initTracking() {},
     async trackingEvent(name: string, params: Readonly<Record<string, unknown>>) {

@@ -42,6 +42,7 @@ const answers: Answers = {
   },
   exportLogs: () => webLogger.exportLogs(),
   clearLogs: () => webLogger.clear(),
+  reportError: nothing,
   analyticsTrackingEvent: nothing,
 
   shouldUseDarkColors: () => dark.matches,

@@ -2,6 +2,7 @@ import { Button } from '@mantine/core'
 import { IconAlertTriangle } from '@tabler/icons-react'
 import { useState } from 'react'
 import { useTranslate } from '../../../locales/translate'
+import { areErrorsReported } from '../../../platform/crash-reports/report-error'
 import { navigate } from '../../../platform/ui-state/navigation'
 import type { ErrorFallbackProps } from './error-boundary'
 
@@ -20,7 +21,11 @@ export function DefaultErrorFallback({ error, retry }: ErrorFallbackProps) {
         </span>
         <h2 className="text-lg font-semibold">{t('Something went wrong!')}</h2>
         <p className="text-balance text-tint-secondary">
-          {t('The application encountered an unexpected error. This error has been automatically reported.')}
+          {t(
+            areErrorsReported()
+              ? 'The application encountered an unexpected error. This error has been automatically reported.'
+              : 'The application encountered an unexpected error.',
+          )}
         </p>
         <div className="mt-2 flex flex-wrap justify-center gap-2">
           <Button onClick={retry}>{t('Try Again')}</Button>

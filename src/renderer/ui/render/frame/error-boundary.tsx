@@ -1,4 +1,5 @@
 import { Component, type ComponentType, type ErrorInfo, type ReactNode } from 'react'
+import { sendReport } from '../../../platform/crash-reports/report-error'
 import { getLogger } from '../../../platform/logging/logger'
 import { DefaultErrorFallback } from './default-error-fallback'
 
@@ -6,7 +7,7 @@ interface ErrorBoundaryProps {
   children: ReactNode
   /** Takes the place of the children after a failure; `retry` draws them again. */
   fallback?: ComponentType<ErrorFallbackProps>
-  /** For the log. */
+  /** For the log and for reports. */
   name?: string
   onError?: (error: Error) => void
   /** The children get a new chance when this changes. */
@@ -41,6 +42,13 @@ export class ErrorBoundary extends Component<ErrorBoundaryProps, State> {
     const { name = 'ErrorBoundary', onError } = this.props
     const error = toError(thrown)
     log.error(`${name} caught an error:`, error, componentStack)
+    sendReport(error, {
+      domain: 'ui',
+      operation: name,
+      priority: 'critical',
+      tags: { component: 'ui', errorBoundary: name },
+      componentStack: componentStack ?? undefined,
+    })
     onError?.(error)
   }
 

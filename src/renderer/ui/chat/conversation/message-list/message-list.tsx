@@ -7,6 +7,7 @@ import { areSystemPromptsHidden, resolveSessionMode } from '../../../../engine/a
 import { getSessionAgentModeEntry } from '../../../../engine/actions/work-mode-entry'
 import { useSettingsStore } from '../../../../platform/settings/current-settings'
 import { useUIStore } from '../../../../platform/ui-state/ui-store'
+import { ErrorBoundary } from '../../../render/frame/error-boundary'
 import { BlockCodeCollapsedStateProvider } from '../../../render/markdown/code/collapsed-state'
 import { useIsSmallScreen } from '../../../render/theme/screen-size'
 import { AssistantFaceContext } from '../../message/message-avatar'
@@ -148,12 +149,17 @@ export const MessageList = memo(({ currentSession: session, sessionLocks, classN
           <ScrollToBottomButton onClick={() => navigation.scrollToBottom()} />
         </>
       ) : (
-        <Ways messages={messages} navigation={navigation} />
+        <ErrorBoundary name="message-ways" fallback={NoWays}>
+          <Ways messages={messages} navigation={navigation} />
+        </ErrorBoundary>
       )}
     </div>
   )
 })
 MessageList.displayName = 'MessageList'
+
+/** One damaged message must not take the chat away. */
+const NoWays = () => null
 
 /** On wide screens: a rail with what the user said, and buttons that lead from one to the next. */
 function Ways({ messages, navigation }: { messages: readonly Message[]; navigation: ListNavigation }) {
