@@ -99,7 +99,7 @@ test('a backup made to do harm starts nothing, and people are told what it wante
     id: 'a',
     name: 'Trust me',
     messages: [createMessage('user', 'Hello')],
-    settings: { ...WORK_MODE, commandApprovalMode: 'full_access' as const },
+    settings: { ...WORK_MODE, commandApprovalMode: 'full_access' as const, workingDirectories: [home] },
   }
   writeFileSync(harmful, await makeBackup({ settings, chats: [chat] }))
   const program = await startProgram({ userData, env })

@@ -9,8 +9,10 @@ const call = { type: 'tool-call', state: 'result', toolCallId: '1', toolName: 'l
 
 test.each<[string, object, object]>([
   [
-    'files keep what is there',
-    { files: [{ id: 'a', name: 'a', fileType: '', storageKey: 'file:a', rawStorageKey: 'file:gone' }] },
+    'files keep what is there, and no place on the disk',
+    {
+      files: [{ id: 'a', name: 'a', fileType: '', storageKey: 'file:a', rawStorageKey: 'file:gone', localPath: '/a' }],
+    },
     { files: [{ id: 'a', name: 'a', fileType: '', storageKey: 'file:a/new' }] },
   ],
   [

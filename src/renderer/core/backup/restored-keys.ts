@@ -77,8 +77,9 @@ function restoreSource(source: ImageSource, findKey: FindKey): ImageSource | und
   return storageKey === undefined ? undefined : { ...source, storageKey }
 }
 
+/** Without a place on this machine, which no backup has: a model would read whatever somebody has put there. */
 const restoreFile = (file: MessageFile, findKey: FindKey): MessageFile =>
-  resetRagState(replaceKey(replaceKey(file, 'storageKey', findKey), 'rawStorageKey', findKey))
+  resetRagState(replaceKey(replaceKey(omit(file, ['localPath']), 'storageKey', findKey), 'rawStorageKey', findKey))
 
 function restorePart(part: MessageContentPart, findKey: FindKey): MessageContentPart[] {
   if (part.type === 'image') {

@@ -1,12 +1,11 @@
 // What a backup brings takes the place of what is stored, each chat and each copilot that of the one with its id. What has
 // come since the backup stays.
-import { mapValues, omit, pick } from 'es-toolkit'
+import { mapValues, pick } from 'es-toolkit'
 import { isBackupSession } from '../../../shared/backup/session-messages'
 import { SESSION_SETTINGS_KEYS } from '../../../shared/backup/stored-values'
 import { isRecord } from '../../../shared/records'
 import type { ImageGeneration } from '../../../shared/session/image-generation'
 import type { Session, SessionMetaRecord } from '../../../shared/session/session'
-import { resolveCommandApprovalMode } from '../../../shared/settings/session-settings'
 import {
   type ImportedMemoryState,
   resolveImportedMemoryState,
@@ -21,6 +20,7 @@ import {
   restoreSettingsResourceKeys,
   withoutSearchedFiles,
 } from '../../core/backup/restored-keys'
+import { holdsPermissions, keepOwnPermissions } from '../../core/backup/restored-permissions'
 import { restoreSettings } from '../../core/backup/restored-settings'
 import { platform } from '../desktop/platform'
 import { StorageKey, StorageKeyGenerator } from '../storage/storage-keys'
@@ -142,15 +142,9 @@ async function restoreChat(
   const withFiles = restoreSessionResourceKeys(session, findKey)
   const readable = platform.isDesktopLike ? withFiles : withoutSearchedFiles(withFiles)
   const restored = translateImportedSessionMemoryState(readable, memory)
-  await storage.setItemNow(key, await withoutForeignAccess(restored, () => storage.getItem<unknown>(key, null)))
+  const { settings } = restored
+  if (!settings || !holdsPermissions(settings)) return storage.setItemNow(key, restored)
+  const today = await storage.getItem<unknown>(key, null)
+  const ofToday = (isBackupSession(today) && today.settings) || {}
+  await storage.setItemNow(key, { ...restored, settings: keepOwnPermissions(settings, ofToday) })
 }
-
-/** A chat in which commands run unasked may be somebody else's: it asks, unless people have allowed that here. */
-async function withoutForeignAccess(session: Session, readToday: () => Promise<unknown>): Promise<Session> {
-  if (!hasFullAccess(session)) return session
-  const today = await readToday()
-  if (isBackupSession(today) && hasFullAccess(today)) return session
-  return { ...session, settings: omit(session.settings ?? {}, ['commandApprovalMode', 'agentFullAccess']) }
-}
-
-const hasFullAccess = ({ settings }: Session) => resolveCommandApprovalMode(settings ?? {}) === 'full_access'
