@@ -30,9 +30,14 @@ export async function develop(args) {
   }
 }
 
-/** Builds once, then again after each change. */
+/** Builds once, then again after each change. The mode opens the developers' pages. */
 async function watch(output) {
-  const watcher = await build({ ...output, logLevel: 'warn', build: { ...output.build, watch: {}, minify: false } })
+  const watcher = await build({
+    ...output,
+    mode: 'development',
+    logLevel: 'warn',
+    build: { ...output.build, watch: {}, minify: false },
+  })
   await new Promise((resolve, reject) => {
     watcher.on('event', function first(event) {
       if (event.code === 'ERROR') reject(event.error)

@@ -19,8 +19,8 @@ export const orders = {
       'models',
       'engine',
       'agent',
+      'dev', // switches for developers; their pages are `ui/dev`
       'ui',
-      'dev',
       'application',
       'main',
     ],
@@ -42,7 +42,7 @@ export const orders = {
       'pictures',
     ],
   ],
-  'src/renderer/ui': [['test-ids', 'styles', 'render', 'chat', 'settings', 'shell']],
+  'src/renderer/ui': [['test-ids', 'styles', 'render', 'chat', 'settings', 'dev', 'shell']],
   'src/renderer/ui/chat': [['export', 'artifacts', 'report', 'message', 'conversation', 'input', 'page', 'home']],
 }
 
@@ -81,7 +81,7 @@ export const packages = [
   { names: ['pdfjs-dist'], rooms: ['src/main', 'src/shared/files', 'src/renderer/platform/attachments'] },
   {
     names: ['react', 'react-dom', '@mantine/core', '@mantine/hooks'],
-    rooms: ['locales', 'platform', 'models', 'engine', 'agent', 'ui', 'dev', 'application', 'main'].map(
+    rooms: ['locales', 'platform', 'models', 'engine', 'agent', 'ui', 'application', 'main'].map(
       room => `src/renderer/${room}`,
     ),
   },

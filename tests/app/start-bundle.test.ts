@@ -16,6 +16,13 @@ test('the page starts without what only replies and settings need, and without t
   )
 })
 
+test('a release holds nothing of the pages for developers', () => {
+  const maps = readdirSync(join(page, 'assets')).filter(name => name.endsWith('.js.map'))
+  const sources = maps.flatMap(name => listSources(`assets/${name.replace('.map', '')}`))
+  expect(sources.filter(source => source.includes('/ui/settings/'))).not.toEqual([])
+  expect(sources.filter(source => source.includes('/ui/dev/'))).toEqual([])
+})
+
 test('the main process and its services start without the packages that ask models', () => {
   const scripts = new Set(readdirSync(main).filter(name => /^(main|service-list)\b.*\.js$/.test(name)))
   const packages = new Set<string>()

@@ -1,11 +1,8 @@
 // How the secrets of the settings file are written and read.
-import { type ChangeSecret, changeSettingsSecrets } from '../../shared/settings/settings-secrets'
+import { type ChangeSecret, changeSettingsSecrets, PLAIN_KEYS } from '../../shared/settings/settings-secrets'
 import { isSealed, type SecretBox } from './secret-box'
 
 type Content = Record<string, unknown>
-
-/** These keys hold nothing secret, "settings" only in some places. Any other key is encrypted whole. */
-const PLAIN_KEYS = new Set(['configs', 'configVersion', 'windowState', 'lastShownAboutDialogVersion', 'settings'])
 
 /** Encrypts the secrets of the settings file and opens them again. */
 export class SecretFields {

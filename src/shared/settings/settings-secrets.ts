@@ -1,5 +1,14 @@
 // Which parts of the settings are secret. The settings file has them encrypted, and a backup is without them.
 
+/** Entries of the settings file that hold nothing secret, "settings" only in some places. Any other is encrypted whole. */
+export const PLAIN_KEYS: ReadonlySet<string> = new Set([
+  'configs',
+  'configVersion',
+  'windowState',
+  'lastShownAboutDialogVersion',
+  'settings',
+])
+
 type Content = Record<string, unknown>
 
 const EACH = '*'

@@ -16,7 +16,7 @@ export function cleanSettingsForBackup(settings: unknown, includeCredentials: bo
 }
 
 /** Any address may hold one: "https://name:password@example.com". */
-function withoutPasswords(value: unknown): unknown {
+export function withoutPasswords(value: unknown): unknown {
   if (typeof value === 'string') return value.replace(/^([a-z][a-z\d+.-]*:\/\/)[^/?#\s]*@/i, '$1')
   if (Array.isArray(value)) return value.map(withoutPasswords)
   return isRecord(value) ? mapValues(value, withoutPasswords) : value

@@ -9,6 +9,7 @@ import type { Copilot } from '../../../agent/copilots/copilot'
 import { useMyCopilots } from '../../../agent/copilots/my-copilots'
 import { useRemoteCopilotsByCursor } from '../../../agent/copilots/published-copilots'
 import { getMessageText } from '../../../core/session/message-text'
+import { getForceShowNewUserScenarioCardsFlag } from '../../../dev/dev-tools-flags'
 import { getRouteSessionId } from '../../../engine/actions/switch-session'
 import type { ChosenModel } from '../../../engine/sessions/new-chat-model'
 import { initEmptyChatSession } from '../../../engine/sessions/new-session'
@@ -97,6 +98,7 @@ function useNewChat() {
 
   const isPlain = copilotId === undefined && copilotText === undefined
   const isNewUser = useIsNewUser()
+  const [isShownToAll] = useState(getForceShowNewUserScenarioCardsFlag)
   const { provider, modelId } = empty.settings ?? {}
   const preset = provider && modelId ? { provider, modelId } : undefined
   const offeredModel = useNewChatModel(isNewUser && isPlain, preset)
@@ -122,17 +124,13 @@ function useNewChat() {
   return {
     chat,
     model,
-    showsScenarios: chat.copilotId === undefined && (isNewUser || getForceShowNewUserScenarioCardsFlag()),
+    showsScenarios: chat.copilotId === undefined && (isNewUser || isShownToAll),
     setModel: useCallback((provider: string, modelId: string) => setChosenModel({ provider, modelId }), []),
     openSettings,
     chooseCopilot: (copilot: Copilot) => void navigate({ to: '/', search: toRouteSearch(copilot), replace: true }),
     removeCopilot: () => void navigate({ to: '/', replace: true }),
   }
 }
-
-/** For developers, who have had many answers. */
-const getForceShowNewUserScenarioCardsFlag = () =>
-  localStorage.getItem('dev-tools:force-show-new-user-scenario-cards') === 'true'
 
 /** With long prompts that only new users need. */
 const Scenarios = lazy(async () => ({ default: (await import('./scenarios')).Scenarios }))

@@ -9,6 +9,7 @@ import {
   type NavigateOptions,
 } from '@tanstack/react-router'
 import { withTimeout } from 'es-toolkit'
+import { areDevPagesEnabled } from '../../../dev/dev-tools-config'
 import { loadModels } from '../../../models/dependencies/create-model'
 import { modelRegistry } from '../../../models/registry/current-registry'
 import { rendererApplication } from '../../../platform/application'
@@ -16,6 +17,7 @@ import { registerNavigation } from '../../../platform/ui-state/navigation'
 import { sessionStartupRecovery } from '../../../platform/ui-state/session-startup-recovery'
 import { registerSettingsNavigation } from '../../../platform/ui-state/settings-navigation'
 import { HomePage } from '../../chat/home/home-page'
+import { createDevRoute } from '../../dev/dev-routes'
 import { registerSharedDialogs } from '../../render/components/dialogs/register-shared-dialogs'
 import { registerChatSettings } from '../../settings/chat/register-chat-settings'
 import { openSettings } from '../../settings/frame/open-settings'
@@ -80,6 +82,7 @@ export const router = createRouter({
     guideRoute,
     imageCreatorRoute,
     createCopilotsRoute(rootRoute),
+    ...(areDevPagesEnabled ? [createDevRoute(rootRoute)] : []),
     settingsRoute.addChildren(createSettingsRoutes(settingsRoute)),
   ]),
   history: createHashHistory(),

@@ -1,5 +1,14 @@
-import { IconHelpCircle, IconInfoCircle, IconPhoto, IconPlus, IconSettings, IconSparkles } from '@tabler/icons-react'
+import {
+  IconCode,
+  IconHelpCircle,
+  IconInfoCircle,
+  IconPhoto,
+  IconPlus,
+  IconSettings,
+  IconSparkles,
+} from '@tabler/icons-react'
 import type { ComponentType } from 'react'
+import { areDevPagesEnabled } from '../../../dev/dev-tools-config'
 import { useTranslate } from '../../../locales/translate'
 import { trackingEvent } from '../../../platform/analytics/tracking-event'
 import { focusMessageInput } from '../../../platform/ui-state/message-input'
@@ -44,6 +53,7 @@ export function SidebarFooter() {
           open={() => settingsNavigation.navigateToSettings()}
         />
         <FooterLink label={t('Help')} icon={IconHelpCircle} open={() => navigate('/guide')} />
+        {areDevPagesEnabled && <FooterLink label="Dev Tools" icon={IconCode} open={() => navigate('/dev')} />}
         <AboutNavLink />
       </div>
     </div>

@@ -1,0 +1,20 @@
+import type { ComponentType } from 'react'
+
+interface DevPage {
+  path: `/dev/${string}`
+  name: string
+  description: string
+  tags: readonly string[]
+  load: () => Promise<ComponentType>
+}
+
+/** The developers' tools, in the order in which their start page shows them. A new one is a new row. */
+export const devPages: readonly DevPage[] = [
+  {
+    path: '/dev/storage',
+    name: 'Storage Explorer',
+    description: 'Inspect key-value and blob storage entries provided by the unified platform layer',
+    tags: ['Tool', 'Storage'],
+    load: async () => (await import('./storage/storage-viewer-page')).StorageViewerPage,
+  },
+]

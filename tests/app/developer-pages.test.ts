@@ -1,0 +1,101 @@
+// The pages that `npm run dev` has in addition, in a build of their own.
+import { cpSync, mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { dirname, join, resolve } from 'node:path'
+import axe from 'axe-core'
+import type { Page } from 'playwright'
+import { build } from 'vite'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { until } from './desktop'
+import { findFaults } from './find-faults'
+import { type Program, startProgram } from './program'
+
+const BUILD_TIME = 300_000
+
+const userData = mkdtempSync(join(tmpdir(), 'parlane-developer-'))
+let folder: string
+let program: Program
+let page: Page
+
+beforeAll(async () => {
+  const release = process.env.PARLANE_PROGRAM ?? ''
+  mkdirSync('dist', { recursive: true })
+  folder = mkdtempSync(resolve('dist/developer-')) // where the main process finds its packages
+  cpSync(dirname(release), join(folder, 'main'), { recursive: true })
+  await build({
+    configFile: 'vite.config.ts',
+    mode: 'development',
+    logLevel: 'warn',
+    build: { outDir: join(folder, 'renderer'), minify: false, sourcemap: false },
+  })
+  process.env.PARLANE_PROGRAM = join(folder, 'main/main.js')
+  const settings = {
+    __version: 6,
+    languageInited: true,
+    language: 'en',
+    providers: { openai: { apiKey: 'sk-s3cret' } },
+  }
+  writeFileSync(join(userData, 'config.json'), JSON.stringify({ settings, ownKey: 's3cret' }))
+  program = await startProgram({ userData })
+  page = program.page
+}, BUILD_TIME)
+afterAll(async () => {
+  await program?.stop()
+  rmSync(folder, { recursive: true, force: true })
+  rmSync(userData, { recursive: true, force: true, maxRetries: 5 })
+})
+
+const openTool = async (name: string) => {
+  await page.getByRole('button', { name: 'Dev Tools' }).last().click()
+  await page.getByRole('button', { name: `Open Preview: ${name}` }).click()
+  await page.getByRole('heading', { name, level: 1 }).waitFor()
+}
+
+test('a switch for developers shows everybody what the home page has for new people', async () => {
+  await page.getByRole('button', { name: 'Dev Tools' }).click()
+  await page.getByText('0 active').waitFor()
+  await page.getByRole('switch', { name: 'New user scenario cards' }).press('Space')
+  await page.getByText('1 active').waitFor()
+  await page.reload()
+  await page.getByText('1 active').waitFor()
+  await page.getByRole('switch', { name: 'New user scenario cards' }).press('Space')
+})
+
+test('whoever looks into the storage reads and finds what is there, but no key', async () => {
+  await openTool('Storage Explorer')
+  await page.getByRole('button', { name: 'View settings' }).click()
+  const text = page.getByRole('dialog').getByRole('region', { name: 'Content' })
+  await text.getByText('"apiKey": "(hidden)"').waitFor()
+  expect(await text.textContent()).not.toContain('s3cret')
+  await page.keyboard.press('Escape')
+
+  const search = page.getByRole('textbox', { name: 'Search by key or preview' })
+  await search.fill(' OWNkey ')
+  await page.getByRole('button', { name: 'View ownKey' }).waitFor()
+  await search.fill('s3cret')
+  await page.getByText('No items match the current filter.').waitFor()
+})
+
+const looks = [
+  { width: 1000, colorScheme: 'light' },
+  { width: 320, colorScheme: 'dark' },
+] as const
+
+test.each(looks)('nobody is shut out, $width wide, $colorScheme', async ({ width, colorScheme }) => {
+  await page.setViewportSize({ width, height: 700 })
+  await page.emulateMedia({ colorScheme })
+  await page.evaluate(axe.source)
+  await page.evaluate(() => location.assign('#/dev'))
+  const tools = page.getByRole('button', { name: /^Open Preview/ })
+  await tools.first().waitFor()
+  expect(await findFaults(page)).toEqual([])
+  for (let index = 0; index < (await tools.count()); index++) {
+    await tools.nth(index).click()
+    await tools.first().waitFor({ state: 'detached' })
+    await page.getByRole('heading', { level: 1 }).waitFor()
+    await until(() => page.evaluate(() => document.getAnimations().every(({ playState }) => playState !== 'running')))
+    expect(await findFaults(page)).toEqual([])
+    await page.evaluate(() => location.assign('#/dev'))
+    await tools.first().waitFor()
+  }
+})
