@@ -3,6 +3,7 @@ import type { Page } from 'playwright'
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
 import { TestId } from '../../src/renderer/ui/test-ids'
 import type { Message, MessageContentPart, MessageRole } from '../../src/shared/session/message'
+import { until } from './desktop'
 import { type Program, startProgram } from './program'
 import { type StoredChat, storeChats, WORK_MODE } from './stored-chats'
 
@@ -123,6 +124,28 @@ test('from the list of chats Enter searches at once, and the key that opened the
   expect(await field().inputValue()).toBe('harbour.')
   await page.keyboard.press('Enter')
   await page.getByText('No results found').waitFor()
+  await page.keyboard.press('Escape')
+})
+
+test('whoever goes on past what was found first is shown all that there is', async () => {
+  await page.getByTestId(TestId.sidebar.root).getByRole('button', { name: 'Search' }).click()
+  await page.keyboard.type('harbour')
+  await page.keyboard.press('Enter')
+  const last = page.getByText('Chat "Long":') // behind those at which the search pauses
+  await until(async () => {
+    await page.getByRole('listbox').evaluate(list => list.scrollTo(0, list.scrollHeight))
+    return (await last.count()) === 1
+  })
+  await page.keyboard.press('Escape')
+})
+
+test('where the open chat lacks a word, all others are a key away', async () => {
+  await page.keyboard.press('Control+k')
+  await page.keyboard.type('quokka')
+  await page.keyboard.press('Enter')
+  await page.getByText('No results found').waitFor()
+  await page.keyboard.press('Enter')
+  await hits().filter({ hasText: 'A quokka sat there.' }).waitFor()
   await page.keyboard.press('Escape')
 })
 

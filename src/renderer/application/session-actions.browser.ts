@@ -195,6 +195,9 @@ test('messages are found in the order of the list, but not in archived chats, un
   const isWanted = (_: Message, { name }: Session) => name !== '30'
   expect(await search('tide', undefined, { isWanted })).toEqual(['68: 1', '0: 1'])
   expect(await search('tide', undefined, { signal: AbortSignal.abort() })).toEqual([])
+
+  const next = await searchSessions('tide', undefined, () => {})
+  expect(await search('tide', undefined, { from: next ?? 0 })).toEqual(['0: 1'])
 })
 
 test('a chat changes into work while nothing was said, and later only when the program needs it', async () => {

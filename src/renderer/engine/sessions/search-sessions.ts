@@ -7,7 +7,7 @@ import { rendererApplication } from '../../platform/application'
 import { getLogger } from '../../platform/logging/logger'
 
 const SEARCH_PAGE_SIZE = 30
-/** In messages. The page of the list in which it is reached is still searched to its end. */
+/** In messages. The page of the list in which it is reached is still searched to its end, and people may go on from there. */
 const SEARCH_RESULT_LIMIT = 50
 
 const log = getLogger('search')
@@ -17,18 +17,20 @@ interface SearchOptions {
   signal?: AbortSignal
   /** What is left out here does not count as found: the search goes on past it. */
   isWanted?: (message: Message, session: Session) => boolean
+  /** Where the search before has stopped. */
+  from?: number
 }
 
 /**
  * Finds messages in one chat, or in all that are not archived. `onResults` gets the chats in the order of the list as
- * they are found, each with nothing but its matching messages.
+ * they are found, each with nothing but its matching messages. Tells where to go on when there are chats left.
  */
 export async function searchSessions(
   query: string,
   sessionId: string | undefined,
   onResults: (sessions: Session[]) => void,
-  { signal, isWanted = () => true }: SearchOptions = {},
-): Promise<void> {
+  { signal, isWanted = () => true, from = 0 }: SearchOptions = {},
+): Promise<number | null> {
   const having = createRecordPattern(query)
   const search = async (id: string): Promise<Session[]> => {
     const session = signal?.aborted ? null : await readSession(id, having)
@@ -39,7 +41,10 @@ export async function searchSessions(
   const tell = (found: Session[]) => {
     if (found.length > 0 && !signal?.aborted) onResults(found)
   }
-  if (sessionId !== undefined) return tell(await search(sessionId))
+  if (sessionId !== undefined) {
+    tell(await search(sessionId))
+    return null
+  }
 
   const beginPage = async (cursor: number) => {
     const { items, nextCursor } = await rendererApplication.sessions.listSessionsMetaPage(cursor, SEARCH_PAGE_SIZE)
@@ -47,7 +52,7 @@ export async function searchSessions(
   }
   let count = 0
   let isRare = false
-  let page = beginPage(0)
+  let page = beginPage(from)
   while (true) {
     const { nextCursor, found } = await page
     // For rare words the next chats are read meanwhile. For others that would mostly be in vain.
@@ -58,7 +63,7 @@ export async function searchSessions(
     count += sumBy(sessions, ({ messages }) => messages.length)
     isRare = count === 0
     await scheduler.postTask(() => {}) // People go on typing.
-    if (nextCursor === null || count >= SEARCH_RESULT_LIMIT || signal?.aborted) return
+    if (nextCursor === null || count >= SEARCH_RESULT_LIMIT || signal?.aborted) return nextCursor
     page = ahead ?? beginPage(nextCursor)
   }
 }

@@ -38,7 +38,7 @@ export function SearchDialog() {
   const [typed, setTyped] = useState('')
   const [isShowingResults, showResults] = useState(false)
   const [drawnCount, setDrawnCount] = useState(SCREENFUL)
-  const [search, startSearch] = useChatSearch()
+  const { search, start: startSearch, goOn } = useChatSearch()
   const leadToMessage = useLeadToMessage()
   useEffect(() => {
     if (isOpen) loadHitMessage().catch(() => {}) // The results tell when it can't be loaded.
@@ -68,6 +68,10 @@ export function SearchDialog() {
     run(typed, isGlobalOnly ? null : getOpenChatId())
   }
   const hitCount = sumBy(shown?.sessions ?? [], ({ messages }) => messages.length)
+  const showMore = () => {
+    if (hitCount > drawnCount) setDrawnCount(drawnCount + SCREENFUL)
+    else if (shown && shown === search && shown.state === 'done' && shown.next !== null) void goOn(shown)
+  }
   return (
     <Palette
       opened={isOpen}
@@ -81,13 +85,13 @@ export function SearchDialog() {
       }}
       onKeyDown={runOnEnter}
       emptyText={shown?.state === 'done' ? t('No results found') : ''}
-      onEndInSight={hitCount > drawnCount ? () => setDrawnCount(drawnCount + SCREENFUL) : undefined}
+      onEndInSight={showMore}
       size={shown ? 'xl' : 'lg'}
       field={field}
       fieldTestId={TestId.session.searchInput}
     >
       {shown ? (
-        <Results search={shown} count={drawnCount} onChoose={choose} onRetry={startSearch} />
+        <Results search={shown} count={drawnCount} onChoose={choose} onRetry={goOn} onSearch={startSearch} />
       ) : (
         !isGlobalOnly && <Commands typed={typed} run={run} />
       )}
@@ -100,25 +104,41 @@ const getOpenChatId = () => getDefaultStore().get(currentSessionIdAtom) ?? ''
 
 function Commands({ typed, run }: { typed: string; run: (words: string, sessionId: string | null) => void }) {
   const t = useTranslate()
-  const name = (label: string) => (typed ? t('{{label}} "{{words}}"', { label, words: typed }) : label)
-  const icon = <IconSearch size={16} className="mx-1.5 shrink-0 opacity-50" aria-hidden />
   return (
     <PaletteSection title={t('Search')}>
-      <PaletteRow
-        id="current"
-        icon={icon}
-        label={name(t('Search in Current Conversation'))}
+      <CommandRow
+        label={t('Search in Current Conversation')}
+        words={typed}
         testId={TestId.session.searchCurrent}
         onChoose={() => run(typed, getOpenChatId())}
       />
-      <PaletteRow
-        id="all"
-        icon={icon}
-        label={name(t('Search All Conversations'))}
+      <CommandRow
+        label={t('Search All Conversations')}
+        words={typed}
         testId={TestId.session.searchAll}
         onChoose={() => run(typed, null)}
       />
     </PaletteSection>
+  )
+}
+
+interface CommandRowProps {
+  label: string
+  words: string
+  testId: string
+  onChoose: () => void
+}
+
+function CommandRow({ label, words, testId, onChoose }: CommandRowProps) {
+  const t = useTranslate()
+  return (
+    <PaletteRow
+      id={testId}
+      icon={<IconSearch size={16} className="mx-1.5 shrink-0 opacity-50" aria-hidden />}
+      label={words ? t('{{label}} "{{words}}"', { label, words }) : label}
+      testId={testId}
+      onChoose={onChoose}
+    />
   )
 }
 
@@ -127,11 +147,12 @@ interface ResultsProps {
   /** How many messages are drawn. */
   count: number
   onChoose: (sessionId: string, messageId: string, words: string) => void
-  onRetry: (words: string, sessionId: string | null) => unknown
+  onRetry: (search: ChatSearch) => unknown
+  onSearch: (words: string, sessionId: string | null) => unknown
 }
 
 /** Not drawn again for the letters of the next search. */
-const Results = memo(({ search, count, onChoose, onRetry }: ResultsProps) => {
+const Results = memo(({ search, count, onChoose, onRetry, onSearch }: ResultsProps) => {
   const { words, state, sessions, sessionId } = search
   const t = useTranslate()
   let left = count
@@ -163,8 +184,18 @@ const Results = memo(({ search, count, onChoose, onRetry }: ResultsProps) => {
           id="failed"
           label={t('Search unsuccessful')}
           description={t('Retry')}
-          onChoose={() => onRetry(words, sessionId)}
+          onChoose={() => onRetry(search)}
         />
+      )}
+      {state === 'done' && sessions.length === 0 && sessionId !== null && (
+        <PaletteSection title={t('No results found')}>
+          <CommandRow
+            label={t('Search All Conversations')}
+            words={words}
+            testId={TestId.session.searchAll}
+            onChoose={() => onSearch(words, null)}
+          />
+        </PaletteSection>
       )}
     </>
   )
