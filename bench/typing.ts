@@ -1,4 +1,5 @@
 /** What a key press in the message field costs in a very long chat, against one in a short chat. */
+import { minBy } from 'es-toolkit'
 import type { Locator } from 'playwright'
 import type { Message } from '../src/shared/session/message'
 import { startProgram } from '../tests/app/program'
@@ -51,12 +52,13 @@ export default async function bench(): Promise<Ratio[]> {
   ]
 }
 
-/** One key after the other, each when the page has drawn the last one. */
-export async function measureTyping(field: Locator, begun = ''): Promise<Work> {
+/** One key after the other, each when the page has drawn the last one. `meanwhile` begins what the page does beside it. */
+export async function measureTyping(field: Locator, begun = '', meanwhile?: () => Promise<unknown>): Promise<Work> {
   const page = field.page()
   await field.fill(begun)
   const browser = page.context().browser()
   await browser?.startTracing(page, { categories: ['toplevel', 'devtools.timeline'] })
+  await meanwhile?.()
   for (let key = 0; key < KEYS; key++) {
     await page.keyboard.press(key % 8 ? 'a' : ' ')
     await page.evaluate(() => new Promise(drawn => requestAnimationFrame(() => setTimeout(drawn))))
@@ -68,6 +70,9 @@ interface TraceEvent {
   name: string
   pid: number
   tid: number
+  /** When it began and how long it took, in microseconds. */
+  ts: number
+  dur?: number
   /** Microseconds that the processor has worked, which other programs on the machine do not lengthen. */
   tdur?: number
   args: { name?: string; data?: { type?: string } }
@@ -75,9 +80,10 @@ interface TraceEvent {
 
 /** What the page's own thread has done, with all that the browser itself does for a key. */
 function measureWork({ traceEvents }: { traceEvents: TraceEvent[] }): Work {
-  const key = traceEvents.find(({ name, args }) => name === 'EventDispatch' && args.data?.type === 'keydown')
-  const tasks = traceEvents.filter(({ name, pid, tid }) => {
-    return name.endsWith('RunTask') && pid === key?.pid && tid === key.tid
+  const keys = traceEvents.filter(({ name, args }) => name === 'EventDispatch' && args.data?.type === 'keydown')
+  const key = minBy(keys, ({ ts }) => ts)
+  const tasks = traceEvents.filter(({ name, pid, tid, ts, dur = 0 }) => {
+    return name.endsWith('RunTask') && pid === key?.pid && tid === key.tid && ts + dur > key.ts
   })
   const times = tasks.map(({ tdur = 0 }) => tdur / 1000)
   return { mean: times.reduce((total, time) => total + time, 0) / KEYS, longest: Math.max(...times) }

@@ -76,6 +76,7 @@ try {
   ])
   const store = openStore(userData, keys)
   shutDown.add(() => store.settled())
+  shell.serveBlobs(key => store.blobs.getStoreBlobBytes(key))
   shell.on('suspend', () => store.backups.stop())
   shell.on('resume', () => store.backups.start())
   sentry.followConsent(store)

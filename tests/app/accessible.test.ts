@@ -9,6 +9,7 @@ import { catalogues } from '../../src/renderer/locales/catalogues'
 import en from '../../src/renderer/locales/en.json'
 import ownTexts from '../../src/renderer/locales/own-texts.json'
 import { TestId } from '../../src/renderer/ui/test-ids'
+import type { ImageGeneration } from '../../src/shared/session/image-generation'
 import { drawPicture } from '../services/draw-picture'
 import { type HostedService, startHostedService } from '../services/hosted-service'
 import { type ModelService, startModelService } from '../services/model-service'
@@ -17,6 +18,7 @@ import { preferPlainChats } from './chat-page'
 import { until } from './desktop'
 import { findFaults } from './find-faults'
 import { type Program, startProgram } from './program'
+import { storePictureRecords } from './stored-pictures'
 
 /** As people get there: the path, what the screen shows when it is ready, and what to do then. */
 const screens: [name: string, path: string, ready: string, then?: (page: Page) => Promise<unknown>][] = [
@@ -132,7 +134,19 @@ beforeAll(async () => {
     join(folder, 'notes.md'),
   )
   sessionId = page.url().split('/session/')[1] ?? ''
-  await storePictures(page)
+  const picture = `data:image/png;base64,${drawPicture('a kite')}`
+  const kite: ImageGeneration = {
+    id: 'kite',
+    createdAt: 1,
+    prompt: 'A kite above the dunes',
+    model: { provider: 'openai', modelId: 'gpt-image-2' },
+    referenceImages: [picture],
+    generatedImages: [picture],
+    status: 'error',
+    errorCode: 'image_generation_failed',
+    errorItemUuid: '5e0f-1',
+  }
+  await storePictureRecords(page, [kite])
 })
 afterAll(async () => {
   await program?.stop()
@@ -188,30 +202,6 @@ async function restoreNothing(page: Page) {
 async function showSessionSettings(page: Page) {
   await page.locator('main h1 + button').click()
   await page.getByTestId(TestId.settings.sessionSave).waitFor()
-}
-
-async function storePictures(page: Page) {
-  const picture = `data:image/png;base64,${drawPicture('a kite')}`
-  await page.evaluate(async picture => {
-    const opened = indexedDB.open('parlane-image-generation', 1)
-    opened.onupgradeneeded = () =>
-      opened.result.createObjectStore('records', { keyPath: 'id' }).createIndex('createdAt', 'createdAt')
-    await new Promise(done => opened.addEventListener('success', done, { once: true }))
-    const writing = opened.result.transaction('records', 'readwrite')
-    writing.objectStore('records').add({
-      id: 'kite',
-      createdAt: 1,
-      prompt: 'A kite above the dunes',
-      model: { provider: 'openai', modelId: 'gpt-image-2' },
-      referenceImages: [picture],
-      generatedImages: [picture],
-      status: 'error',
-      errorCode: 'image_generation_failed',
-      errorItemUuid: '5e0f-1',
-    })
-    await new Promise(done => writing.addEventListener('complete', done, { once: true }))
-    opened.result.close()
-  }, picture)
 }
 
 async function showPictures(page: Page) {

@@ -7,6 +7,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 import { TestId } from '../../src/renderer/ui/test-ids'
 import { type HostedService, startHostedService } from '../services/hosted-service'
 import { type Program, startProgram } from './program'
+import { readPictureRecords } from './stored-pictures'
 
 const userData = mkdtempSync(join(tmpdir(), 'parlane-creator-'))
 let hosted: HostedService
@@ -96,14 +97,9 @@ test('a picture that was being made when the program was killed is had without a
   await prompt().press('Enter')
   await expect.poll(() => hosted.pictures.ordered.length).toBe(3)
   await button('Stop').waitFor()
-  await page.waitForFunction(async () => {
-    const opened = indexedDB.open('parlane-image-generation')
-    await new Promise(done => opened.addEventListener('success', done, { once: true }))
-    const read = opened.result.transaction('records').objectStore('records').getAll()
-    await new Promise(done => read.addEventListener('success', done, { once: true }))
-    opened.result.close()
-    return read.result.some(record => record.status === 'generating' && record.taskId)
-  })
+  await expect
+    .poll(() => readPictureRecords(page))
+    .toContainEqual(expect.objectContaining({ prompt: 'A ship', taskId: expect.any(String) }))
   await program.kill()
   await start()
   await cards().getByText('A ship').click()

@@ -141,9 +141,12 @@ test('another program on the machine gets nothing from the port, but the page do
     ['from another origin', { host, origin: 'http://other.example', cookie }, 200, 403],
     ['as the page', { host, origin, cookie }, 200, 101],
   ]
+  await program.page.evaluate(() => parlaneBridge?.invoke('setStoreBlob', 'picture:own', 'data:,'))
   for (const [name, headers, file, bridge] of cases) {
-    expect([name, await call(headers), await call({ ...headers, ...UPGRADE })]).toEqual([name, file, bridge])
+    const answers = [await call(headers), await call(headers, '/blobs/picture%3Aown')]
+    expect([name, ...answers, await call({ ...headers, ...UPGRADE })]).toEqual([name, file, file, bridge])
   }
+  expect(await call({ host, origin, cookie }, '/blobs/..%2Fconfig.json')).toBe(404)
   expect(cookies.find(({ name }) => name === 'parlane')).toMatchObject({ httpOnly: true, sameSite: 'Strict' })
 })
 
@@ -154,9 +157,9 @@ const UPGRADE = {
   'sec-websocket-key': 'AAAAAAAAAAAAAAAAAAAAAA==',
 }
 
-function call(headers: Record<string, string>): Promise<number | undefined> {
+function call(headers: Record<string, string>, path = '/'): Promise<number | undefined> {
   return new Promise((resolve, reject) => {
-    const asked = request({ host: '127.0.0.1', port, headers }, response => {
+    const asked = request({ host: '127.0.0.1', port, headers, path }, response => {
       response.resume()
       resolve(response.statusCode)
     })

@@ -22,6 +22,10 @@ export class Blobs {
     return readIfThere(await this.findStoreBlob(key))
   }
 
+  async getStoreBlobBytes(key: string): Promise<Buffer | null> {
+    return readFile(await this.findStoreBlob(key)).catch(orNothingIfMissing)
+  }
+
   /** The file with the text, if there is one, for another process to read. */
   async findStoreBlob(key: string): Promise<string> {
     const path = this.path(key)

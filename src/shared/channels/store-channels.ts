@@ -1,6 +1,12 @@
 import type { Settings } from '../settings/settings'
 import { channel } from './channel'
 
+/**
+ * Below this path lies the text of each blob, by its key. What comes over the bridge goes through the page, which a picture
+ * would hold up; a worker fetches it from here.
+ */
+export const BLOBS = '/blobs/'
+
 /** The settings file and the blobs of the main process. */
 export const storeChannels = {
   getStoreValue: channel<(key: string) => unknown>(),

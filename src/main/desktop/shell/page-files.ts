@@ -26,6 +26,13 @@ export async function answerFile(folder: string, path: string, request: Incoming
   return { status: 200, headers, body: await readFile(file) }
 }
 
+/** Its key may get another one. */
+export function answerBlob(body: Buffer | null): Answer {
+  return body
+    ? { status: 200, headers: { ...pageHeaders('.txt'), 'cache-control': 'no-store' }, body }
+    : { status: 404 }
+}
+
 export function pageHeaders(extension: string): OutgoingHttpHeaders {
   return {
     'cache-control': 'no-cache',

@@ -6,7 +6,8 @@ import { createServer, type IncomingMessage } from 'node:http'
 import type { Duplex } from 'node:stream'
 import type { WebSocket } from 'ws'
 import { type Call, decode, encode, type Reply } from '../../../shared/channels/message'
-import { type Answer, answerFile, pageHeaders } from './page-files'
+import { BLOBS } from '../../../shared/channels/store-channels'
+import { type Answer, answerBlob, answerFile, pageHeaders } from './page-files'
 
 export const HOST = 'parlane.localhost'
 export const ORIGIN = `http://${HOST}`
@@ -27,6 +28,8 @@ export interface PageServerOptions {
   /** Path → text. */
   scripts: Record<string, string>
   connect(send: (message: Reply) => void): PageConnection
+  /** By key; null when there is none. */
+  readBlob(key: string): Promise<Buffer | null>
 }
 
 export interface PageConnection {
@@ -34,7 +37,7 @@ export interface PageConnection {
   closed(): void
 }
 
-export async function startPageServer({ folder, scripts, connect }: PageServerOptions): Promise<PageServer> {
+export async function startPageServer({ folder, scripts, connect, readBlob }: PageServerOptions): Promise<PageServer> {
   const secret = randomBytes(32).toString('hex')
   /** From the start of a window until its page asks for more than itself. */
   let start: { ready: Promise<void>; release(): void } | null = null
@@ -56,6 +59,7 @@ export async function startPageServer({ folder, scripts, connect }: PageServerOp
       await start.ready // sent before the browser had the cookie
     else return { status: 403 }
     if (Object.hasOwn(scripts, path)) return { status: 200, headers: pageHeaders('.js'), body: scripts[path] }
+    if (path.startsWith(BLOBS)) return answerBlob(await readBlob(decodeURIComponent(path.slice(BLOBS.length))))
     return answerFile(folder, path, request)
   }
 

@@ -12,6 +12,8 @@ export interface Shell {
   /** Answers a channel. One that is not in the contract can be neither answered nor asked. */
   handle<Name extends ChannelName>(name: Name, run: Handlers<ShellWindow>[Name]): void
   answers(name: ChannelName): boolean
+  /** What workers of the page read by themselves, below `BLOBS`. */
+  serveBlobs(read: (key: string) => Promise<Buffer | null>): void
   createTray(options: TrayOptions): Promise<Tray>
   /** Tells why the key doesn't reach the program, if it doesn't. */
   registerShortcut(accelerator: string, run: () => void): Promise<Exclude<ToggleKeyState, 'off'>>

@@ -1,20 +1,24 @@
 // Draws a small copy of a picture beside the page.
 import { decodeBase64, encodeBase64 } from '../../../../shared/base64'
+import { blobToDataUrl } from '../../../core/images/image-sources'
 
 export interface SmallCopyRequest {
-  /** A data URL. */
-  picture: string
+  /** Of the stored picture. */
+  address: string
   /** What its shorter side becomes, in pixels. */
   size: number
 }
-/** A data URL, too: a few kilobytes, which nobody has to release. Nothing for what is no picture. */
+/** A data URL: a few kilobytes, which nobody has to release. Nothing when there is no picture. */
 export type SmallCopy = string | undefined
 
 addEventListener('message', async ({ data }: MessageEvent<SmallCopyRequest>) => {
   postMessage(await copy(data).catch(() => undefined))
 })
 
-async function copy({ picture, size }: SmallCopyRequest): Promise<string> {
+async function copy({ address, size }: SmallCopyRequest): Promise<string> {
+  const answer = await fetch(address)
+  if (!answer.ok) throw new Error('The picture is gone')
+  const picture = blobToDataUrl(await answer.text())
   const comma = picture.indexOf(',')
   const type = /^data:([^;,]+)/.exec(picture.slice(0, comma))?.[1]
   const image = await createImageBitmap(new Blob([decodeBase64(picture.slice(comma + 1))], { type }))

@@ -2,8 +2,9 @@ import { IconPhoto, IconPhotoOff } from '@tabler/icons-react'
 import { useQuery } from '@tanstack/react-query'
 import { limitAsync } from 'es-toolkit'
 import { useState } from 'react'
-import { blobToDataUrl, isDirectImageSource } from '../../../core/images/image-sources'
-import { storage } from '../../../platform/storage'
+import { BLOBS } from '../../../../shared/channels/store-channels'
+import { isDirectImageSource } from '../../../core/images/image-sources'
+import { platform } from '../../../platform/desktop/platform'
 import { TaskWorker } from '../../render/markdown/task-worker'
 import type { SmallCopy, SmallCopyRequest } from './small-copy-worker'
 
@@ -37,9 +38,8 @@ export function SmallPicture({ source, className = '' }: SmallPictureProps) {
   const isLoading = source !== undefined && !isDirect && copy === undefined
   const Icon = source === undefined ? IconPhoto : IconPhotoOff
   return (
-    <span
-      className={`grid size-full place-items-center bg-background-hover text-tint-tertiary ${isLoading ? 'animate-pulse' : ''} ${className}`}
-    >
+    // Still, also while it loads: a dozen that pulse would slow down typing.
+    <span className={`grid size-full place-items-center bg-background-hover text-tint-tertiary ${className}`}>
       {!isLoading && <Icon size={24} stroke={1.5} aria-hidden />}
     </span>
   )
@@ -60,9 +60,14 @@ function useSmallCopy(storageKey: string | undefined): string | null | undefined
 
 const copyInTurn = limitAsync(async (storageKey: string, signal: AbortSignal): Promise<string | null> => {
   signal.throwIfAborted()
-  const blob = await storage.getBlob(storageKey)
-  return (blob && (await worker.ask({ picture: blobToDataUrl(blob), size: SIZE }))) || null
+  if (platform.isDesktopLike) return copyFrom(BLOBS + encodeURIComponent(storageKey))
+  const stored = await platform.getStoreBlob(storageKey)
+  if (stored === null) return null
+  const address = URL.createObjectURL(new Blob([stored]))
+  return copyFrom(address).finally(() => URL.revokeObjectURL(address))
 }, 1)
+
+const copyFrom = async (address: string) => (await worker.ask({ address, size: SIZE })) ?? null
 
 const worker = new TaskWorker<SmallCopyRequest, SmallCopy>(
   () => new Worker(new URL('./small-copy-worker.ts', import.meta.url), { type: 'module', name: 'small-copies' }),
