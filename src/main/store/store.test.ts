@@ -245,7 +245,7 @@ test('settings that lack what the main process reads have the defaults there', a
   expect(getSettings()).toEqual(createDefaultSettings())
 })
 
-test('a fresh installation has a copy at once, and one of its first settings', async () => {
+test('a fresh installation has a copy at once, and so have its first settings and a new version', async () => {
   const store = openStore(folder, [key])
   onTestFinished(() => store.backups.stop())
   const copies = () => store.backups.getBackups().map(({ filepath }) => JSON.parse(readFileSync(filepath, 'utf8')))
@@ -253,8 +253,9 @@ test('a fresh installation has a copy at once, and one of its first settings', a
   await expect.poll(copies).toEqual([{ configVersion: 1 }])
   await store.set('settings', { theme: 1 })
   await store.set('configVersion', 2)
-  await expect.poll(copies).toHaveLength(2)
+  await expect.poll(copies).toHaveLength(3)
   expect(copies()[1]).toHaveProperty('settings')
+  expect(copies()[2]).toHaveProperty('configVersion', 2)
 })
 
 describe('blobs', () => {

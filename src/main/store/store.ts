@@ -29,10 +29,14 @@ export function openStore(folder: string, keys: readonly Uint8Array[]): Store {
   return store
 }
 
-/** A fresh installation would have no copy for ten minutes, and then for ten more none with settings in it. */
+/**
+ * A fresh installation would have no copy for ten minutes, and then for ten more none with settings in it. After an
+ * update the newest copy would be of the older version.
+ */
 function copyFirstOnes(content: Content, previous: Content): void {
   const isFirst = Object.keys(previous).length === 0 || (content.settings && !previous.settings)
-  if (isFirst) void store.backups.copyAtOnce()
+  const isOfNewVersion = previous.configVersion !== undefined && content.configVersion !== previous.configVersion
+  if (isFirst || isOfNewVersion) void store.backups.copyAtOnce()
 }
 
 /** The record that identifies this installation. */

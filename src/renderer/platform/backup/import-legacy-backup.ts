@@ -34,13 +34,15 @@ export async function importLegacyJsonBackup(
   const list: SessionMetaRecord[] = []
   const pictures: ImageGeneration[] = []
   const set = (key: string, value: unknown) => void values.set(key, value)
+  const setAll = async (entries: Readonly<Record<string, unknown>>) => {
+    for (const [key, value] of Object.entries(entries)) set(key, value)
+  }
   await migrateOnData(
     {
       getData: async (key, initial) => (values.get(key) as typeof initial | undefined) ?? initial,
       setData: async (key, value) => set(key, value),
-      setAll: async entries => {
-        for (const [key, value] of Object.entries(entries)) set(key, value)
-      },
+      setAll,
+      addChats: setAll,
       addToChatList: async records => void list.push(...records),
       addImages: async records => void pictures.push(...records),
     },

@@ -1,6 +1,7 @@
 // Finds the store of an older version, and moves what is in it to today's places.
-import { omitBy } from 'es-toolkit'
+import { omitBy, pickBy } from 'es-toolkit'
 import { createSessionMetaRecordsFromLegacyList } from '../../core/session/legacy-session-list'
+import { runInChunks } from '../../core/session/run-in-chunks'
 import { projectSessionMeta } from '../../core/session/session-meta'
 import { platform } from '../desktop/platform'
 import { getLogger } from '../logging/logger'
@@ -15,6 +16,7 @@ const FIRST_VERSION_OF_PAGE = 12
 /** Older ones left no number, and all else in the same form. */
 const FIRST_NUMBERED_VERSION = 1
 const NOTES = 'migrated'
+const CHATS_AT_ONCE = 100
 /** The main process needs them where they are. */
 const STAY_IN_FILE: ReadonlySet<string> = new Set([
   StorageKey.Settings,
@@ -72,7 +74,9 @@ export async function doMigrateStorage(old: OldVersionStorage): Promise<void> {
   log.info(`migrateStorage: old version storage found, migrating data from ${way}`)
   const { configVersion = FIRST_NUMBERED_VERSION, ...values } = await old.getAllStoreValues()
   const moved = platform.isDesktopLike ? omitBy(values, (_, key) => STAY_IN_FILE.has(key)) : values
-  await storage.setAll(moved)
+  const isChat = (_: unknown, key: string) => key.startsWith(StorageKeyGenerator.session(''))
+  await storage.setAll(omitBy(moved, isChat))
+  await storeMissing(pickBy(moved, isChat))
   // Or a start after an interrupted move would take this for a new profile.
   await storage.setItemNow(StorageKey.ConfigVersion, configVersion)
   // Chats that people delete must not stay there. All together, as each writes the whole settings file.
@@ -81,6 +85,16 @@ export async function doMigrateStorage(old: OldVersionStorage): Promise<void> {
   // Swedes write 2026-01-31.
   const note = `migrated from ${way} on ${new Date().toLocaleDateString('sv')}`
   await old.setStoreValue(NOTES, notes ? `${notes}\n${note}` : note)
+}
+
+/**
+ * Those that are there stay: a copy of the settings file that takes the place of a damaged one may be from before the
+ * move, and people have gone on writing since.
+ */
+export async function storeMissing(chats: Readonly<Record<string, unknown>>): Promise<void> {
+  await runInChunks(Object.entries(chats), CHATS_AT_ONCE, async ([key, chat]) => {
+    if ((await storage.getItem(key, null)) === null) await storage.setItemNow(key, chat)
+  })
 }
 
 /** Stores the demo chats where there is no other, whether the list of chats knows of it or not. */

@@ -56,6 +56,23 @@ test.each([
   })
 })
 
+test.each([5, 9] as const)(
+  'a copy of the settings file of version %i that comes back takes nothing written since',
+  async version => {
+    await leaveBehind(createOlderData(version))
+    await start()
+    await start()
+    const chat = await storage.getItem<object | null>('session:old-2', null)
+    await storage.setItemNow('session:old-2', { ...chat, messages: [{ content: 'Since' }] })
+    await list.update('old-2', { name: 'Renamed' })
+    for (const [key, value] of Object.entries(createOlderData(version))) file.set(key, value)
+    await start()
+    await start()
+    expect(await storage.getItem('session:old-2', null)).toMatchObject({ messages: [{ content: 'Since' }] })
+    expect(await list.getById('old-2')).toMatchObject({ name: 'Renamed' })
+  },
+)
+
 const countChats = async () => (await storage.getAllKeys()).filter(key => key.startsWith('session:')).length
 
 test.each([

@@ -10,7 +10,7 @@ import { CurrentVersion } from './current-version'
 export async function migrate(): Promise<void> {
   if (Number(await storage.getItem(StorageKey.ConfigVersion, null)) >= CurrentVersion) return
   // Nearly no start needs the rest.
-  const [{ migrateStorage }, { migrateOnData }] = await Promise.all([
+  const [{ migrateStorage, storeMissing }, { migrateOnData }] = await Promise.all([
     import('./migrate-storage'),
     import('./migrate-on-data'),
   ])
@@ -19,8 +19,13 @@ export async function migrate(): Promise<void> {
     getData: async (key, initial) => (await storage.getItem<typeof initial | null>(key, null)) ?? initial,
     setData: (key, value) => storage.setItemNow(key, value),
     setAll: values => storage.setAll(values),
+    addChats: storeMissing,
     setBlob: (key, text) => storage.setBlob(key, text),
-    addToChatList: records => platform.getSessionMetaStorage().createMany(records),
+    async addToChatList(records) {
+      const list = platform.getSessionMetaStorage()
+      const known = new Set((await list.getAllIncludingHidden()).map(({ id }) => id))
+      await list.createMany(records.filter(({ id }) => !known.has(id)))
+    },
     async addImages(records) {
       const images = platform.getImageGenerationStorage()
       for (const record of records) if (!(await images.getById(record.id))) await images.create(record)

@@ -59,6 +59,7 @@ test.each<[string, object, object]>([
     getData: async (key, initial) => (data.get(key) as typeof initial | undefined) ?? initial,
     setData: async (key, value) => store({ [key]: value }),
     setAll: async entries => store(entries),
+    addChats: async () => {},
     addToChatList: async () => {},
     addImages: async () => {},
   }

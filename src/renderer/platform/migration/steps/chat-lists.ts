@@ -13,7 +13,7 @@ export async function migrate_7_to_8(data: MigrationData): Promise<boolean> {
   const sessions = await data.getData<Session[]>(StorageKey.ChatSessions, [])
   log.info(`migrate_7_to_8, sessions: ${sessions.length}`)
   if (sessions.length === 0) return false
-  await data.setAll(Object.fromEntries(sessions.map(session => [StorageKeyGenerator.session(session.id), session])))
+  await data.addChats(Object.fromEntries(sessions.map(session => [StorageKeyGenerator.session(session.id), session])))
   await data.setData(StorageKey.ChatSessionsList, sessions.map(projectSessionMeta))
   log.info('migrate_7_to_8, done')
   return true

@@ -7,6 +7,8 @@ export interface MigrationData {
   /** Resolves when it is stored. */
   setData(key: string, value: unknown): Promise<void>
   setAll(values: Readonly<Record<string, unknown>>): Promise<void>
+  /** By their keys. Those that are stored stay, and so do records of the list. */
+  addChats(chats: Readonly<Record<string, unknown>>): Promise<void>
   setBlob?(key: string, text: string): Promise<void>
   addToChatList(records: readonly SessionMetaRecord[]): Promise<void>
   /** To the history of images. Those that are in it stay. */
