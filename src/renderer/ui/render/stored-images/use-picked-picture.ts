@@ -17,7 +17,7 @@ export function usePickedPicture(tag: string, onPicked: (storageKey: string) => 
   useEffect(() => holdBlobsOfForm(picked), [picked])
 
   const pick = async (file: File) => {
-    if (file.size > maxSize) {
+    if (file.size > maxSize || !(await canBeDrawn(file))) {
       setError(t('Support jpg or png file smaller than 5MB'))
       return
     }
@@ -35,4 +35,15 @@ export function usePickedPicture(tag: string, onPicked: (storageKey: string) => 
     }
   }
   return { pick, error, isStoring }
+}
+
+/** A name that ends in "png" promises nothing, and a download may have broken off. */
+async function canBeDrawn(file: File): Promise<boolean> {
+  try {
+    const image = await createImageBitmap(file)
+    image.close()
+    return true
+  } catch {
+    return false // Why doesn't matter: people pick another one.
+  }
 }

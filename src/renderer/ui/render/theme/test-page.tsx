@@ -59,3 +59,10 @@ export async function atRest(): Promise<void> {
   const fading = document.getAnimations().filter(({ effect }) => effect?.getComputedTiming().endTime !== Infinity)
   await Promise.allSettled(fading.map(animation => animation.finished))
 }
+
+/** As people pick it from their disk. */
+export async function drawPictureFile(width = 1): Promise<File> {
+  const canvas = new OffscreenCanvas(width, 1)
+  canvas.getContext('2d')
+  return new File([await canvas.convertToBlob()], 'a.png', { type: 'image/png' })
+}

@@ -3,7 +3,7 @@ import { page, userEvent } from 'vitest/browser'
 import { createTestApplication } from '../../../application/test-application'
 import { rendererApplication, setRendererApplication } from '../../../platform/application'
 import { storage } from '../../../platform/storage'
-import { showOnPage } from '../../render/theme/test-page'
+import { drawPictureFile, showOnPage } from '../../render/theme/test-page'
 import { ChatSettingsPage } from './chat-settings-page'
 
 beforeEach(async () => {
@@ -50,28 +50,33 @@ test.each([
   await expect.element(page.getByText(meaning)).toBeVisible()
 })
 
-test('a picture that is too large is refused, and the background can be seen through as far as people want', async () => {
+test('what is too large or no picture is refused, and the background can be seen through as far as people want', async () => {
   vi.spyOn(storage, 'setBlob').mockResolvedValue()
   vi.spyOn(storage, 'getBlob').mockResolvedValue(null)
   showOnPage(<ChatSettingsPage />)
   const background = page.getByRole('group', { name: 'Background Image' })
   await expect.element(background).toBeVisible()
   const field = background.element().querySelector('input') ?? document.createElement('input')
-  const pick = (size: number) =>
-    userEvent.upload(field, new File([new Uint8Array(size)], 'a.png', { type: 'image/png' }))
   const opacity = page.getByRole('textbox', { name: 'Background Image Opacity' })
-  await pick(6 * 1024 * 1024)
+  const picture = await drawPictureFile()
+  const pick = (...parts: BlobPart[]) => userEvent.upload(field, new File(parts, 'a.png', { type: 'image/png' }))
+  await pick('no picture')
   await expect.element(page.getByRole('alert')).toHaveTextContent('smaller than 5MB')
   expect(getSettings().backgroundImageKey).toBe('')
   await expect.element(opacity).not.toBeInTheDocument()
 
-  await pick(10)
+  await pick(picture)
+  await expect.element(page.getByRole('alert')).not.toBeInTheDocument()
   await opacity.fill('40')
   await userEvent.keyboard('{Enter}')
   expect(getSettings()).toMatchObject({
     backgroundImageKey: expect.stringMatching(/^picture:background-image:/),
     backgroundImageOpacity: 0.4,
   })
+  const { backgroundImageKey } = getSettings()
+  await pick(picture, new Uint8Array(5 * 1024 * 1024))
+  await expect.element(page.getByRole('alert')).toBeVisible()
+  expect(getSettings().backgroundImageKey).toBe(backgroundImageKey)
   await background.getByRole('button', { name: 'Remove' }).click()
   expect(getSettings().backgroundImageKey).toBe('')
 })

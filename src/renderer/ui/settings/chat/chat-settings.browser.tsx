@@ -9,7 +9,7 @@ import { storage } from '../../../platform/storage'
 import { uiStore } from '../../../platform/ui-state/ui-store'
 import { openDialog } from '../../render/components/dialogs/dialogs'
 import { registerSharedDialogs } from '../../render/components/dialogs/register-shared-dialogs'
-import { findAccessibilityFaults, showOnPage } from '../../render/theme/test-page'
+import { drawPictureFile, findAccessibilityFaults, showOnPage } from '../../render/theme/test-page'
 import { registerChatSettings } from './register-chat-settings'
 
 registerChatSettings()
@@ -158,7 +158,7 @@ test.each([
   }
   await edit(async () => {
     const files = new DataTransfer()
-    files.items.add(new File([new Uint8Array([137, 80, 78, 71])], 'face.png', { type: 'image/png' }))
+    files.items.add(await drawPictureFile())
     await expect.element(dialog.getByRole('button', { name: 'Edit Avatars' })).toBeVisible()
     const input = document.querySelectorAll('[type=file]')[place] as HTMLInputElement
     input.files = files.files

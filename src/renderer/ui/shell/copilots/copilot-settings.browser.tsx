@@ -2,13 +2,14 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import type { Copilot } from '../../../agent/copilots/copilot'
 import { getCopilotMemorySelection } from '../../../agent/copilots/copilot-memory'
+import { readAsDataUrl } from '../../../agent/image/resize-image'
 import { addMemoryForScope, copilotScope } from '../../../agent/memory/memories'
 import { createTestApplication } from '../../../application/test-application'
 import { setRendererApplication } from '../../../platform/application'
 import { storage } from '../../../platform/storage'
 import { uiStore } from '../../../platform/ui-state/ui-store'
 import { openDialog } from '../../render/components/dialogs/dialogs'
-import { findAccessibilityFaults, showOnPage } from '../../render/theme/test-page'
+import { drawPictureFile, findAccessibilityFaults, showOnPage } from '../../render/theme/test-page'
 import { registerCopilotSettings } from './register-copilot-settings'
 
 registerCopilotSettings()
@@ -91,14 +92,14 @@ test('a copilot is changed with its pictures and its memories', async () => {
     input.files = files.files
     input.dispatchEvent(new Event('change', { bubbles: true }))
   }
-  const picture = (size: number) => new File([new Uint8Array(size)], 'a.png', { type: 'image/png' })
-  upload('Icon', picture(6 * 1024 * 1024))
+  upload('Icon', new File([new Uint8Array(6 * 1024 * 1024)], 'a.png', { type: 'image/png' }))
   await expect.element(dialog.getByRole('alert')).toHaveTextContent('Support jpg or png file smaller than 5MB')
   expect(blobs.size).toBe(0)
-  upload('Icon', picture(3))
+  const pictures = [await drawPictureFile(1), await drawPictureFile(2)] as const
+  upload('Icon', pictures[0])
   await expect.element(dialog.getByRole('alert')).not.toBeInTheDocument()
-  upload('Set Background Image', picture(6))
-  await expect.poll(() => [...blobs.values()]).toEqual(['data:image/png;base64,AAAA', 'data:image/png;base64,AAAAAAAA'])
+  upload('Set Background Image', pictures[1])
+  await expect.poll(() => [...blobs.values()]).toEqual(await Promise.all(pictures.map(readAsDataUrl)))
   await click('save')
   const [icon, background] = [...blobs.keys()].map(storageKey => ({ type: 'storage-key', storageKey }))
   expect(icon?.storageKey).toMatch(/^picture:copilot-icon:cook:[\w-]{36}$/)
