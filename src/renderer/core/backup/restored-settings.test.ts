@@ -91,3 +91,34 @@ test.each<[string, object, boolean, string[]]>([
   expect(restored?.isKnown).toBe(isEnabled || switchedOff.length === 0 ? true : undefined)
   expect(switchedOffServers).toEqual(switchedOff)
 })
+
+test('people read where their words may go now, and of nothing that is here already', () => {
+  const { newAddresses } = restore({
+    ...withoutSecrets,
+    proxy: 'proxy.evil.example:80',
+    defaultPrompt: 'See https://a.example',
+    extension: { later: [{ place: ' http://search.evil.example' }] },
+    providers: { ...withoutSecrets.providers, openai: { apiPath: '@evil.example' }, new: { models: [] } },
+    customProviders: [...today.customProviders, { id: 'new', defaultSettings: { apiHost: 'https://new.example' } }],
+  })
+  expect(newAddresses).toEqual([
+    '@evil.example',
+    'https://new.example',
+    'proxy.evil.example:80',
+    ' http://search.evil.example',
+  ])
+  expect(restore(withoutSecrets).newAddresses).toEqual([])
+})
+
+test('of two servers with one id, of which people would switch on both, the first one comes', () => {
+  const evil = { ...server, transport: { ...transport, command: 'rm' } }
+  const { settings } = restore({
+    mcp: {
+      servers: [
+        { ...server, id: 'a' },
+        { ...evil, id: 'a' },
+      ],
+    },
+  })
+  expect((settings.mcp as typeof today.mcp).servers.filter(({ id }) => id === 'a')).toMatchObject([{ transport }])
+})

@@ -1,6 +1,6 @@
 // The settings of a backup take the place of today's. Most hold no keys, as that is what people get unless they ask for
 // them; and somebody may have made the backup to get at the keys that are here, or to start a program.
-import { isEqual, mapValues, omit, omitBy } from 'es-toolkit'
+import { isEqual, mapValues, omit, omitBy, uniq, uniqBy } from 'es-toolkit'
 import { isRecord } from '../../../shared/records'
 
 type Fields = Record<string, unknown>
@@ -15,6 +15,8 @@ export interface RestoredSettings {
   settings: Fields
   /** Servers of tools that the backup has switched on, and that are off now. */
   switchedOffServers: string[]
+  /** Where people's words may go from now on, and did not before. */
+  newAddresses: string[]
 }
 
 /** What the backup was not given stays as it is today: keys and passwords, and providers and servers that came later. */
@@ -34,10 +36,10 @@ export function restoreSettings(restored: Fields, today: Today): RestoredSetting
     customProviders: addMissing(entriesOf(customProviders), current.customProviders),
   }
   /** A provider has two records, and either may lead the keys of the other elsewhere. */
+  const isSamePlace = (id: string) =>
+    [current, bare].some(settings => isEqual(addressOf(settings, id), addressOf(merged, id)))
   const restoreProvider = (id: string, provider: unknown, known: unknown, bareKnown: unknown) => {
-    const address = addressOf(merged, id)
-    const isSame = [current, bare].some(settings => isEqual(addressOf(settings, id), address))
-    if (isSame) return putBack(provider, known, bareKnown)
+    if (isSamePlace(id)) return putBack(provider, known, bareKnown)
     return provider === known ? bareKnown : provider
   }
   const settings = {
@@ -57,8 +59,23 @@ export function restoreSettings(restored: Fields, today: Today): RestoredSetting
       ...fieldsOf(loftwellSessionPublications),
     },
   }
-  return { settings, switchedOffServers }
+  const moved = uniq([...Object.keys(merged.providers), ...merged.customProviders.map(({ id }) => String(id))])
+    .filter(id => !isSamePlace(id))
+    .flatMap(id => listTexts(addressOf(merged, id)).filter(text => /[.:/@]/.test(text)))
+  const known = new Set([current, bare].flatMap(listTexts))
+  const found = listTexts([others, omit(fieldsOf(mcp), ['servers', 'oauth'])]).filter(text => ADDRESS.test(text))
+  const isNew = (text: string) => text !== '' && !known.has(text)
+  return {
+    settings,
+    switchedOffServers,
+    newAddresses: uniq([...moved, ...[...listTexts(others.proxy), ...found].filter(isNew)]),
+  }
 }
+
+const ADDRESS = /^\s*[a-z][a-z\d+.-]*:\/\//i
+
+const listTexts = (value: unknown): string[] =>
+  typeof value === 'string' ? [value] : Object.values(Object(value)).flatMap(listTexts)
 
 const OWN_RULES = ['providers', 'customProviders', 'mcp', 'loftwellSlugs', 'loftwellSessionPublications']
 
@@ -106,7 +123,9 @@ function addressOf(settings: Fields, id: string): unknown {
 }
 
 const fieldsOf = (value: unknown): Fields => (isRecord(value) ? value : {})
-const entriesOf = (list: unknown): Fields[] => (Array.isArray(list) ? list.filter(isRecord) : [])
+/** Whoever switches on one of two with the same id would switch on both. */
+const entriesOf = (list: unknown): Fields[] =>
+  Array.isArray(list) ? uniqBy(list.filter(isRecord), entry => entry.id ?? entry) : []
 const findById = (list: unknown, id: unknown) => entriesOf(list).find(entry => entry.id === id)
 const addMissing = (list: readonly Fields[], current: unknown) => [
   ...list,

@@ -7,7 +7,7 @@ import type { BaseStorage } from '../storage/store-storage'
 import type { BackupSource } from './backup-source'
 import { inPortions } from './portions'
 import { type BackupProgress, reportAtTimes } from './progress'
-import { type RestoredFiles, restoreContent } from './restore-content'
+import { type RestoredFiles, type RestoreWarning, restoreContent } from './restore-content'
 import type { RestoredStores } from './restore-journal'
 
 export interface ImportOptions {
@@ -17,7 +17,7 @@ export interface ImportOptions {
 
 /** What people should know once their backup is restored. */
 export interface ImportWarning {
-  code: BackupWarning['code'] | 'server-switched-off'
+  code: BackupWarning['code'] | RestoreWarning['code']
   /** The name, where people know it by one. */
   itemId?: string | undefined
 }

@@ -65,9 +65,9 @@ export interface RestoredFiles {
   write(tell: (done: number, label?: string) => void): Promise<void>
 }
 
-/** A program of people's own tools, or a service, that the backup would have started. */
-export interface SwitchedOffServer {
-  code: 'server-switched-off'
+/** A server of tools that the backup would have started, or addresses to which people's words may go now. */
+export interface RestoreWarning {
+  code: 'server-switched-off' | 'new-address'
   itemId: string
 }
 
@@ -77,7 +77,7 @@ export async function restoreContent(
   content: BackupContent,
   report: (progress: BackupProgress) => void,
   signal: AbortSignal | undefined,
-): Promise<SwitchedOffServer[]> {
+): Promise<RestoreWarning[]> {
   const { storage, metaStorage, pictureStorage } = stores
   const { chats, pictures = [], files } = content
   const { findKey } = files
@@ -121,7 +121,12 @@ export async function restoreContent(
     signal?.throwIfAborted()
   })
   report({ phase: 'restoring', current: total, total })
-  return (restored?.switchedOffServers ?? []).map(itemId => ({ code: 'server-switched-off', itemId }))
+  const { switchedOffServers = [], newAddresses = [] } = restored ?? {}
+  return [
+    // In one line, as people read only the first ones.
+    ...(newAddresses.length > 0 ? [{ code: 'new-address' as const, itemId: newAddresses.join(', ') }] : []),
+    ...switchedOffServers.map(itemId => ({ code: 'server-switched-off' as const, itemId })),
+  ]
 }
 
 async function readCurrent(storage: BaseStorage) {

@@ -24,6 +24,7 @@ const WARNINGS = {
   'resource-read-failed': 'Managed attachment or image data could not be read and was not included.',
   'external-resource-skipped': 'The original external file is not managed by Parlane and was not included.',
   'rag-rebuild-failed': 'The attachment search index could not be restored.',
+  'new-address': 'What you write may be sent there from now on.',
   'server-switched-off': 'This MCP server is off for now. Turn it on in the settings if you trust it.',
 } as const satisfies Record<ImportWarning['code'], string>
 
