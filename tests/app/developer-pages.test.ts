@@ -6,6 +6,11 @@ import axe from 'axe-core'
 import type { Page } from 'playwright'
 import { build } from 'vite'
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import { createEmbeddingSettings } from '../services/embedding-settings'
+import { makeBook } from '../services/long-file-program'
+import { type ModelService, startModelService } from '../services/model-service'
+import { WAYS } from './attach-files'
+import { preferPlainChats } from './chat-page'
 import { until } from './desktop'
 import { findFaults } from './find-faults'
 import { type Program, startProgram } from './program'
@@ -13,7 +18,9 @@ import { type Program, startProgram } from './program'
 const BUILD_TIME = 300_000
 
 const userData = mkdtempSync(join(tmpdir(), 'parlane-developer-'))
+const files = mkdtempSync(join(tmpdir(), 'parlane-files-')) // The program gives nobody what lies in its own folder.
 let folder: string
+let service: ModelService
 let program: Program
 let page: Page
 
@@ -29,19 +36,19 @@ beforeAll(async () => {
     build: { outDir: join(folder, 'renderer'), minify: false, sourcemap: false },
   })
   process.env.PARLANE_PROGRAM = join(folder, 'main/main.js')
-  const settings = {
-    __version: 6,
-    languageInited: true,
-    language: 'en',
-    providers: { openai: { apiKey: 'sk-s3cret' } },
-  }
+  service = await startModelService()
+  const { providers, ...embedding } = createEmbeddingSettings(service.origin)
+  const openai = { ...providers.openai, apiKey: 'sk-s3cret' }
+  const settings = { ...embedding, __version: 6, languageInited: true, language: 'en', providers: { openai } }
   writeFileSync(join(userData, 'config.json'), JSON.stringify({ settings, ownKey: 's3cret' }))
-  program = await startProgram({ userData })
+  program = await startProgram({ userData, env: { PARLANE_ORVENNA_ORIGIN: service.origin } })
   page = program.page
 }, BUILD_TIME)
 afterAll(async () => {
   await program?.stop()
+  await service?.close()
   rmSync(folder, { recursive: true, force: true })
+  rmSync(files, { recursive: true })
   rmSync(userData, { recursive: true, force: true, maxRetries: 5 })
 })
 
@@ -74,6 +81,34 @@ test('whoever looks into the storage reads and finds what is there, but no key',
   await page.getByRole('button', { name: 'View ownKey' }).waitFor()
   await search.fill('s3cret')
   await page.getByText('No items match the current filter.').waitFor()
+})
+
+test('maintenance leaves the long file of a draft, and nothing is cleared by a single key', async () => {
+  const path = join(files, 'book.txt')
+  writeFileSync(path, makeBook(300_000))
+  await page.getByRole('button', { name: 'New Chat' }).click()
+  await preferPlainChats(page)
+  await WAYS.drop(page, [path])
+  await page.getByRole('button', { name: 'book.txt: Parser: Local' }).waitFor()
+
+  await openTool('Session RAG Inspector')
+  await page.getByText('ready 1', { exact: true }).waitFor()
+  const maintain = page.getByRole('button', { name: 'Run Maintenance' })
+  await maintain.click()
+  await until(() => maintain.isEnabled())
+  await page.getByText('attachments 1', { exact: true }).waitFor()
+
+  await page.getByRole('button', { name: 'Clear DB' }).click()
+  await page.getByRole('dialog').getByText('This cannot be undone.').waitFor()
+  await page.keyboard.press('Enter')
+  await page.getByRole('dialog').waitFor({ state: 'detached' })
+  await page.getByRole('button', { name: 'Refresh' }).click()
+  await page.getByText('Loading debug snapshot...').waitFor({ state: 'detached' })
+  await page.getByText('attachments 1', { exact: true }).waitFor()
+
+  await page.getByRole('button', { name: 'Clear DB' }).click()
+  await page.getByRole('dialog').getByRole('button', { name: 'Confirm' }).click()
+  await page.getByText('attachments 0', { exact: true }).waitFor()
 })
 
 const looks = [

@@ -5,7 +5,7 @@ import { mcpController } from '../../agent/mcp/mcp-controller'
 import { rememberWaitingSessions } from '../../engine/actions/waiting-sessions'
 import { keepFilesOfLostChats, startBlobCleanup } from '../../engine/attachments/clean-up-blobs'
 import { initSessionAttachmentRagMaintenance } from '../../engine/attachments/clean-up-long-files'
-import { listQueuedMessages } from '../../engine/queue/message-queue'
+import { listWaitingFiles } from '../../engine/queue/waiting-files'
 import { translate } from '../../locales/translate'
 import { invalidateSessionRagConfigCache } from '../../models/hosted/long-file-config'
 import { fetchRemoteConfig } from '../../models/hosted/remote-config'
@@ -19,7 +19,6 @@ import { getLogger } from '../../platform/logging/logger'
 import { migrate } from '../../platform/migration/migrate'
 import { getMigrationErrorContext } from '../../platform/migration/migration-errors'
 import { storage } from '../../platform/storage'
-import { getPreConstructedMessages } from '../../platform/ui-state/drafts'
 import { hasInitialTheme, readInitialTheme, writeInitialTheme } from '../../platform/ui-state/initial-theme'
 import { recallLatestEntries } from '../../platform/ui-state/kept-twice'
 import { initOnboardingStore } from '../../platform/ui-state/onboarding'
@@ -167,12 +166,6 @@ function tellOfSavedFiles() {
 function recoverChats({ sessions }: RendererApplication) {
   sessions.recoverEmptySessionList().catch(error => logger.error('The list of chats could not be made anew:', error))
 }
-
-/** They are in no chat yet. */
-const listWaitingFiles = () => [
-  ...getPreConstructedMessages().flatMap(({ preprocessedFiles }) => preprocessedFiles),
-  ...listQueuedMessages().flatMap(({ files = [] }) => files),
-]
 
 /** Not waited for, as some take minutes, and not before the page has time: the first screen comes first. */
 function startMcpServers({ settings }: RendererApplication) {

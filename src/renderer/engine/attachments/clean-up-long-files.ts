@@ -15,7 +15,7 @@ const FIRST_PASS_MS = 10_000
 
 const log = getLogger('session-attachment-rag-maintenance')
 
-/** Files that are in no chat yet: of drafts, and of messages that wait. */
+/** Of messages that are in no chat yet. */
 export type ListWaitingFiles = () => readonly Pick<MessageFile, 'sessionAttachmentId'>[]
 
 export function initSessionAttachmentRagMaintenance(listWaitingFiles: ListWaitingFiles): void {

@@ -17,4 +17,11 @@ export const devPages: readonly DevPage[] = [
     tags: ['Tool', 'Storage'],
     load: async () => (await import('./storage/storage-viewer-page')).StorageViewerPage,
   },
+  {
+    path: '/dev/session-rag',
+    name: 'Session RAG Inspector',
+    description: 'Inspect local libsql state for session attachment RAG',
+    tags: ['Tool', 'RAG'],
+    load: async () => (await import('./session-rag/session-rag-page')).SessionRagPage,
+  },
 ]
