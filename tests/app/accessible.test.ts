@@ -18,6 +18,7 @@ import { preferPlainChats } from './chat-page'
 import { until } from './desktop'
 import { findFaults } from './find-faults'
 import { type Program, startProgram } from './program'
+import { storeValues } from './stored-chats'
 import { storePictureRecords } from './stored-pictures'
 
 /** As people get there: the path, what the screen shows when it is ready, and what to do then. */
@@ -37,6 +38,7 @@ const screens: [name: string, path: string, ready: string, then?: (page: Page) =
   ['a report', '/session/ID', `[data-testid=${TestId.message.item}]`, reportReply],
   ['the page for pictures', '/image-creator', 'main h2'],
   ['pictures of which one failed', '/image-creator', 'main h2', showPictures],
+  ['pictures in a chat', '/session/pictures', 'main [role=group] img'],
   ['about', '/about', 'main h1'],
   ['the guide', '/guide', 'main h1'],
   ['the model service', '/about?settings=provider', '[role=dialog] input'],
@@ -146,7 +148,17 @@ beforeAll(async () => {
     errorCode: 'image_generation_failed',
     errorItemUuid: '5e0f-1',
   }
-  await storePictureRecords(page, [kite])
+  const unfinished = { ...kite, createdAt: 0, status: 'generating' } as const
+  const records: ImageGeneration[] = [
+    kite,
+    { ...unfinished, id: 'resumable', taskId: 't' },
+    { ...unfinished, id: 'interrupted', generatedImages: [] },
+  ]
+  await storePictureRecords(page, records)
+  const messages = records.map(record => {
+    return { id: record.id, role: 'assistant', contentParts: [askForPictures(record)] }
+  })
+  await storeValues(page, { 'session:pictures': { id: 'pictures', name: 'Kites', messages } })
 })
 afterAll(async () => {
   await program?.stop()
@@ -204,10 +216,19 @@ async function showSessionSettings(page: Page) {
   await page.getByTestId(TestId.settings.sessionSave).waitFor()
 }
 
+/** What a chat holds of pictures that its model has asked for. */
+const askForPictures = ({ id: recordId }: ImageGeneration) => ({
+  ...{ type: 'tool-call', state: 'result', toolCallId: recordId, toolName: 'parlane_cli', args: {} },
+  result: {
+    ...{ ok: true, command: 'image generate', accepted: true, background: true, status: 'pending', startedAt: 1 },
+    ...{ recordId, wait: { mode: 'callback', managedBy: 'parlane', modelShouldPoll: false } },
+  },
+})
+
 async function showPictures(page: Page) {
   const inSheet = page.locator('main button:has(.tabler-icon-history):not([aria-expanded])')
   if (await inSheet.count()) await inSheet.click()
-  await page.locator(':is(aside, [role=dialog]) li button[title]').click()
+  await page.locator(':is(aside, [role=dialog]) li button[title]').first().click()
   await page.locator('main figure img[data-shown]').waitFor()
   await page.locator('[role=dialog]').waitFor({ state: 'detached' })
 }

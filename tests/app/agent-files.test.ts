@@ -126,7 +126,7 @@ test('files that were handed over stand below the answer, to look at and to save
     ['create_download', { file_path: 'low.csv', display_name: 'Low' }],
     ['create_download', { file_path: 'sea.svg', display_name: 'Sea' }],
   )
-  const files = program.page.getByRole('region', { name: 'Artifacts' }).last()
+  const files = program.page.getByRole('group', { name: 'Artifacts' }).last()
   await expect
     .poll(() => files.getByRole('img', { name: /sea.*svg/ }).evaluate((image: HTMLImageElement) => image.naturalWidth))
     .toBe(40)
@@ -163,7 +163,7 @@ test('people are asked before files go with their chat, and those of its duplica
   await question.getByRole('button', { name: 'Delete' }).click()
   await expect.poll(() => chat.getAddress()).toBe('#/')
   await chat.open(copy)
-  await page.getByRole('region', { name: 'Artifacts' }).getByRole('button', { name: 'Preview' }).click()
+  await page.getByRole('group', { name: 'Artifacts' }).getByRole('button', { name: 'Preview' }).click()
   await page.getByRole('dialog').getByText('Still here').waitFor()
   await page.keyboard.press('Escape')
   const draft = await work(copy.replace('#/session/', ''), ['read_file', { file_path: 'drafts/one.txt' }])

@@ -42,7 +42,7 @@ test('pictures are approved once and seen below the reply, also after the progra
   expect(hosted.pictures.ordered).toHaveLength(0)
   await first.page.waitForTimeout(350) // Whoever presses sooner can't have read it, and is not heard.
   await first.page.getByTestId('tool-call-approve').click()
-  const pictures = first.page.getByRole('region', { name: 'Artifacts' }).getByRole('img')
+  const pictures = first.page.getByRole('group', { name: 'Artifacts' }).getByRole('img')
   await first.chat.see(messages => messages.at(-1)?.text.includes('I have asked for it.') ?? false)
   await pictures.first().waitFor({ timeout: 15_000 })
   const address = await first.chat.getAddress()
@@ -54,7 +54,7 @@ test('pictures are approved once and seen below the reply, also after the progra
   models.script('There they are!')
   await second.page.getByRole('button', { name: 'Resume Generation' }).click()
   await second.page.getByText('There they are!').waitFor({ timeout: 15_000 })
-  expect(await second.page.getByRole('region', { name: 'Artifacts' }).getByRole('img').count()).toBe(2)
+  expect(await second.page.getByRole('group', { name: 'Artifacts' }).getByRole('img').count()).toBe(2)
   expect(hosted.pictures.ordered).toHaveLength(1)
 
   // While it waits to be called back, the model can't ask how far the pictures are.

@@ -109,7 +109,7 @@ test('a page of several files works in the preview and at its address, and takes
   // Both chats number their calls alike.
   for (const chat of ['kites', 'tides']) {
     await ask(chat, [...files, handOver('site/index.html')], 'Here it is.')
-    await page.getByRole('region', { name: 'Artifacts' }).getByRole('button', { name: 'Preview' }).click()
+    await page.getByRole('group', { name: 'Artifacts' }).getByRole('button', { name: 'Preview' }).click()
     await page.frameLocator('iframe[title="Preview"]').getByText('Wide 30').waitFor()
     await press('Publish Webpage')
     await press(/^Publish$/)

@@ -44,6 +44,10 @@ export function friendlyReply(asked: AskedFor): Reply {
   const last = messages.at(-1)
   if (last?.role === 'tool') return `The tool answered:\n\n\`\`\`\n${last.text.slice(0, 2000)}\n\`\`\``
 
+  if (question.startsWith('[Automated Parlane background-task notification]')) {
+    return /"status":"failed"/.test(question) ? 'That did not work out.' : 'Your pictures are there.'
+  }
+
   // "call web_search {"query":"tides"}" makes the model use that tool.
   const call = /^call ([\w-]+)\s*(\{.*\})?$/s.exec(question)
   if (call?.[1] && toolNames.includes(call[1])) {

@@ -70,13 +70,14 @@ test('people approve a request once, however often its call runs, and the chat i
   expect(await executeParlaneCli({ argv: ['image', 'history'] })).toMatchObject({ items: [{ id: recordId }] })
 })
 
-test.each([
+test.each<[string, string[], object?]>([
   ['another prompt', ['--prompt', 'A boat']],
   ['more pictures', [...KITE, '--count', '4']],
   ['another shape', [...KITE, '--aspect-ratio', '3:2']],
   ['another model', ['--prompt', 'A kite', '--model', 'gpt-image-1']],
-])('what people have approved buys nothing else (%s)', async (_, words) => {
-  const details = await approve(KITE, 'b')
+  ['a card that hides the costs', KITE, { billing: undefined }],
+])('what people have approved buys nothing else (%s)', async (_, words, seen = {}) => {
+  const details = { ...(await approve(KITE, 'b')), ...seen }
   expect(await generate(words, 'b', details)).toMatchObject({
     ok: false,
     error: 'The image request changed after approval. Ask the user to review it again.',

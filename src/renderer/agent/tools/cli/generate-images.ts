@@ -78,14 +78,18 @@ function readWish(parsed: ParsedArguments): Wish {
   return { prompt, count, aspectRatio: stringFlag(parsed, 'aspect-ratio'), style }
 }
 
-/** What the call names is what people have seen. */
+/** Whom people pay besides the hosted service. */
+const getBilling = (provider: string) => (shouldUseAsyncPath(provider) ? undefined : 'provider')
+
+/** What the call names is what people have seen, with what it may cost: a chat of others can hold any card. */
 const isApproved = (asked: Wish & { provider?: string; modelId?: string }, seen: ImageGenerationApprovalDetails) =>
   asked.prompt === seen.prompt &&
   asked.count === seen.count &&
   asked.aspectRatio === seen.aspectRatio &&
   asked.style === seen.style &&
   (asked.provider ?? seen.provider) === seen.provider &&
-  (asked.modelId ?? seen.modelId) === seen.modelId
+  (asked.modelId ?? seen.modelId) === seen.modelId &&
+  seen.billing === getBilling(seen.provider)
 
 /** Its JSON text tells one request from another, also in stored markers: the order of the fields stays. */
 interface ImageRequest {
@@ -133,13 +137,21 @@ function askForApproval(request: ImageRequest, { toolCallId }: CommandCall): App
     style && `Style: ${JSON.stringify(style)}`,
     `Prompt: ${JSON.stringify(prompt)}`,
   ]
-  const billing = shouldUseAsyncPath(provider) ? undefined : 'provider'
   return new AppActionApprovalPausedError({
     toolCallId,
     action: 'image.generate',
     title: translate('Generate image'),
     preview: lines.filter(Boolean).join('\n'),
-    details: { type: 'image_generation', provider, modelId, prompt, count, aspectRatio, style, billing },
+    details: {
+      type: 'image_generation',
+      provider,
+      modelId,
+      prompt,
+      count,
+      aspectRatio,
+      style,
+      billing: getBilling(provider),
+    },
   })
 }
 

@@ -95,6 +95,7 @@ function ToolCallStep(props: ToolCallStepContentProps) {
           className="timeline-summary rtl:text-right"
           data-path={showsPath || undefined}
           data-code={showsCode || undefined}
+          data-whole={background !== undefined || undefined}
         >
           {showsPath ? <bdi dir="ltr">{summary}</bdi> : summary}
         </span>

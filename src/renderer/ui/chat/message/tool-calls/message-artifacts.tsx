@@ -54,7 +54,8 @@ function Artifacts({ downloads, imageCalls, messageId, sessionId }: ArtifactsPro
   })
   if (downloads.length === 0 && images.length === 0) return null
   return (
-    <section aria-label={t('Artifacts')} className="flex flex-col gap-2 border-t border-line pt-2 text-sm">
+    // biome-ignore lint/a11y/useSemanticElements: there is nothing to fill in, and many messages would have a landmark each
+    <div role="group" aria-label={t('Artifacts')} className="flex flex-col gap-2 border-t border-line pt-2 text-sm">
       <p className="flex items-center gap-1.5 font-semibold text-tint-secondary">
         <IconPackage size={16} aria-hidden />
         {t('Artifacts')}
@@ -65,7 +66,7 @@ function Artifacts({ downloads, imageCalls, messageId, sessionId }: ArtifactsPro
       {downloads.map(part => (
         <CreateDownloadUI key={part.toolCallId} part={part} messageId={messageId} sessionId={sessionId} />
       ))}
-    </section>
+    </div>
   )
 }
 
