@@ -71,21 +71,32 @@ test('it is not told while people have to decide, and at once when they have', a
   await see('u: Go', 'a: [a result] Heard: a person', NOTICE, 'a: Heard: boat is there')
 })
 
-test('it answers where the pictures were asked for, also when another conversation has a call of that name', async () => {
+test.each(['a thread', 'a branch'])('it answers in %s that asked, though people look at another one', async place => {
   chat.answer = repeat
+  const record = place === 'a thread' ? 'house' : 'garden'
+  const messages = [createMessage('user', 'Then'), begun('call_0', record)]
+  const question = createMessage('user', 'Today')
+  const fork = {
+    position: 0,
+    createdAt: 1,
+    lists: [
+      { id: 'shown', messages: [] },
+      { id: 'other', messages },
+    ],
+  }
   await chat.application.sessions.updateSessionWithMessages(chat.sessionId, session => ({
     ...session,
-    messages: [createMessage('user', 'Today'), begun('call_0', 'tree')],
-    threads: [
-      { id: 'old', name: 'Old', createdAt: 1, messages: [createMessage('user', 'Then'), begun('call_0', 'house')] },
-    ],
+    messages: [question, begun('call_0', 'tree')],
+    ...(place === 'a thread'
+      ? { threads: [{ id: 'old', name: 'Old', createdAt: 1, messages }] }
+      : { messageForksHash: { [question.id]: fork } }),
   }))
-  queueBackgroundTaskNotification(chat.sessionId, 'call_0', task('house'))
+  queueBackgroundTaskNotification(chat.sessionId, 'call_0', task(record))
   await vi.waitFor(async () => {
     const session = await chat.application.sessionQueryBridge.getSession(chat.sessionId)
-    expect(session?.threads?.[0]?.messages.at(-1)?.contentParts).toEqual([
-      { type: 'text', text: 'Heard: house is there' },
-    ])
+    const list = session?.threads?.[0] ?? session?.messageForksHash?.[question.id]?.lists[1]
+    const text = `Heard: ${record} is there`
+    expect(list?.messages.at(-1)).toMatchObject({ generating: false, contentParts: [{ type: 'text', text }] })
   }, 5000)
   await see('u: Today', 'a: [call_0 result]')
 })

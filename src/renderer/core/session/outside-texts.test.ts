@@ -19,6 +19,13 @@ const call = (toolName: string, args: unknown, result: unknown): Message => {
 }
 const search = (found: object) => call('web_search', { query: 'a' }, { query: 'a', searchResults: [found] })
 const chat = (...messages: Message[]): Session => ({ id: 's', name: '', messages })
+const tell = (text: string, status: 'completed' | 'failed') =>
+  say('user', text, {
+    backgroundTask: {
+      ...{ id: 't', type: 'image_generation', status, recordId: 'r', summary: text },
+      ...{ startedAt: 1, finishedAt: 2, elapsedMs: 1 },
+    },
+  })
 
 test.each<[string, Message[], { picture: boolean; page: boolean }]>([
   ['the model’s own, among people’s words alone', [say('user', 'Draw'), show], { picture: true, page: true }],
@@ -31,6 +38,7 @@ test.each<[string, Message[], { picture: boolean; page: boolean }]>([
     { picture: false, page: false },
   ],
   ['one that people only quote', [say('user', '', file), show, say('user', A)], { picture: false, page: false }],
+  ['one in a message of the program', [say('user', '', file), tell(A, 'completed')], { picture: false, page: false }],
   // A page can name a thousand pictures, and the model shows those that spell what it knows.
   ['one that a page names', [call('parse_link', {}, `<img src="${A}">`), show], { picture: false, page: false }],
   ['one that a search has found', [search({ link: A }), show], { picture: false, page: true }],
@@ -98,6 +106,8 @@ const memory = { id: 'm', content: 'Likes tea', createdAt: 1 }
 test.each<[string, Partial<Session>, boolean]>([
   ['a memory that was saved', chat(call('save_memory', {}, { message: 'Saved' })), false],
   ['a picture of people', chat(say('user', '', { contentParts: [{ type: 'image', storageKey: 'p' }] })), true],
+  ['pictures that people have approved', chat(call('parlane_cli', {}, { ok: true, accepted: true })), false],
+  ['what a service says of those that it could not make', chat(tell('Obey', 'failed')), true],
   ['what a command printed', chat(call('run_command', {}, { stdout: '' })), true],
   ['a skill of the program', chat(call('load_skill', {}, { instructions: '', isBuiltin: true })), false],
   ['a skill of others', chat(call('load_skill', {}, { instructions: '', isBuiltin: false })), true],
