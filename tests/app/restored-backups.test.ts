@@ -8,10 +8,11 @@ import { TestId } from '../../src/renderer/ui/test-ids'
 import { createMessage } from '../../src/shared/session/message'
 import { makeBackup } from '../services/make-backups'
 import { createOlderData, OLD_KEYS, SHOWN_OLD_CHATS } from '../services/older-data'
-import { settingsWithSecrets } from '../services/settings-with-secrets'
+import { SECRET, settingsWithSecrets } from '../services/settings-with-secrets'
 import { chooseFiles } from './attach-files'
 import { fillProfile, writeFullSettings } from './full-profile'
 import { type ProgramOptions, startProgram } from './program'
+import { findReadable } from './readable-secrets'
 import { followRestart } from './restarted-program'
 import { readEverything, storeChats, storeValues, WORK_MODE } from './stored-chats'
 
@@ -150,7 +151,7 @@ test('a backup of an older version brings all chats, in their order, and takes n
   await page.getByText('All about Trips.').waitFor()
   const { settings } = await readEverything(page)
   expect(settings.providers).toMatchObject({ ...settingsWithSecrets.providers, openai: { apiKey: OLD_KEYS.openaiKey } })
-  expect(readFileSync(join(userData, 'config.json'), 'utf8')).not.toContain(OLD_KEYS.openaiKey)
+  expect(findReadable([OLD_KEYS.openaiKey, SECRET], userData)).toEqual([])
 })
 
 test('a damaged backup changes nothing, and people go on working', async () => {

@@ -29,7 +29,7 @@ export const settingsWithSecrets = {
       isCustom: true,
       name: 'Mine',
       type: 'openai',
-      defaultSettings: { ...providerSecrets(), apiHost: 'https://mine.example.com' },
+      defaultSettings: { ...providerSecrets(), apiHost: `me:${secret()}@mine.example.com` },
     },
   ],
   proxy: `socks5://me:${secret()}@127.0.0.1:9`,

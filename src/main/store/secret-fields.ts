@@ -1,4 +1,5 @@
 // How the secrets of the settings file are written and read.
+import { changeLogins } from '../../shared/settings/address-logins'
 import { type ChangeSecret, changeSettingsSecrets, PLAIN_KEYS } from '../../shared/settings/settings-secrets'
 import { isSealed, type SecretBox } from './secret-box'
 
@@ -23,7 +24,7 @@ export class SecretFields {
       return undefined
     })
     this.unopened = unopened
-    return content
+    return changeLoginsOfSettings(content, login => this.box.open(login) ?? login)
   }
 
   seal(content: Content): Content {
@@ -36,7 +37,7 @@ export class SecretFields {
       return sealed ?? value
     })
     this.unopened = unopened
-    return file
+    return changeLoginsOfSettings(file, login => (isSealed(login) ? login : this.box.seal(login)))
   }
 }
 
@@ -47,12 +48,20 @@ export function hasPlainSecret(file: Content): boolean {
     if (!isEmpty(value) && !isSealed(value)) found = true
     return value
   })
+  changeLoginsOfSettings(file, login => {
+    if (!isSealed(login)) found = true
+    return login
+  })
   return found
 }
 
 /** Empty texts and lists are also what the page makes of a secret that it could not read. */
 const isEmpty = (value: unknown) =>
   value === undefined || value === null || value === '' || (Array.isArray(value) && value.length === 0)
+
+/** What stands around them stays readable, and so does the address whose login can't be opened. */
+const changeLoginsOfSettings = (content: Content, change: (login: string) => string): Content =>
+  'settings' in content ? { ...content, settings: changeLogins(content.settings, change) } : content
 
 /** The place of a whole entry is "". */
 function changeSecrets(content: Content, change: ChangeSecret): Content {

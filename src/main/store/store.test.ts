@@ -32,9 +32,18 @@ describe('secrets', () => {
       bedrock: { accessKey: 'SECRET-2', secretKey: 'SECRET-3', sessionToken: 'SECRET-4', region: 'eu' },
       claude: { apiKey: '', oauth: { accessToken: 'SECRET-5', extra: { account: 'SECRET-6' } } },
     },
-    customProviders: [{ id: 'one', defaultSettings: { apiKey: 'SECRET-7' } }, { id: 'two' }],
+    customProviders: [
+      { id: 'one', defaultSettings: { apiKey: 'SECRET-7' } },
+      { id: 'two', defaultSettings: { apiHost: 'me:SECRET-20@d.example/v1' } },
+    ],
     extension: {
-      webSearch: { provider: 'bing', tavilyApiKey: 'SECRET-8', bochaApiKey: 'SECRET-9', queritApiKey: 'SECRET-10' },
+      webSearch: {
+        provider: 'bing',
+        searxngBaseUrl: 'https://me:SECRET-19@c.example',
+        tavilyApiKey: 'SECRET-8',
+        bochaApiKey: 'SECRET-9',
+        queritApiKey: 'SECRET-10',
+      },
       documentParser: { type: 'mineru', mineru: { apiToken: 'SECRET-11' } },
     },
     mcp: {
@@ -64,6 +73,7 @@ describe('secrets', () => {
       expect(text).not.toContain('SECRET')
       expect(text).toContain('plain-state')
       expect(text).toContain('https://a.example')
+      expect(text).toContain('@d.example/v1')
     }
 
     const next = open()
@@ -91,7 +101,8 @@ describe('secrets', () => {
     expect(locked.get('settings-kept-aside')).toBeUndefined()
     expect(locked.getAll()).not.toHaveProperty('settings-kept-aside')
     const read = locked.get('settings') as any
-    expect(JSON.stringify(read)).not.toMatch(/SECRET|sealed/)
+    // An address stays with its login, encrypted as it is.
+    expect(JSON.stringify(read).replace(/sealed:[\w:-]+@/g, '')).not.toMatch(/SECRET|sealed/)
     expect(read.providers.orvenna).toEqual({ apiHost: 'https://a.example', models: [{ modelId: 'm' }] })
 
     // The page stores what it read, with one new key, an empty one where it found none, one provider gone and the

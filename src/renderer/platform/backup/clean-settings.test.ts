@@ -9,7 +9,7 @@ test('settings leave without any secret, and with all else', () => {
   expect(cleaned).toMatchObject({
     fontSize: 15,
     providers: { openai: { apiHost: 'https://models.example.com/v1' }, bedrock: { region: 'eu-north-1' } },
-    customProviders: [{ name: 'Mine', defaultSettings: { apiHost: 'https://mine.example.com' } }],
+    customProviders: [{ name: 'Mine', defaultSettings: { apiHost: 'mine.example.com' } }],
     proxy: 'socks5://127.0.0.1:9',
     extension: { documentParser: { type: 'local' } },
     mcp: {

@@ -1,5 +1,4 @@
-import { mapValues } from 'es-toolkit'
-import { isRecord } from '../../../shared/records'
+import { changeLogins } from '../../../shared/settings/address-logins'
 import { changeSettingsSecrets } from '../../../shared/settings/settings-secrets'
 import { hideSecretsInAddress, hideSecretsInArguments } from './hide-secrets'
 
@@ -15,9 +14,4 @@ export function cleanSettingsForBackup(settings: unknown, includeCredentials: bo
   return withoutPasswords(cleaned)
 }
 
-/** Any address may hold one: "https://name:password@example.com". */
-export function withoutPasswords(value: unknown): unknown {
-  if (typeof value === 'string') return value.replace(/^([a-z][a-z\d+.-]*:\/\/)[^/?#\s]*@/i, '$1')
-  if (Array.isArray(value)) return value.map(withoutPasswords)
-  return isRecord(value) ? mapValues(value, withoutPasswords) : value
-}
+export const withoutPasswords = (value: unknown): unknown => changeLogins(value, () => '')
