@@ -111,6 +111,18 @@ test('maintenance leaves the long file of a draft, and nothing is cleared by a s
   await page.getByText('attachments 0', { exact: true }).waitFor()
 })
 
+test('a generated conversation becomes a chat, with as many tokens as were asked for', async () => {
+  await openTool('Context Generator')
+  await page.getByRole('combobox', { name: 'Generation Mode' }).click()
+  await page.getByRole('option', { name: 'By Target Tokens' }).click()
+  await page.getByRole('textbox', { name: 'Target Token Count' }).fill('2000')
+  await page.getByRole('button', { name: 'Generate', exact: true }).click()
+  await page.getByRole('row', { name: /^1 system \d+/ }).waitFor()
+  await page.getByRole('button', { name: 'Save as Session' }).click()
+  await page.getByRole('heading', { name: /^Test Context \(\d+ msgs, 2,\d{3} tokens\)$/ }).waitFor()
+  await page.locator('[data-message-role=user]').last().waitFor()
+})
+
 const looks = [
   { width: 1000, colorScheme: 'light' },
   { width: 320, colorScheme: 'dark' },
@@ -119,6 +131,7 @@ const looks = [
 test.each(looks)('nobody is shut out, $width wide, $colorScheme', async ({ width, colorScheme }) => {
   await page.setViewportSize({ width, height: 700 })
   await page.emulateMedia({ colorScheme })
+  await page.locator(`html[data-theme=${colorScheme}]`).waitFor()
   await page.evaluate(axe.source)
   await page.evaluate(() => location.assign('#/dev'))
   const tools = page.getByRole('button', { name: /^Open Preview/ })
@@ -129,7 +142,8 @@ test.each(looks)('nobody is shut out, $width wide, $colorScheme', async ({ width
     await tools.first().waitFor({ state: 'detached' })
     await page.getByRole('heading', { level: 1 }).waitFor()
     await until(() => page.evaluate(() => document.getAnimations().every(({ playState }) => playState !== 'running')))
-    expect(await findFaults(page)).toEqual([])
+    // The colours are also shown on white, where nothing in the program has them.
+    expect((await findFaults(page)).filter(fault => !/^color-contrast: .*>White</.test(fault))).toEqual([])
     await page.evaluate(() => location.assign('#/dev'))
     await tools.first().waitFor()
   }

@@ -18,6 +18,20 @@ export const devPages: readonly DevPage[] = [
     load: async () => (await import('./storage/storage-viewer-page')).StorageViewerPage,
   },
   {
+    path: '/dev/css-var',
+    name: 'CSS Variables Preview',
+    description: 'CSS Variables Preview',
+    tags: ['UI'],
+    load: async () => (await import('./css-var/theme-colors-page')).ThemeColorsPage,
+  },
+  {
+    path: '/dev/context-generator',
+    name: 'Context Generator',
+    description: 'Generate fake conversation context for testing context management and token estimation',
+    tags: ['Tool', 'Testing'],
+    load: async () => (await import('./context-generator/context-generator-page')).ContextGeneratorPage,
+  },
+  {
     path: '/dev/session-rag',
     name: 'Session RAG Inspector',
     description: 'Inspect local libsql state for session attachment RAG',
