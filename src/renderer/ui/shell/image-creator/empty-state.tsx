@@ -3,7 +3,7 @@ import { useCurrentGeneratingId } from '../../../engine/pictures/current-generat
 import type { PlainTextKey } from '../../../locales/text-keys'
 import { useTranslate } from '../../../locales/translate'
 import { CreatorIllustration } from './creator-illustration'
-import { SetUpLinks } from './set-up-links'
+import { ProviderLinks } from './provider-links'
 
 const EXAMPLES = [
   { prompt: 'A serene mountain landscape at sunset', icon: IconMountain },
@@ -30,7 +30,7 @@ export function EmptyState({ isMissingModel, onChoose }: EmptyStateProps) {
         {t('Describe the image you want to generate. Be as detailed as possible for best results.')}
       </p>
       {isMissingModel ? (
-        <SetUpLinks />
+        <ProviderLinks />
       ) : (
         <ul className="mt-3 flex flex-wrap justify-center gap-2">
           {EXAMPLES.map(({ prompt, icon: Icon }) => (

@@ -38,7 +38,11 @@ export function ImageCreatorPage() {
     if (field.current) field.current.value = text
     setHasText(text.trim() !== '')
   }, [])
-  useEffect(() => () => replaceReferences([]), [])
+  useEffect(() => {
+    const forgetReferences = () => replaceReferences([])
+    forgetReferences() // Some may have come when people had left already.
+    return forgetReferences
+  }, [])
 
   const openRecord = useCallback(
     (opened: ImageGeneration) => {

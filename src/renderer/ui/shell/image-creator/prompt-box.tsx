@@ -18,8 +18,8 @@ import { useFileDrop } from '../../render/components/use-file-drop'
 import { ModelIcon } from '../../render/model-icon/model-icon'
 import { useIsSmallScreen } from '../../render/theme/screen-size'
 import { ChoiceMenu } from './choice-menu'
+import { ProviderLinks } from './provider-links'
 import { ReferenceStrip } from './reference-strip'
-import { SetUpLinks } from './set-up-links'
 import type { useImageModels } from './use-image-models'
 import { useReferenceUpload } from './use-reference-upload'
 
@@ -121,7 +121,7 @@ export function PromptBox({ field, hasText, onHasText, models, modelName, onSend
               })),
             }))}
             onChoose={(modelId, provider) => models.chooseModel({ provider, modelId })}
-            empty={!models.isLoading && <SetUpLinks />}
+            empty={!models.isLoading && <ProviderLinks />}
           >
             <button type="button" className="creator-tool min-w-0 shrink">
               <IconSparkles size={16} className="shrink-0" aria-hidden data-ornament />

@@ -12,7 +12,7 @@ const PLACES = [
 ]
 
 /** Leads people without a model for pictures to the settings. */
-export function SetUpLinks() {
+export function ProviderLinks() {
   const t = useTranslate()
   return (
     <div className="flex flex-col items-center gap-3 p-2 text-center">
