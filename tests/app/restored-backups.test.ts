@@ -1,5 +1,6 @@
 // People restore what they have backed up: on another computer, and where it came from.
-import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { randomBytes } from 'node:crypto'
+import { existsSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { Page } from 'playwright'
@@ -152,6 +153,30 @@ test('a backup of an older version brings all chats, in their order, and takes n
   const { settings } = await readEverything(page)
   expect(settings.providers).toMatchObject({ ...settingsWithSecrets.providers, openai: { apiKey: OLD_KEYS.openaiKey } })
   expect(findReadable([OLD_KEYS.openaiKey, SECRET], userData)).toEqual([])
+})
+
+test('a restore that is killed in the middle leaves everything as it was, and people hear of it', async () => {
+  const userData = mkdtempSync(join(home, 'killed-'))
+  const large = join(home, 'large.zip')
+  const text = `data:image/png;base64,${randomBytes(300_000).toString('base64')}`
+  const files = Object.fromEntries(Array.from({ length: 400 }, (_, index) => [`picture:${index}`, { text }]))
+  writeFileSync(large, await makeBackup({ chats: [later], files }))
+  const { page, kill } = await startProgram({ userData })
+  await storeChats(page, [{ name: 'Plans', messages: [createMessage('user', 'Where to?')] }])
+  await page.getByTestId(TestId.sidebar.sessionItem).waitFor()
+  const untouched = await readEverything(page)
+  await openDataSettings(page)
+  await page.getByRole('button', { name: 'Import and Restore' }).waitFor()
+  await chooseFiles(page, 'input[accept*=zip]', [large])
+  const countFiles = () => readdirSync(join(userData, 'parlane-blobs')).length
+  await expect.poll(countFiles, { interval: 5 }).toBeGreaterThan(0)
+  await kill()
+  expect(countFiles()).toBeGreaterThan(0)
+
+  const next = await startProgram({ userData })
+  onTestFinished(() => next.stop())
+  await next.page.getByText('The last restore was interrupted.').waitFor()
+  expect(await readEverything(next.page)).toEqual(untouched)
 })
 
 test('a damaged backup changes nothing, and people go on working', async () => {

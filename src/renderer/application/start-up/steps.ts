@@ -95,9 +95,11 @@ function requireRoom() {
   if (bytes > 0) throw new NoRoomToStartError(bytes)
 }
 
+let isRestoreUndone = false
+
 /** A program that went on with half of a backup would mix it with what people have. */
-function undoRestore() {
-  return undoUnfinishedRestore({
+async function undoRestore() {
+  isRestoreUndone = await undoUnfinishedRestore({
     storage,
     metaStorage: platform.getSessionMetaStorage(),
     pictureStorage: platform.getImageGenerationStorage(),
@@ -211,6 +213,9 @@ function tellOfLostDrafts() {
 
 /** Not waited for: the first screen needs neither answer. */
 function tellOfDamage() {
+  if (isRestoreUndone) {
+    toastActions.add(translate('The last restore was interrupted. Everything is as it was before it.'), MENDED_NOTICE)
+  }
   for (const tell of [tellOfMendedStorage, tellOfDamagedKey]) {
     tell().catch(error => logger.error('The main process was asked in vain whether something is damaged:', error))
   }

@@ -94,16 +94,23 @@ export async function restoreOrUndo(
   await removeJournal(storage, journal).catch(error => log.warn('The next start removes what a restore left:', error))
 }
 
-/** At the start, before anything is read: ends what the last page could not. */
-export async function undoUnfinishedRestore(stores: RestoredStores): Promise<void> {
+/** At the start, before anything is read: ends what the last page could not. True when it has put something back. */
+export async function undoUnfinishedRestore(stores: RestoredStores): Promise<boolean> {
   const stored = await stores.storage.getItem<unknown>(StorageKey.RestoreJournal, null)
-  if (stored === null) return
+  if (stored === null) return false
   const { data: journal, error } = JournalSchema.safeParse(stored)
   // Nobody could ever open the program again if it ended here.
-  if (!journal) return log.error('The journal of the last restore can’t be read:', error)
-  if (await isRestored(stores.storage, journal)) return removeJournal(stores.storage, journal)
+  if (!journal) {
+    log.error('The journal of the last restore can’t be read:', error)
+    return false
+  }
+  if (await isRestored(stores.storage, journal)) {
+    await removeJournal(stores.storage, journal)
+    return false
+  }
   log.info('The last restore did not come to its end. Everything is put back.')
   await undo(stores, journal)
+  return true
 }
 
 async function isRestored(storage: BaseStorage, { state, settingsToken }: Journal): Promise<boolean> {
