@@ -61,6 +61,27 @@ test('published skills are explained in German, and those that people wrote are 
   await page.getByText('[de]').first().waitFor()
 })
 
+test('skills on offer stand in both languages, and what a search has found keeps its translation as the list grows', async () => {
+  const { page } = program
+  const tide = (_: unknown, index: number) => ({
+    name: `tide-${index}`,
+    source: 'ann/sea',
+    description: `Explains the tide of day ${index}`,
+  })
+  skills.marketplace = Array.from({ length: 30 }, tide)
+  await page.getByRole('button', { name: de['Add Skills'], exact: true }).first().click()
+  await page.getByRole('option', { name: 'PDF Processing · [de] PDF Processing' }).waitFor()
+  translation.texts.length = 0
+  await page.getByRole('combobox', { name: de['Add Skills'] }).fill('tide')
+  const offer = (day: number) =>
+    page.getByRole('option', { name: `[de] Explains the tide of day ${day} · Explains the tide of day ${day}` })
+  await offer(19).waitFor()
+  await page.getByRole('listbox').evaluate(list => list.scrollTo(0, list.scrollHeight))
+  await offer(29).waitFor()
+  expect(translation.texts.filter(({ text }) => text.startsWith('Explains'))).toHaveLength(30)
+  await page.keyboard.press('Escape')
+})
+
 test('a notice of a failure stays for its translation; without one it is as it would be in English', async () => {
   const { page } = program
   await page.getByRole('button', { name: de['Install from GitHub'] }).click()

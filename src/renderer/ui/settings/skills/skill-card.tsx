@@ -6,11 +6,11 @@ import { useTranslate } from '../../../locales/translate'
 import { ActionMenu } from '../../render/components/action-menu/action-menu'
 import type { ActionMenuItem } from '../../render/components/action-menu/action-menu-items'
 import { AppTooltip } from '../../render/components/app-tooltip'
-import type { SkillTranslation } from './use-skill-translation'
 
 interface SkillCardProps {
   skill: DiscoveredSkill
-  translation?: SkillTranslation
+  translatedName?: string
+  translatedDescription?: string
   isEnabled: boolean
   onSwitch: (name: string, isOn: boolean) => void
   /** What can be done with it, for skills that people have installed. */
@@ -19,13 +19,13 @@ interface SkillCardProps {
 
 export const SkillCard = memo(function SkillCard({
   skill,
-  translation,
+  translatedName = skill.name,
+  translatedDescription = skill.description,
   isEnabled,
   onSwitch,
   getActions,
 }: SkillCardProps) {
   const { name, source } = skill
-  const { name: translatedName, description } = translation ?? skill
   return (
     <div
       data-off={!isEnabled || undefined}
@@ -45,9 +45,9 @@ export const SkillCard = memo(function SkillCard({
         {getActions && <CardMenu title={name} getItems={() => getActions(skill)} />}
         <Switch aria-label={name} checked={isEnabled} onChange={event => onSwitch(name, event.currentTarget.checked)} />
       </div>
-      <AppTooltip label={description} openDelay={400} multiline maw={360}>
+      <AppTooltip label={translatedDescription} openDelay={400} multiline maw={360}>
         <p dir="auto" className="line-clamp-2 rtl:text-right">
-          {description}
+          {translatedDescription}
         </p>
       </AppTooltip>
       {source && (

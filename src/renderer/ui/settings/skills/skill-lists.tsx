@@ -51,10 +51,8 @@ const Lists = memo(function Lists(props: SkillListsProps & { search: string }) {
   const { skills, translations, search, isDiscovering, discover, openMarketplace } = props
   const t = useTranslate()
   const { builtin = [], installed = [], 'claude-code': claude = [], agents = [] } = groupBy(skills, getOrigin)
-  const isFound = ({ path, name, description, source }: DiscoveredSkill) => {
-    const translation = translations.get(path)
-    return containsText(search, [name, description, source?.repo, translation?.name, translation?.description])
-  }
+  const isFound = ({ name, description, source }: DiscoveredSkill) =>
+    containsText(search, [name, description, source?.repo, translations.get(name), translations.get(description)])
   const getActions = useCallback((skill: DiscoveredSkill) => getInstalledSkillActions(skill, discover), [discover])
   return (
     <>
@@ -155,7 +153,8 @@ function SkillGroup(props: SkillGroupProps) {
           >
             <SkillCard
               skill={skill}
-              translation={translations.get(skill.path)}
+              translatedName={translations.get(skill.name)}
+              translatedDescription={translations.get(skill.description)}
               isEnabled={enabled.has(skill.name)}
               onSwitch={turnSkill}
               getActions={getActions}

@@ -1,6 +1,7 @@
 import { Button, Loader, Switch } from '@mantine/core'
 import { IconBrandGithub, IconPlus } from '@tabler/icons-react'
 import { useCallback, useMemo, useState } from 'react'
+import type { DiscoveredSkill } from '../../../../shared/skills/skills'
 import { useTranslate } from '../../../locales/translate'
 import { rendererApplication } from '../../../platform/application'
 import { useSettingsStore } from '../../../platform/settings/current-settings'
@@ -15,7 +16,8 @@ import { useSkillTranslation } from './use-skill-translation'
 export function SkillsSettings() {
   const t = useTranslate()
   const { skills, isDiscovering, discover } = useDiscoveredSkills()
-  const { translations, isTranslating } = useSkillTranslation(skills)
+  const published = useMemo(() => skills?.filter(isPublished) ?? [], [skills])
+  const { translations, isTranslating } = useSkillTranslation(published, 20)
   const [isMarketplaceOpen, setMarketplaceOpen] = useState(false)
   const [isGitHubShown, setGitHubShown] = useState(false)
   const added = useMemo(() => skills?.filter(({ isBuiltin }) => !isBuiltin) ?? [], [skills])
@@ -53,6 +55,9 @@ export function SkillsSettings() {
     </div>
   )
 }
+
+const isPublished = ({ isBuiltin, source }: DiscoveredSkill) =>
+  isBuiltin || source?.type === 'github' || source?.type === 'marketplace'
 
 /** Of notices about failures, too. */
 function TranslationSwitch({ isTranslating }: { isTranslating: boolean }) {

@@ -1,53 +1,53 @@
-import { chunk } from 'es-toolkit'
-import { useEffect, useState } from 'react'
-import type { DiscoveredSkill } from '../../../../shared/skills/skills'
+import { chunk, zip } from 'es-toolkit'
+import { useEffect, useEffectEvent, useState } from 'react'
 import { translateTexts } from '../../../models/translation/translate-texts'
 import { useLanguage, useSettingsStore } from '../../../platform/settings/current-settings'
 
-export interface SkillTranslation {
+interface PublishedSkill {
   name: string
-  description: string
+  description?: string
 }
 
-/** By the folders of the skills. */
-export type SkillTranslations = ReadonlyMap<string, SkillTranslation>
+/** Names and descriptions, by how their authors wrote them. */
+export type SkillTranslations = ReadonlyMap<string, string>
 
 const NONE: SkillTranslations = new Map()
-const SKILLS_AT_ONCE = 20
+const NOTHING_KNOWN = { language: '', translations: NONE }
 
-/** Names and descriptions in the language of the interface, as they come. What people wrote themselves is sent nowhere. */
-export function useSkillTranslation(skills: readonly DiscoveredSkill[] | undefined) {
+/**
+ * Names and descriptions in the language of the interface, as they come. They go to outside services, so what people wrote
+ * themselves has no place among the `skills`, which keep their identity for as long as they stay the same.
+ */
+export function useSkillTranslation(skills: readonly PublishedSkill[], skillsAtOnce: number) {
   const language = useLanguage()
   const isWanted = useSettingsStore(settings => settings.skills.translationEnabled) && language !== 'en'
-  const [translations, setTranslations] = useState(NONE)
+  const [known, setKnown] = useState(NOTHING_KNOWN)
   const [isTranslating, setTranslating] = useState(false)
+  const translations = known.language === language ? known.translations : NONE
+  const isOpen = useEffectEvent((skill: PublishedSkill) => getTexts(skill).some(text => !translations.has(text)))
   useEffect(() => {
-    setTranslations(NONE)
-    if (!isWanted || !skills) return
+    if (!isWanted) return setKnown(NOTHING_KNOWN)
     let isCurrent = true
-    const translate = async () => {
-      for (const some of chunk(skills.filter(isPublished), SKILLS_AT_ONCE)) {
-        const texts = await translateTexts(
-          some.flatMap(({ name, description }) => [name, description]),
-          language,
-        )
+    const translate = async (open: readonly PublishedSkill[]) => {
+      for (const some of chunk(open, skillsAtOnce)) {
+        const texts = some.flatMap(getTexts)
+        const found = zip(texts, await translateTexts(texts, language))
         if (!isCurrent) return
-        const found = chunk(texts, 2).map(([name = '', description = ''], index) => {
-          return [some[index]?.path ?? '', { name, description }] as const
-        })
-        setTranslations(known => new Map([...known, ...found]))
+        setKnown(({ language: before, translations }) => ({
+          language,
+          translations: new Map([...(before === language ? translations : NONE), ...found]),
+        }))
       }
       setTranslating(false)
     }
     setTranslating(true)
-    void translate()
+    void translate(skills.filter(isOpen))
     return () => {
       isCurrent = false
       setTranslating(false)
     }
-  }, [skills, language, isWanted])
+  }, [skills, skillsAtOnce, language, isWanted])
   return { translations, isTranslating }
 }
 
-const isPublished = ({ isBuiltin, source }: DiscoveredSkill) =>
-  isBuiltin || source?.type === 'github' || source?.type === 'marketplace'
+const getTexts = ({ name, description }: PublishedSkill) => (description ? [name, description] : [name])

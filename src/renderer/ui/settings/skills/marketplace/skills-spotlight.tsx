@@ -1,5 +1,6 @@
 import { Avatar, Badge } from '@mantine/core'
 import { IconDownload, IconReplace } from '@tabler/icons-react'
+import { uniq } from 'es-toolkit'
 import { memo, useDeferredValue, useState } from 'react'
 import type { DiscoveredSkill } from '../../../../../shared/skills/skills'
 import { SKILLS_POPULAR } from '../../../../content/popular-skills'
@@ -7,9 +8,14 @@ import { containsText } from '../../../../core/format/contains-text'
 import { formatCompactNumber } from '../../../../core/format/numbers'
 import { useTranslate } from '../../../../locales/translate'
 import { Palette, PaletteRow, PaletteSection } from '../../../render/components/palette'
+import { type SkillTranslations, useSkillTranslation } from '../use-skill-translation'
 import { compareWithInstalled, type EntryState, getEntryUniqueKey, type SkillEntry } from './entries'
 import { useMarketplaceInstall } from './use-marketplace-install'
 import { useMarketplaceSearch } from './use-marketplace-search'
+
+/** All at once, as their number is known; results come by the hundred, and the first ones are read first. */
+const POPULAR_TEXTS = SKILLS_POPULAR.map(({ title, description }) => ({ name: title, description }))
+const RESULTS_AT_ONCE = 8
 
 interface SkillsSpotlightProps {
   opened: boolean
@@ -27,14 +33,24 @@ export function SkillsSpotlight({ opened, onClose, installed, onInstalled }: Ski
   const { installing, choose } = useMarketplaceInstall(onInstalled)
   // The letter must not wait for the rows.
   const wanted = useDeferredValue(typed)
+  const ofPopular = useSkillTranslation(POPULAR_TEXTS, POPULAR_TEXTS.length).translations
+  const ofResults = useSkillTranslation(results, RESULTS_AT_ONCE).translations
   const popular = SKILLS_POPULAR.filter(({ title, description, source }) =>
-    containsText(wanted, [title, description, source]),
+    containsText(wanted, [title, description, source, ofPopular.get(title), ofPopular.get(description)]),
   )
-  const rowsOf = (entries: readonly SkillEntry[], group: 'popular' | 'search') =>
+  const rowsOf = (entries: readonly OfferedSkill[], group: 'popular' | 'search', translations: SkillTranslations) =>
     entries.map(entry => {
       const key = getEntryUniqueKey(entry)
-      const isInstalling = installing.includes(key)
-      return <SkillRow key={key} id={`${group}-${key}`} {...{ entry, installed, isInstalling, choose }} />
+      return (
+        <SkillRow
+          key={key}
+          id={`${group}-${key}`}
+          translatedTitle={translations.get(entry.title ?? entry.name)}
+          translatedDescription={translations.get(entry.description ?? '')}
+          isInstalling={installing.includes(key)}
+          {...{ entry, installed, choose }}
+        />
+      )
     })
   return (
     <Palette
@@ -47,7 +63,7 @@ export function SkillsSpotlight({ opened, onClose, installed, onInstalled }: Ski
       emptyText={t('Nothing found...')}
       onEndInSight={hasMore && !isLoadingMore && !search.hasFailed ? loadMore : undefined}
     >
-      <PaletteSection title={t('Popular Skills')}>{rowsOf(popular, 'popular')}</PaletteSection>
+      <PaletteSection title={t('Popular Skills')}>{rowsOf(popular, 'popular', ofPopular)}</PaletteSection>
       <PaletteSection title={t('Search Results')}>
         {search.isTooShort && (
           <PaletteRow
@@ -56,7 +72,7 @@ export function SkillsSpotlight({ opened, onClose, installed, onInstalled }: Ski
             description={t('Search starts after a short pause to reduce requests')}
           />
         )}
-        {rowsOf(results, 'search')}
+        {rowsOf(results, 'search', ofResults)}
         {search.isSearching && (
           <PaletteRow
             id="searching"
@@ -108,19 +124,24 @@ function StatusRow({ count, hasMore, isLoadingMore }: { count: number; hasMore: 
   )
 }
 
+type OfferedSkill = SkillEntry & { title?: string }
+
 interface SkillRowProps {
   id: string
-  entry: SkillEntry & { title?: string }
+  entry: OfferedSkill
+  translatedTitle?: string
+  translatedDescription?: string
   installed: readonly DiscoveredSkill[]
   isInstalling: boolean
   choose: (entry: SkillEntry, state: EntryState) => unknown
 }
 
 /** Hundreds of them are there while people type. */
-const SkillRow = memo(function SkillRow({ id, entry, installed, isInstalling, choose }: SkillRowProps) {
+const SkillRow = memo(function SkillRow(props: SkillRowProps) {
+  const { id, entry, translatedTitle, translatedDescription, installed, isInstalling, choose } = props
   const state = compareWithInstalled(entry, installed)
-  const label = entry.title ?? entry.name
-  const description = [entry.source, entry.description].filter(Boolean).join(' · ')
+  const label = joinDifferent(entry.title ?? entry.name, translatedTitle)
+  const description = joinDifferent(entry.source, translatedDescription, entry.description)
   return (
     <PaletteRow
       id={id}
@@ -133,6 +154,8 @@ const SkillRow = memo(function SkillRow({ id, entry, installed, isInstalling, ch
     />
   )
 })
+
+const joinDifferent = (...texts: (string | undefined)[]) => uniq(texts.filter(Boolean)).join(' · ')
 
 function StateBadge({ state, installs = 0 }: { state: EntryState | 'installing'; installs?: number }) {
   const t = useTranslate()
