@@ -8,6 +8,7 @@ import type { ImageGeneration } from '../../../shared/session/image-generation'
 import type { Session, SessionMetaRecord } from '../../../shared/session/session'
 import {
   type ImportedMemoryState,
+  type MemoryRecords,
   resolveImportedMemoryState,
   translateImportedSessionMemoryState,
 } from '../../core/backup/imported-memory-state'
@@ -22,6 +23,7 @@ import {
 } from '../../core/backup/restored-keys'
 import { holdsPermissions, keepOwnPermissions } from '../../core/backup/restored-permissions'
 import { restoreSettings } from '../../core/backup/restored-settings'
+import { isOwnBackup, keepOwnPrompts, listNames, markChat, markTexts } from '../../core/backup/texts-of-others'
 import { platform } from '../desktop/platform'
 import { StorageKey, StorageKeyGenerator } from '../storage/storage-keys'
 import type { BaseStorage } from '../storage/store-storage'
@@ -84,8 +86,13 @@ export async function restoreContent(
   const current = await readCurrent(storage)
   const copilots = content.copilots?.filter(isRecord).map(copilot => restoreCopilotResourceKeys(copilot, findKey))
   const brought = { ...pick(content.values ?? {}, VALUE_KEYS), ...(copilots && { [StorageKey.MyCopilots]: copilots }) }
-  const merged = mapValues(brought, (value, key) => withLaterEntries(key, value, current.values[key]))
-  const { state, records } = resolveImportedMemoryState({ settings: content.settings, values: merged }, current)
+  const isOwn = await isOfPeople(content, current, stores)
+  const merged = mapValues(brought, (value, key) => {
+    const today = current.values[key]
+    return withLaterEntries(key, isOwn ? value : markTexts(value, today), today)
+  })
+  const settings = content.settings && !isOwn ? keepOwnPrompts(content.settings, current.settings) : content.settings
+  const { state, records } = resolveImportedMemoryState({ settings, values: merged }, current)
 
   const values = new Map(Object.entries(records.values))
   const today = { settings: current.settings, withoutSecrets: cleanSettingsForBackup(current.settings, false) }
@@ -109,7 +116,10 @@ export async function restoreContent(
     let done = files.count
     for (const some of inPortions(chats, CHATS_AT_ONCE)) {
       tell(done, some[0]?.meta.name)
-      const restoring = some.map(async ({ meta, read }) => restoreChat(storage, meta.id, await read(), findKey, state))
+      const restoring = some.map(async ({ meta, read }) => {
+        const chat = await read()
+        await restoreChat(storage, meta.id, isOwn ? chat : markChat(chat), findKey, state)
+      })
       // All have ended before anything is put back.
       for (const outcome of await Promise.allSettled(restoring)) if (outcome.status === 'rejected') throw outcome.reason
       done += some.length
@@ -134,6 +144,16 @@ async function readCurrent(storage: BaseStorage) {
   const keys = [StorageKey.MyCopilots, ...VALUE_KEYS]
   const values = await Promise.all(keys.map(async key => [key, await read(key)] as const))
   return { settings: await read(StorageKey.Settings), values: Object.fromEntries(values) }
+}
+
+/** Everybody has the chats that the program comes with, so those tell nothing. */
+async function isOfPeople(content: BackupContent, today: MemoryRecords, { metaStorage }: RestoredStores) {
+  const { builtInTemplateSessionIds } = await import('../../content/demo-sessions/demo-sessions')
+  const listIds = (chats: readonly { id: string }[]) =>
+    chats.map(({ id }) => id).filter(id => !builtInTemplateSessionIds.has(id))
+  const ofBackup = listIds(content.chats.map(({ meta }) => meta))
+  const ofToday = listIds(await metaStorage.getAllIncludingHidden())
+  return isOwnBackup([...ofBackup, ...listNames(content)], [...ofToday, ...listNames(today)])
 }
 
 async function restoreChat(
