@@ -49,9 +49,7 @@ export async function generateImages(parsed: ParsedArguments, call: CommandCall 
     listModels,
   )
   const signature = JSON.stringify(request)
-  if (earlier !== undefined && earlier !== signature) {
-    throw new Error(`Tool call ${key} was reused with different image arguments.`)
-  }
+  if (earlier !== undefined) checkIsSame(key, earlier, signature)
   const running = inFlight.get(key)
   if (running) return running.result
   if (marker) return restore(marker)
@@ -155,13 +153,20 @@ function askForApproval(request: ImageRequest, { toolCallId }: CommandCall): App
   })
 }
 
+function checkIsSame(key: string, earlier: string, signature: string): void {
+  if (earlier !== signature) throw new Error(`Tool call ${key} was reused with different image arguments.`)
+}
+
 /** The calls of this page, which may come twice while the first is on its way. */
 const inFlight = new Map<string, { signature: string; result: Promise<CommandResult> }>()
 const MOST_IN_FLIGHT = 100
 
 function startOnce(key: string, signature: string, start: () => Promise<CommandResult>): Promise<CommandResult> {
   const present = inFlight.get(key)
-  if (present) return present.result
+  if (present) {
+    checkIsSame(key, present.signature, signature)
+    return present.result
+  }
   const entry = { signature, result: start() }
   inFlight.set(key, entry)
   const [oldest] = inFlight.keys()

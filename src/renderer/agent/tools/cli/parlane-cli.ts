@@ -101,5 +101,5 @@ const getParlaneCliDescription = () => `
 Use \`parlane_cli\` to read the settings of Parlane and the history of conversations, and to have images made. Prefer structured \`argv\`. It is a controlled tool of the app, not a real shell.
 - Reading history needs no approval, unless this conversation holds texts of others such as files and web pages: ["chats", "list", "--limit", "10"], ["chats", "search", "release notes"], ["chats", "read", "<session-id>"].
 - Safe settings can be read, not changed: ["settings", "list"], ["settings", "get", "appearance.theme"]. To change one, guide the user to the location that comes with it.
-- When the user wants an image made: ["image", "generate", "--prompt", "<text>"], with "--model" when the user names one. Parlane asks the user for approval, shows the images by itself and calls you back when they are ready. So end your turn after the request, and never poll.
+- When the user wants an image made: ["image", "generate", "--prompt", "<text>"], with "--model" when the user names one. Parlane asks the user for approval, shows the images by itself and calls you back when they are ready. So end your turn after the request, and never poll. One request runs at a time: make the next one when you have been called back.
 `

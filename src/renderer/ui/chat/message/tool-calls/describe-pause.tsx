@@ -11,6 +11,7 @@ import { type ApprovalPauseReason, getApproval, isApprovalPauseReason } from '..
 import { getPauseReason, type PendingPauseInteraction } from '../../../../core/pauses/pending-interactions'
 import { type Translate, useTranslate } from '../../../../locales/translate'
 import { useProviderName } from '../../../../models/settings/provider-name'
+import { ExactText } from '../../../render/components/exact-text'
 import { DecisionText } from './decision-text'
 import { stringifyToolPayload } from './payload'
 
@@ -141,10 +142,9 @@ function ImageRequest({ images }: { images: ImageGenerationApprovalDetails }) {
   return (
     <>
       <DecisionText isProse text={prompt} label={t('Prompt')} className={`${BAR_BOX} text-sm`} />
-      <p className="text-sm text-tint-secondary">
-        {[t('{{label}}: {{value}}', { label: t('Number of images'), value: count }), aspectRatio, style]
-          .filter(Boolean)
-          .join(' · ')}
+      <p className="text-sm wrap-anywhere text-tint-secondary">
+        {t('{{label}}: {{value}}', { label: t('Number of images'), value: count })}
+        {[aspectRatio, style].map(text => text && <ExactText key={text} text={` · ${text}`} />)}
       </p>
       {billing === 'provider' && (
         <p className="text-sm text-tint-warning">
