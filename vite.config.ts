@@ -1,12 +1,13 @@
 import tailwindcss from '@tailwindcss/vite'
 import react from '@vitejs/plugin-react'
 import { defineConfig } from 'vite'
+import { uiInventory } from './scripts/ui-inventory.mjs'
 
 /** The page: what the program's window shows. */
 export default defineConfig({
   root: 'src/renderer',
   base: './',
-  plugins: [react(), tailwindcss()],
+  plugins: [react(), tailwindcss(), uiInventory()],
   json: { namedExports: false }, // hands texts to the browser as JSON, which it reads ten times faster
   worker: { format: 'es' },
   // Bundled at the first code block of all, they would make a page in development load again.

@@ -123,6 +123,17 @@ test('a generated conversation becomes a chat, with as many tokens as were asked
   await page.locator('[data-message-role=user]').last().waitFor()
 })
 
+test('the catalogue of the interface finds a page by its words, and leads there', async () => {
+  await openTool('UI Inventory')
+  await page.getByRole('textbox', { name: 'Search' }).fill('no telemetry')
+  await page.getByText(/^Showing 1 of \d{3}\./).waitFor()
+  await page.getByRole('button', { name: 'Missing Fixture: ui/shell/about/about-page' }).click()
+  await page.getByRole('dialog').getByText('Missing real fixture').waitFor()
+  await page.keyboard.press('Escape')
+  await page.getByRole('button', { name: 'Open Route: ui/shell/about/about-page' }).click()
+  await page.getByRole('heading', { name: 'About Orvenna' }).first().waitFor()
+})
+
 const looks = [
   { width: 1000, colorScheme: 'light' },
   { width: 320, colorScheme: 'dark' },
@@ -142,6 +153,11 @@ test.each(looks)('nobody is shut out, $width wide, $colorScheme', async ({ width
     await tools.first().waitFor({ state: 'detached' })
     await page.getByRole('heading', { level: 1 }).waitFor()
     await until(() => page.evaluate(() => document.getAnimations().every(({ playState }) => playState !== 'running')))
+    const search = page.getByRole('textbox', { name: 'Search', exact: true })
+    if (await search.count()) {
+      await search.fill('ui/shell/about/') // Of hundreds of cards, a few say as much.
+      await page.getByText(/^Showing \d of/).waitFor()
+    }
     // The colours are also shown on white, where nothing in the program has them.
     expect((await findFaults(page)).filter(fault => !/^color-contrast: .*>White</.test(fault))).toEqual([])
     await page.evaluate(() => location.assign('#/dev'))

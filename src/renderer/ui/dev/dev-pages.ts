@@ -38,4 +38,11 @@ export const devPages: readonly DevPage[] = [
     tags: ['Tool', 'RAG'],
     load: async () => (await import('./session-rag/session-rag-page')).SessionRagPage,
   },
+  {
+    path: '/dev/ui-inventory',
+    name: 'UI Inventory',
+    description: 'Complete generated catalog of UI pages, components, states, text, and preview links',
+    tags: ['Tool', 'UI'],
+    load: async () => (await import('./ui-inventory/ui-inventory-page')).UiInventoryPage,
+  },
 ]
