@@ -3,7 +3,7 @@ import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { Page } from 'playwright'
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest'
 import { TestId } from '../../src/renderer/ui/test-ids'
 import { type HostedService, startHostedService } from '../services/hosted-service'
 import { type Program, startProgram } from './program'
@@ -23,6 +23,7 @@ async function start() {
 beforeAll(async () => {
   hosted = await startHostedService()
   hosted.pictures.pace = 300
+  writeFileSync(join(userData, 'config.json'), JSON.stringify({ configVersion: 15, settings: { serviceKey: 'key' } }))
   await start()
 })
 afterAll(async () => {
@@ -47,18 +48,17 @@ async function tabTo(name: string | RegExp) {
 }
 
 test('who has no model for pictures is one click away from setting one up', async () => {
-  await button('OpenAI').click()
-  await page.getByTestId(TestId.settings.providerApiKey).fill('sk-own')
-  await page.getByTestId(TestId.settings.close).click()
-  await page.getByRole('button', { name: 'OpenAI - GPT Image 2' }).waitFor()
-  // From here on the hosted service makes them.
-  await program.stop()
-  writeFileSync(join(userData, 'config.json'), JSON.stringify({ configVersion: 15, settings: { serviceKey: 'key' } }))
-  await start()
-  await button('Brush 2').waitFor()
+  const fresh = await startProgram({ env: hosted.env })
+  onTestFinished(() => fresh.stop())
+  await fresh.page.getByTestId(TestId.sidebar.newImage).click()
+  await fresh.page.getByRole('button', { name: 'OpenAI', exact: true }).click()
+  await fresh.page.getByTestId(TestId.settings.providerApiKey).fill('sk-own')
+  await fresh.page.getByTestId(TestId.settings.close).click()
+  await fresh.page.getByRole('button', { name: 'OpenAI - GPT Image 2' }).waitFor()
 })
 
 test('the keyboard alone makes a picture, goes on from it and throws it away', async () => {
+  await button('Brush 2').waitFor()
   await page.keyboard.type('A lighthouse')
   await page.keyboard.press('Shift+Enter')
   await page.keyboard.type('in fog ')

@@ -23,6 +23,8 @@ interface ChoiceMenuProps {
   title: string
   sections: readonly ChoiceSection[]
   value: string | undefined
+  /** Where the chosen one stands, as others may have the same value. */
+  chosenSection?: string
   onChoose: (value: string, sectionId: string) => void
   /** In pixels. */
   width?: number
@@ -34,11 +36,12 @@ interface ChoiceMenuProps {
 
 /** One choice of several: a list above the button, on a small screen a sheet from below. */
 export function ChoiceMenu(props: ChoiceMenuProps) {
-  const { title, sections, value, onChoose, width, empty, children } = props
+  const { title, sections, value, chosenSection = sections[0]?.id, onChoose, width, empty, children } = props
   const isSmall = useIsSmallScreen()
   const [opened, setOpened] = useState(false)
   useCloseUnderDialogs(opened && !isSmall, () => setOpened(false))
   const isEmpty = sections.length === 0
+  const isChosen = (choice: Choice, section: string) => section === chosenSection && choice.value === value
   if (isSmall) {
     return (
       <>
@@ -52,7 +55,7 @@ export function ChoiceMenu(props: ChoiceMenuProps) {
                 <button
                   key={choice.value}
                   type="button"
-                  aria-current={choice.value === value || undefined}
+                  aria-current={isChosen(choice, id) || undefined}
                   className="flex min-h-11 items-center gap-2.5 rounded-md px-3 text-start -outline-offset-2 hover:bg-background-hover aria-[current]:bg-background-selected aria-[current]:font-medium"
                   onClick={() => {
                     onChoose(choice.value, id)
@@ -61,7 +64,7 @@ export function ChoiceMenu(props: ChoiceMenuProps) {
                 >
                   {choice.icon}
                   <span className="min-w-0 flex-1 wrap-anywhere">{choice.label}</span>
-                  {choice.value === value && <IconCheck size={18} className="text-tint-brand" aria-hidden />}
+                  {isChosen(choice, id) && <IconCheck size={18} className="text-tint-brand" aria-hidden />}
                 </button>
               ))}
             </div>
@@ -82,7 +85,7 @@ export function ChoiceMenu(props: ChoiceMenuProps) {
               <Menu.RadioItem
                 key={choice.value}
                 value={choice.value}
-                checked={choice.value === value}
+                checked={isChosen(choice, id)}
                 checkIcon={<IconCheck size={16} className="text-tint-brand" />}
                 closeMenuOnClick
                 onChange={() => onChoose(choice.value, id)}

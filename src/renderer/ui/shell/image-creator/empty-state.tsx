@@ -15,11 +15,13 @@ const EXAMPLES = [
 
 interface EmptyStateProps {
   isMissingModel: boolean
+  /** Whether there is a model yet that would make an example. */
+  isReady: boolean
   onChoose: (prompt: string) => void
 }
 
 /** Before the first picture: what can be done here, and examples that are made at once. */
-export function EmptyState({ isMissingModel, onChoose }: EmptyStateProps) {
+export function EmptyState({ isMissingModel, isReady, onChoose }: EmptyStateProps) {
   const t = useTranslate()
   const isBusy = useCurrentGeneratingId() !== null
   return (
@@ -35,7 +37,12 @@ export function EmptyState({ isMissingModel, onChoose }: EmptyStateProps) {
         <ul className="mt-3 flex flex-wrap justify-center gap-2">
           {EXAMPLES.map(({ prompt, icon: Icon }) => (
             <li key={prompt}>
-              <button type="button" className="creator-example" disabled={isBusy} onClick={() => onChoose(t(prompt))}>
+              <button
+                type="button"
+                className="creator-example"
+                disabled={isBusy || !isReady}
+                onClick={() => onChoose(t(prompt))}
+              >
                 <Icon size={16} className="shrink-0 text-tint-brand" aria-hidden />
                 {t(prompt)}
               </button>

@@ -26,7 +26,8 @@ interface HistoryProps {
 export const History = memo(({ nameModel, onOpen, onNew, onClose }: HistoryProps) => {
   const t = useTranslate()
   const currentId = useCurrentRecordId()
-  const { data, hasNextPage, isFetchingNextPage, isPending, fetchNextPage } = useImageGenerationHistory()
+  const { data, hasNextPage, isFetchingNextPage, isPending, isLoadingError, refetch, fetchNextPage } =
+    useImageGenerationHistory()
   const records = useMemo(() => data?.pages.flatMap(({ items }) => items) ?? [], [data])
   const loadMore = useCallback(() => {
     if (hasNextPage && !isFetchingNextPage) void fetchNextPage()
@@ -54,7 +55,15 @@ export const History = memo(({ nameModel, onOpen, onNew, onClose }: HistoryProps
         )}
       </header>
       {isPending && <Placeholders />}
-      {!isPending && records.length === 0 && (
+      {isLoadingError && (
+        <div role="alert" className="m-auto flex flex-col items-center gap-2 p-4 text-center">
+          {t('Failed to load')}
+          <Button size="compact-sm" variant="default" onClick={() => void refetch()}>
+            {t('Try Again')}
+          </Button>
+        </div>
+      )}
+      {data && records.length === 0 && (
         <div className="m-auto flex flex-col items-center gap-2 p-4 text-center text-tint-tertiary">
           <IconPhoto size={32} stroke={1.25} aria-hidden />
           {t('No history yet')}

@@ -117,9 +117,10 @@ export function ImageCreatorPage() {
             {record ? (
               <Creation key={record.id} record={record} modelName={nameRecordModel(record.model)} />
             ) : (
-              recordId === null && (
+              (recordId === null || record === null) && (
                 <EmptyState
                   isMissingModel={!models.isLoading && !model}
+                  isReady={model !== undefined}
                   onChoose={prompt => runAction(() => begin({ prompt, referenceImages: [], aspectRatio: 'auto' }))()}
                 />
               )

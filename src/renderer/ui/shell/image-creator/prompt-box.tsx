@@ -106,6 +106,7 @@ export function PromptBox({ field, hasText, onHasText, models, modelName, onSend
             title={t('Select Model')}
             width={280}
             value={model?.modelId}
+            chosenSection={model?.provider}
             sections={groups.map(({ providerId, label, models }) => ({
               id: providerId,
               heading: (

@@ -24,7 +24,6 @@ import { useLanguage, useSettingsStore } from '../../../platform/settings/curren
 export interface ModelGroup {
   providerId: string
   label: string
-  isCustom: boolean
   models: ImageModelEntry[]
 }
 
@@ -88,7 +87,6 @@ function groupModels(entries: readonly ImageModelEntry[], settings: ProvidersOfS
   return Object.entries(groupBy(entries, ({ provider }) => provider)).map(([providerId, models]) => ({
     providerId,
     label: nameProvider(providerId, settings),
-    isCustom: settings.customProviders?.some(({ id }) => id === providerId) ?? false,
     models,
   }))
 }
