@@ -32,7 +32,7 @@ const answers: Answers = Object.assign(
 
 test('every channel has a service that answers it', () => {
   const ofTheWindow = ['window:close', 'window:flushed', 'window:working']
-  const ofStorage = ['storage:made-anew', 'storage:mended']
+  const ofStorage = ['storage:copy', 'storage:made-anew', 'storage:mended']
   const byShell = [...Object.keys(frameChannels), ...ofTheWindow, ...ofStorage]
   const notYet = ['updater:check', 'install-update']
   expect([...Object.keys(answers), ...byShell, ...notYet].sort()).toEqual(Object.keys(channels).sort())

@@ -19,9 +19,9 @@ export function useOpenForFoundWords(holds: (words: string) => boolean, open: ()
 
 const marked = createMarks()
 
-/** A browser that can mark no texts leaves them as they are. */
+/** Where texts can't be marked they stay as they are: in older browsers, and where Markdown becomes text without one. */
 function createMarks(): Highlight | Set<AbstractRange> {
-  if (!('highlights' in CSS)) return new Set()
+  if (!globalThis.CSS?.highlights) return new Set()
   const marks = new Highlight()
   CSS.highlights.set('found-words', marks)
   return marks
