@@ -107,7 +107,7 @@ export interface ThreadHistoryItem {
   id: string
   name: string
   createdAt?: number
-  /** The time as the user's locale writes it. */
+  /** The time as the language of the interface writes it. */
   createdAtLabel?: string
   firstMessageId: string
   messageCount: number

@@ -27,7 +27,7 @@ export const generalSessions = [
 | 🎲 Play a board game | two friends, one table | merry |
 | 📖 Read that book | a blanket, a pot of tea | quiet |
 
-Columns are parted by \`|\`, and the colons in the second line say to which side they lean.`,
+Columns are separated by \`|\`, and the colons in the second line say to which side they lean.`,
       'Now the formula of the Fourier transform, in KaTeX syntax.',
       `$$
 \\hat{f}(\\xi) = \\int_{-\\infty}^{\\infty} f(x)\\, e^{-2\\pi i x \\xi}\\, dx
@@ -195,7 +195,7 @@ Parlane 出新版本，用了一周，说说我最喜欢的几点：
       '今天好累啊，忙了一整天，感觉什么都没做完。',
       `抱抱你，辛苦了一整天。🤗
 
-不过我想说：会因为"没做完"而在意的人，往往正是做得最认真的人。你今天一件接一件地处理事情，没有撒手不管，这已经很了不起了。
+不过我想说：会因为“没做完”而在意的人，往往正是做得最认真的人。你今天一件接一件地处理事情，没有撒手不管，这已经很了不起了。
 
 而且累成这样，你还能停下来说说自己的感受，这也是一种照顾自己的能力。
 

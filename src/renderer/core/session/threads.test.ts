@@ -55,4 +55,5 @@ test('threads are told apart where there are several', () => {
     ['u0', { id: 'one', name: 'First', createdAt: 0, firstMessageId: 'u0', messageCount: 1 }],
     ['y1', { id: 'chat', name: 'New', firstMessageId: 'y1', messageCount: 4 }],
   ])
+  expect(getCurrentThreadHistoryHash(renamed, 'fr').u0?.createdAtLabel).toMatch(/janv\.|déc\./)
 })

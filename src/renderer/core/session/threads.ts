@@ -60,12 +60,12 @@ export function clearConversation(session: Session): Session {
 }
 
 /** By the first message of each thread, in the order of the conversation; empty while there is only one. */
-export function getCurrentThreadHistoryHash(session: Session): Record<string, ThreadHistoryItem> {
+export function getCurrentThreadHistoryHash(session: Session, language?: string): Record<string, ThreadHistoryItem> {
   const { id, threads, threadName = '', messages } = session
   if (!threads) return {}
   const items = [
     ...threads.map(({ id, name, createdAt, messages }) => {
-      return { id, name, createdAt, createdAtLabel: describeTime(createdAt), messages }
+      return { id, name, createdAt, createdAtLabel: describeTime(createdAt, language), messages }
     }),
     { id, name: threadName, messages },
   ]
@@ -76,8 +76,8 @@ export function getCurrentThreadHistoryHash(session: Session): Record<string, Th
   )
 }
 
-function describeTime(time: number): string {
-  return new Date(time).toLocaleString(undefined, { dateStyle: 'medium', timeStyle: 'short' })
+function describeTime(time: number, language?: string): string {
+  return new Date(time).toLocaleString(language, { dateStyle: 'medium', timeStyle: 'short' })
 }
 
 /** The shown thread becomes the most recent of the earlier ones. */

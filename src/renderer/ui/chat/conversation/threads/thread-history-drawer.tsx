@@ -10,6 +10,7 @@ import { switchThread } from '../../../../engine/actions/threads'
 import { useSessionMode } from '../../../../engine/actions/work-mode'
 import { useTranslate } from '../../../../locales/translate'
 import { useSessionPart } from '../../../../platform/session-cache/use-session-part'
+import { getLanguage, useLanguage } from '../../../../platform/settings/current-settings'
 import { showThreadHistoryDrawerAtom } from '../../../../platform/ui-state/panels'
 import { scrollToMessage } from '../../../../platform/ui-state/scroll-messages'
 import { ActionMenu } from '../../../render/components/action-menu/action-menu'
@@ -22,6 +23,7 @@ import { deleteAction, getThreadTitle, renameAction } from './thread-actions'
 /** All threads of the chat, to go to one or to take it up again. */
 export function ThreadHistoryDrawer({ sessionId }: { sessionId: string }) {
   const t = useTranslate()
+  const language = useLanguage()
   const [isOpen, setOpen] = useAtom(showThreadHistoryDrawerAtom)
   const isTop = useIsTopDialog(isOpen)
   const close = () => setOpen(false)
@@ -36,7 +38,8 @@ export function ThreadHistoryDrawer({ sessionId }: { sessionId: string }) {
       attributes={{ content: { inert: !isOpen, 'data-testid': TestId.session.threadHistoryDrawer } }}
       styles={{ content: { flex: '0 0 auto', width: 'min(24rem, 75vw)', minWidth: 240 } }}
     >
-      <ThreadList sessionId={sessionId} close={close} />
+      {/* Its times stay in the language in which it was read. */}
+      <ThreadList key={language} sessionId={sessionId} close={close} />
     </Drawer>
   )
 }
@@ -60,7 +63,7 @@ function ThreadList({ sessionId, close }: { sessionId: string; close: () => void
 }
 
 const readHistory = (session: Session) => ({
-  threads: Object.values(getCurrentThreadHistoryHash(session)),
+  threads: Object.values(getCurrentThreadHistoryHash(session, getLanguage())),
   target: getCurrentThreadTarget(session),
 })
 

@@ -3,6 +3,7 @@ import type { Session, ThreadHistoryItem } from '../../../../../shared/session/s
 import { type CurrentThreadTarget, getCurrentThreadTarget } from '../../../../core/session/current-thread'
 import { getCurrentThreadHistoryHash } from '../../../../core/session/threads'
 import { isThreadHistoryAvailable, type SessionMode } from '../../../../engine/actions/session-mode'
+import { useLanguage } from '../../../../platform/settings/current-settings'
 
 interface ThreadLabels {
   /** By the first message of each thread. */
@@ -14,12 +15,13 @@ interface ThreadLabels {
 export function useThreadLabels(session: Session, mode: SessionMode): ThreadLabels {
   const { id, threads, threadName } = session
   const [first] = session.messages
+  const language = useLanguage()
   return useMemo(() => {
     // A label tells nothing of the messages that follow.
     const beginning = { id, threads, threadName, messages: first ? [first] : [], name: '' }
     return {
-      labels: isThreadHistoryAvailable(beginning, mode) ? getCurrentThreadHistoryHash(beginning) : {},
+      labels: isThreadHistoryAvailable(beginning, mode) ? getCurrentThreadHistoryHash(beginning, language) : {},
       target: getCurrentThreadTarget(beginning),
     }
-  }, [id, threads, threadName, first, mode])
+  }, [id, threads, threadName, first, mode, language])
 }
