@@ -101,7 +101,8 @@ export function PromptBox({ field, hasText, onHasText, models, modelName, onSend
             {isGenerating ? <IconPlayerStopFilled size={16} /> : <IconArrowUp size={20} stroke={2.25} />}
           </ActionIcon>
         </div>
-        <div className="@container flex items-center gap-1 p-2">
+        {/* A long name is shortened; that there is no model has to be read in full. */}
+        <div className={`@container flex items-center gap-1 p-2 ${modelName ? '' : 'flex-wrap'}`}>
           <ChoiceMenu
             title={t('Select Model')}
             width={280}
