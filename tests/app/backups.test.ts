@@ -61,8 +61,8 @@ test('a backup holds everything that people have, and none of their secrets', as
   const manifest: BackupManifest = BackupManifestSchema.parse(readJson(files, 'manifest.json'))
   validateBackupManifestGraph(manifest)
   expect(manifest.warnings).toEqual([])
-  expect(manifest.sessions.map(({ id }) => id).sort()).toEqual(['hidden', 'letters', 'tools'])
-  expect(manifest.stats).toMatchObject({ resourceCount: 6, deduplicatedResourceCount: 1 })
+  expect(manifest.sessions.map(({ id }) => id).sort()).toEqual(['hidden', 'kites', 'letters', 'tools'])
+  expect(manifest.stats).toMatchObject({ resourceCount: 6, deduplicatedResourceCount: 2 })
   const stored = manifest.resources.flatMap(({ path, encoding, mimeType, originalStorageKeys }) => {
     const text = decodeStoredBlob(files.get(path) ?? Buffer.alloc(0), encoding, mimeType)
     return originalStorageKeys.map(key => [key, text])

@@ -5,7 +5,7 @@ import type { Page } from 'playwright'
 import type { Message, MessageFile } from '../../src/shared/session/message'
 import { makeDocx } from '../services/make-archives'
 import { settingsWithSecrets } from '../services/settings-with-secrets'
-import { storeChats, storeValues } from './stored-chats'
+import { storeChats, storeImages, storeValues } from './stored-chats'
 
 const PIXEL = 'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg=='
 const picture = `data:image/png;base64,${PIXEL}`
@@ -27,6 +27,31 @@ const show = (id: string, storageKey: string): Message => ({
   contentParts: [{ type: 'image', storageKey }],
 })
 
+/** A model has ordered a picture here, and the chat names only its record in the history of images. */
+const order: Message = {
+  id: 'a4',
+  role: 'assistant',
+  contentParts: [
+    {
+      type: 'tool-call',
+      state: 'result',
+      toolCallId: 'd',
+      toolName: 'parlane_cli',
+      args: { argv: ['image', 'generate', '--prompt', 'A kite'] },
+      result: {
+        ok: true,
+        command: 'image generate',
+        accepted: true,
+        background: true,
+        status: 'pending',
+        recordId: 'kite',
+        startedAt: 1,
+        wait: { mode: 'callback', managedBy: 'parlane', modelShouldPoll: false },
+      },
+    },
+  ],
+}
+
 /** Gives the stored files, by their keys. */
 export async function fillProfile(page: Page): Promise<Record<string, string>> {
   const letter = Buffer.from(await makeDocx(['The magpie kept the silver spoon.'])).toString('base64')
@@ -35,6 +60,7 @@ export async function fillProfile(page: Page): Promise<Record<string, string>> {
     'picture:shown:1': picture,
     'picture:thread:1': picture,
     'picture:branch:1': `data:image/webp;base64,${PIXEL}`,
+    'picture:ordered:1': picture,
     'picture:copilot:1': `data:image/gif;base64,${PIXEL}`,
     'file:/home/me/letter.docx-1-1': 'The magpie kept the silver spoon.\nÜber alles.\n',
     'raw:letter': `data:${type};base64,${letter}`,
@@ -67,6 +93,17 @@ export async function fillProfile(page: Page): Promise<Record<string, string>> {
     'copilot-memories': { cook: [{ id: 'n', content: 'Likes salt', createdAt: 1 }] },
     'copilot-memory-owners': [{ id: 'cook', name: 'Cook' }],
   })
+  await storeImages(page, [
+    {
+      id: 'kite',
+      prompt: 'A kite',
+      status: 'done',
+      createdAt: 1,
+      model: { provider: 'openai', modelId: 'painter' },
+      referenceImages: [],
+      generatedImages: ['picture:ordered:1'],
+    },
+  ])
   await storeChats(page, [
     {
       id: 'letters',
@@ -107,6 +144,7 @@ export async function fillProfile(page: Page): Promise<Record<string, string>> {
         },
       ],
     },
+    { id: 'kites', name: 'Kites', messages: [say('q4', 'Paint me a kite'), order] },
     { id: 'hidden', name: 'Put away', hidden: true, archivedAt: 5, messages: [say('q3', 'Old')] },
   ])
   return blobs

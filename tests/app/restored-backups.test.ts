@@ -82,6 +82,8 @@ test('on another computer all of it is there, every file byte for byte', async (
   await page.getByTestId(TestId.sidebar.sessionItem).getByText('Letters').click()
   await page.getByText('letter.docx').waitFor()
   await page.locator('img[src^="data:image/png"]').first().waitFor()
+  await page.getByTestId(TestId.sidebar.sessionItem).getByText('Kites').click()
+  await page.getByRole('group', { name: 'Artifacts' }).locator('img').waitFor()
 })
 
 const guide = { id: 'guide', name: 'Guide', prompt: 'You guide.' }

@@ -1,4 +1,5 @@
 import type { Page } from 'playwright'
+import type { ImageGeneration } from '../../src/shared/session/image-generation'
 import type { Session, SessionMetaRecord } from '../../src/shared/session/session'
 import type { SessionSettings } from '../../src/shared/settings/session-settings'
 import { until } from './desktop'
@@ -26,6 +27,12 @@ export async function storeChats(page: Page, chats: readonly StoredChat[]): Prom
   })
   await storeValues(page, Object.fromEntries(sessions))
   await page.reload()
+}
+
+/** Makes these the history of images. */
+export async function storeImages(page: Page, records: readonly ImageGeneration[]): Promise<void> {
+  await page.evaluate(() => location.assign('#/image-creator')) // which makes the database
+  await write(page, 'parlane-image-generation', 'records', records)
 }
 
 /** The page knows nothing of them before it is loaded anew. */

@@ -1,5 +1,6 @@
 // Which stored files do chats, settings and copilots use?
 import { isTextFilePath } from '../files/file-kinds'
+import type { ImageGeneration } from '../session/image-generation'
 import type { Message, MessageFile, MessagePicture } from '../session/message'
 import type { ImageSource, Session } from '../session/session'
 import { getToolResultImageReference } from '../session/tool-result-image'
@@ -71,6 +72,18 @@ export function collectMessageReferences(
     const image = getToolResultImageReference(part)
     add({ storageKey: image?.storageKey, kind: 'image', mimeType: image?.mediaType })
   }
+}
+
+/** Of pictures that a model has ordered in the chat. */
+export function collectOrderedImageReferences(
+  { generatedImages, referenceImages }: ImageGeneration,
+  sessionId: string,
+): ResourceReference[] {
+  const references: ResourceReference[] = []
+  for (const storageKey of [...generatedImages, ...referenceImages]) {
+    addReference(references, { storageKey, kind: 'image', sessionId })
+  }
+  return references
 }
 
 /** What a copilot has in the way of pictures. */

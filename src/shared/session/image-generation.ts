@@ -12,7 +12,7 @@ export const ImageGenerationSourceSchema = z.object({
 })
 
 /** One request for images and what came of it. Images are storage keys. */
-const ImageGenerationSchema = z.object({
+export const ImageGenerationSchema = z.object({
   id: z.string(),
   prompt: z.string(),
   referenceImages: z.array(z.string()),

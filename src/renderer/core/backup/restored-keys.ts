@@ -4,6 +4,7 @@ import type { CopilotPictures } from '../../../shared/backup/references'
 import { isStorageKey } from '../../../shared/backup/references'
 import { changeSessionMessages } from '../../../shared/backup/session-messages'
 import { isRecord } from '../../../shared/records'
+import type { ImageGeneration } from '../../../shared/session/image-generation'
 import { resetRagState } from '../../../shared/session/long-file-state'
 import type { Message, MessageContentPart, MessageFile } from '../../../shared/session/message'
 import type { ImageSource, Session, SessionMetaRecord } from '../../../shared/session/session'
@@ -40,6 +41,15 @@ export function restoreMessageResourceKeys(message: Message, findKey: FindKey): 
     ...(files && { files: files.map(file => restoreFile(file, findKey)) }),
     ...(links && { links: links.map(link => replaceKey(link, 'storageKey', findKey)) }),
     contentParts: contentParts.flatMap(part => restorePart(part, findKey)),
+  }
+}
+
+export function restoreImageResourceKeys(record: ImageGeneration, findKey: FindKey): ImageGeneration {
+  const restore = (source: string) => (isStorageKey(source) && findKey(source)) || source
+  return {
+    ...record,
+    generatedImages: record.generatedImages.map(restore),
+    referenceImages: record.referenceImages.map(restore),
   }
 }
 

@@ -49,6 +49,7 @@ function prepare(chats: Session[], changes: Partial<ExportBackupOptions> = {}) {
     includeKeys: false,
     storage: { getAllKeys: async () => chats.map(({ id }) => `session:${id}`), getItem: async (_key, value) => value },
     metaStorage: { getAllIncludingHidden: async () => records },
+    pictureStorage: { getById: async () => null },
     readSession: async id => chats.find(session => session.id === id) ?? null,
     isRecoveryRequired: id => id === 'stopped the page',
     application: { version: '1', platform: 'linux' },

@@ -24,16 +24,20 @@ import {
   addResourceReferences,
   type CopilotPictures,
   collectGlobalResourceReferences,
+  collectOrderedImageReferences,
   collectSessionResourceReferences,
   type ResourceReference,
   resolveResourceScope,
 } from '../../../shared/backup/references'
-import { isBackupSession, prepareSessionForBackup } from '../../../shared/backup/session-messages'
-import { SESSION_SETTINGS_KEYS } from '../../../shared/backup/stored-values'
+import { isBackupSession, prepareSessionForBackup, visitSessionMessages } from '../../../shared/backup/session-messages'
+import { ORDERED_IMAGES, SESSION_SETTINGS_KEYS } from '../../../shared/backup/stored-values'
 import { asRecord } from '../../../shared/records'
 import { createAbortError } from '../../../shared/requests/abort-error'
+import type { ImageGeneration } from '../../../shared/session/image-generation'
 import { type Session, type SessionMetaRecord, SessionMetaRecordSchema } from '../../../shared/session/session'
+import { getImageTask } from '../../core/agent-texts/image-task'
 import { projectSessionMeta } from '../../core/session/session-meta'
+import type { IndexedDBImageGenerationStorage } from '../databases/image-generation-storage'
 import type { IndexedDBSessionMetaStorage } from '../databases/session-meta-storage'
 import type { StreamedFile } from '../exporter/web-exporter'
 import { StorageKey, StorageKeyGenerator } from '../storage/storage-keys'
@@ -50,6 +54,7 @@ export interface ExportBackupOptions {
   exportedAt?: Date
   storage: Pick<BaseStorage, 'getAllKeys' | 'getItem'>
   metaStorage: Pick<IndexedDBSessionMetaStorage, 'getAllIncludingHidden'>
+  pictureStorage: Pick<IndexedDBImageGenerationStorage, 'getById'>
   /** Reads a chat of any version, also a damaged one. */
   readSession(id: string): Promise<Session | null>
   /** Such a chat has stopped the page before, and would do so again. */
@@ -98,6 +103,7 @@ class BackupExport {
   private readonly sessions: { entry: Omit<BackupSessionEntry, 'resourceIds'>; storageKeys: string[] }[] = []
   private readonly references = new Map<string, ResourceReference[]>()
   private readonly resources: FoundResource[] = []
+  private readonly orderedImages: ImageGeneration[] = []
   private readonly progress: (progress: BackupProgress) => void
 
   constructor(
@@ -114,8 +120,8 @@ class BackupExport {
     const configVersion = await storage.getItem<unknown>(StorageKey.ConfigVersion, null)
     if (exportItems.includes('setting')) await this.addSettings()
     if (exportItems.includes('copilot')) await this.addCopilots()
-    await this.addSessionSettings(new Set(storedKeys))
     if (exportItems.includes('conversations')) await this.addSessions(storedKeys)
+    await this.addSessionSettings(new Set(storedKeys))
     await this.addResources()
 
     this.progress({ phase: 'packing', current: 0, total: 1 })
@@ -152,6 +158,7 @@ class BackupExport {
       const value = await storage.getItem<unknown>(key, null)
       if (value !== null) values[key] = value
     }
+    if (this.orderedImages.length > 0) values[ORDERED_IMAGES] = this.orderedImages
     if (Object.keys(values).length === 0) return
     this.data.sessionSettings = await this.addJson(BACKUP_SESSION_SETTINGS_PATH, values)
   }
@@ -180,9 +187,11 @@ class BackupExport {
       return null
     })
     if (!prepared) return
-    const { path, json, meta, references, warnings } = prepared
+    const { path, json, meta, images, warnings } = prepared
+    const references = [...prepared.references, ...images.flatMap(image => collectOrderedImageReferences(image, id))]
     const entry = { ...(await this.archive.addJson(path, json)), id, meta }
     this.warnings.push(...warnings)
+    this.orderedImages.push(...images)
     addResourceReferences(this.references, references)
     this.sessions.push({ entry, storageKeys: references.map(({ storageKey }) => storageKey) })
   }
@@ -196,7 +205,26 @@ class BackupExport {
     const path = await getSessionPath(id)
     const json = await writeEntry(path, prepareSessionForBackup(session))
     const meta = SessionMetaRecordSchema.parse(deriveSessionMeta(session, record))
-    return { path, json, meta, ...collectSessionResourceReferences(session) }
+    return {
+      path,
+      json,
+      meta,
+      images: await this.readOrderedImages(session),
+      ...collectSessionResourceReferences(session),
+    }
+  }
+
+  /** Those that are still being made can't be followed from another computer. */
+  private async readOrderedImages(session: Session): Promise<ImageGeneration[]> {
+    const ids = new Set<string>()
+    visitSessionMessages(session, ({ contentParts }) => {
+      for (const part of contentParts) {
+        const task = getImageTask(part)
+        if (task) ids.add(task.recordId)
+      }
+    })
+    const records = await Promise.all([...ids].map(id => this.options.pictureStorage.getById(id)))
+    return records.filter(record => record !== null).filter(isEnded)
   }
 
   private async addResources(): Promise<void> {
@@ -302,5 +330,7 @@ function deriveSessionMeta(session: Session, record: SessionMetaRecord | undefin
     ...(recoveryArchived && { hidden: true, archivedAt, recoveryArchived }),
   }
 }
+
+const isEnded = ({ status }: ImageGeneration) => status === 'done' || status === 'error'
 
 const messageOf = (error: unknown) => (error instanceof Error ? error.message : String(error))

@@ -1,8 +1,11 @@
 import type { BackupJsonEntry, BackupManifest, BackupWarning } from '../../../shared/backup/manifest'
 import type { BlobCopy } from '../../../shared/backup/restored-blobs'
 import { isBackupSession } from '../../../shared/backup/session-messages'
+import { ORDERED_IMAGES } from '../../../shared/backup/stored-values'
 import { isRecord } from '../../../shared/records'
+import { type ImageGeneration, ImageGenerationSchema } from '../../../shared/session/image-generation'
 import type { Session } from '../../../shared/session/session'
+import { type FindKey, restoreImageResourceKeys } from '../../core/backup/restored-keys'
 import type { BaseStorage } from '../storage/store-storage'
 import type { BackupSource } from './backup-source'
 import { inPortions } from './portions'
@@ -42,12 +45,15 @@ export async function importBackupArchive(
   await checkAll(source, report, signal)
 
   report({ phase: 'validating', current: 0, total: 1 })
+  const values = await readEntry(source, data.sessionSettings, isRecord, 'Invalid session settings entry')
+  const files = await planFiles(source, stores.storage, signal)
   const content = {
     settings: await readEntry(source, data.settings, isRecord, 'Invalid settings entry'),
     copilots: await readEntry(source, data.copilots, isList, 'Invalid copilots entry'),
-    values: await readEntry(source, data.sessionSettings, isRecord, 'Invalid session settings entry'),
+    values,
     chats: sessions.map(({ id, path, size, meta }) => ({ size, meta, read: () => readSession(source, id, path) })),
-    files: await planFiles(source, stores.storage, signal),
+    pictures: await listNewImages(values?.[ORDERED_IMAGES], stores.pictureStorage, files.findKey),
+    files,
   }
   report({ phase: 'validating', current: 1, total: 1 })
   return [...(await restoreContent(stores, content, report, signal)), ...warnings]
@@ -77,6 +83,21 @@ async function readEntry<Value>(
   const value = await source.read(entry.path)
   if (!isValid(value)) throw new Error(problem)
   return value
+}
+
+/** A task that somebody names in a backup is not asked for: that would take people's own key. */
+async function listNewImages(
+  stored: unknown,
+  pictureStorage: RestoredStores['pictureStorage'],
+  findKey: FindKey,
+): Promise<ImageGeneration[]> {
+  const images = new Map<string, ImageGeneration>()
+  for (const value of isList(stored) ? stored : []) {
+    const { data: image } = ImageGenerationSchema.omit({ taskId: true }).safeParse(value)
+    if (image && !(await pictureStorage.getById(image.id)))
+      images.set(image.id, restoreImageResourceKeys(image, findKey))
+  }
+  return [...images.values()]
 }
 
 const isList = (value: unknown): value is unknown[] => Array.isArray(value)

@@ -72,6 +72,7 @@ async function writeBackup(
     exportedAt,
     storage,
     metaStorage: platform.getSessionMetaStorage(),
+    pictureStorage: platform.getImageGenerationStorage(),
     readSession: id => rendererApplication.sessions.repository.getSession(id),
     isRecoveryRequired: id => sessionStartupRecovery.isRecoveryRequired(id),
     application: { version, platform: system },
