@@ -37,7 +37,7 @@ export const Creation = memo(({ record, modelName }: CreationProps) => {
         />
       )}
       {generatedImages.length > 0 && (
-        <div className="flex w-full flex-wrap justify-center gap-4">
+        <div className="flex w-full flex-wrap items-center justify-center gap-4">
           {generatedImages.map((source, index) => (
             <ResultCard
               key={source}
