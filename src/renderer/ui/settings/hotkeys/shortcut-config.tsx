@@ -76,7 +76,7 @@ export function ShortcutConfig({ shortcuts, setShortcuts }: ShortcutConfigProps)
           <th scope="col" className="text-start">
             {t('Action')}
           </th>
-          <th scope="col" className="ps-4 text-end">
+          <th scope="col" className="ps-2 text-end sm:ps-4">
             {t('Hotkeys')}
           </th>
         </tr>
@@ -84,11 +84,11 @@ export function ShortcutConfig({ shortcuts, setShortcuts }: ShortcutConfigProps)
       <tbody>
         {OFFERED.map(({ action, keys, inSearch }) => (
           <tr key={action} className="h-12 border-b border-line *:py-2">
-            <th scope="row" className="text-start font-normal">
+            <th scope="row" className="min-w-28 text-start font-normal">
               {t(action)}
               {keys === 'quickToggle' && <ToggleKeyState shortcuts={shortcuts} />}
             </th>
-            <td className="ps-4 text-end">
+            <td className="ps-2 text-end sm:ps-4">
               {typeof keys === 'object' || inSearch ? (
                 <ShortcutText shortcut={typeof keys === 'object' ? keys.fixed : shortcuts[keys]} />
               ) : (
