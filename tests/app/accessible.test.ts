@@ -86,7 +86,7 @@ const appearances: Appearance[] = [
   { theme: 'dark', language: 'en', width: 1000 },
   { theme: 'light', language: 'ar', width: 320 },
   { theme: 'light', language: 'ru', width: 640 }, // Long words, and the sidebar takes its part of the room.
-  { theme: 'dark', language: 'de', width: 320 },
+  { theme: 'dark', language: 'de', width: 280 },
   { theme: 'light', language: 'en', width: 1000, colors: 'chosen' },
 ]
 

@@ -1,5 +1,5 @@
 // Looks over a screen for what shuts people out or gets into their way: unreadable colours, controls without a name, pages
-// that are too wide, texts that their box cuts, addresses that pop up under the pointer.
+// that are too wide, texts that their box cuts or tears, addresses that pop up under the pointer.
 import type axe from 'axe-core'
 import type { Page } from 'playwright'
 
@@ -39,10 +39,21 @@ export function findFaults(page: Page, ownTexts: readonly string[] = []): Promis
         return false
       })
     }
+    const isTorn = (element: Element) =>
+      [...element.childNodes].some(node => {
+        if (!(node instanceof Text && isOwn(node.data))) return false
+        return [...node.data.matchAll(/[\p{Script=Latin}\p{Script=Cyrillic}\p{Script=Arabic}]+/gu)].some(word => {
+          range.setStart(node, word.index)
+          range.setEnd(node, word.index + word[0].length)
+          const [first, ...more] = range.getClientRects()
+          return more.some(({ top }) => first && top > first.bottom - 4)
+        })
+      })
     const seen = [...document.querySelectorAll(':not(pre, textarea, [type=hidden])')]
     const others: [fault: string, has: (element: Element) => boolean][] = [
       ['scrolls sideways', isTooWide],
       ['is cut by its box', isCut],
+      ['tears a word apart', isTorn],
       ['shows its address', element => element.matches('a[href]') && !element.closest('[data-testid=message-content]')],
       ['is slow to draw', element => getComputedStyle(element).backdropFilter !== 'none'],
     ]
