@@ -11,7 +11,11 @@ interface ShortcutTextProps {
   className?: string
 }
 
-export function ShortcutText({ shortcut, isConflict, className = 'flex-wrap justify-end rtl:justify-start' }: ShortcutTextProps) {
+export function ShortcutText({
+  shortcut,
+  isConflict,
+  className = 'flex-wrap justify-end rtl:justify-start',
+}: ShortcutTextProps) {
   const t = useTranslate()
   if (!shortcut) return <span className={className}>{t('None')}</span>
   return (
