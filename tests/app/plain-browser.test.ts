@@ -1,9 +1,11 @@
 // The built page without the program around it: plain files on a web server, opened in a browser.
+import { once } from 'node:events'
 import { readdirSync, readFileSync } from 'node:fs'
+import { createServer } from 'node:http'
 import { join, resolve } from 'node:path'
 import { type Browser, chromium, type Page } from 'playwright'
 import { type PreviewServer, preview } from 'vite'
-import { afterEach, beforeEach, expect, test } from 'vitest'
+import { afterEach, beforeEach, expect, onTestFinished, test } from 'vitest'
 import { findChromium } from '../../scripts/chromium.mjs'
 import { TestId } from '../../src/renderer/ui/test-ids'
 import { makePdf } from '../services/make-pdf'
@@ -177,4 +179,19 @@ test('the page for previews shows nothing to others, who could otherwise read th
         new Promise(resolve => addEventListener('message', () => resolve(document.querySelector('iframe')?.srcdoc))),
     )
   expect(await shown).toBe('')
+})
+
+test('another page of the same machine can not show it, and have people click into their chats', async () => {
+  await storeChats(page, [{ name: 'Plans' }])
+  await page.getByText('Plans').first().waitFor()
+  const shown = `<iframe src="${page.url()}"></iframe>`
+  const other = createServer((_, answer) => answer.end(shown))
+  onTestFinished(() => void other.close())
+  const port = await freePort()
+  await once(other.listen(port), 'listening')
+  page = await page.context().newPage()
+  await page.goto(`http://localhost:${port}`)
+  const frame = page.frameLocator('iframe')
+  await frame.getByText('Parlane opens only in a tab of its own').waitFor()
+  expect(await frame.getByText('Plans').count()).toBe(0)
 })

@@ -10,13 +10,20 @@ const NAME = 'parlane-chats'
 /** Stays with a tab that has left them while it is loaded anew, so that it doesn't take them back at once. */
 const HAS_LEFT = 'has-left-chats'
 
-/** Refuses the start where another tab has them, or where the browser could not tell. */
+/** Refuses the start inside another page, where another tab has them, or where the browser could not tell. */
 export async function claimChats(): Promise<void> {
-  if (globalThis.isSecureContext && !hasJustLeft() && (await claim())) {
+  const isFramed = window.top !== window
+  if (!isFramed && globalThis.isSecureContext && !hasJustLeft() && (await claim())) {
     new BroadcastChannel(NAME).addEventListener('message', leave)
     return
   }
   await switchInterfaceLanguage(await platform.getLocale()) // the settings are not read yet
+  if (isFramed) {
+    throw new StartRefusal(
+      translate('Parlane opens only in a tab of its own'),
+      translate('A page around it could have you click on something that you don’t see.'),
+    )
+  }
   if (!globalThis.isSecureContext) {
     throw new StartRefusal(
       translate('This address is not secure'),
