@@ -90,11 +90,13 @@ test('an archive that is given up leaves the earlier one as it was, and nothing 
   expect(readdirSync(folder).sort()).toEqual(['backup.zip', 'long'])
   expect(readFileSync(target, 'utf8')).toBe('earlier')
 
-  writeFileSync(join(folder, '.backup.zip.writing'), 'left by a crash')
+  const left = ['.backup.zip.writing', '.parlane-backup-2026-1-9.zip.writing']
+  for (const name of left) writeFileSync(join(folder, name), 'left by a crash')
   const next = await BackupArchive.create(target, blobs)
   await next.addText('manifest.json', Buffer.from('{}'), true)
   await next.finish()
   expect(Object.keys(await readArchive())).toEqual(['manifest.json'])
+  expect(readdirSync(folder).sort()).toEqual(['backup.zip', 'long'])
 })
 
 test('a name that leads out of the archive is not written', async () => {

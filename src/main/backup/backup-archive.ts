@@ -1,12 +1,13 @@
 import { createHash } from 'node:crypto'
-import { type FileHandle, open, rename, rm } from 'node:fs/promises'
+import { type FileHandle, open, readdir, rename, rm } from 'node:fs/promises'
+import { basename, dirname, join } from 'node:path'
 import { ArchiveLimits } from '../../shared/backup/archive-limits'
 import type { BackupFileEntry, BackupFileReply, BackupFileRequest } from '../../shared/backup/export-requests'
 import type { BackupJsonEntry } from '../../shared/backup/manifest'
-import { MAX_BACKUP_RESOURCE_ENTRY_BYTES } from '../../shared/backup/paths'
+import { BACKUP_NAME, MAX_BACKUP_RESOURCE_ENTRY_BYTES } from '../../shared/backup/paths'
 import { describeStoredBlob, shouldCompressMimeType } from '../../shared/backup/stored-blob'
 import type { Blobs } from '../store/blobs'
-import { unfinishedPath } from '../store/file-writer'
+import { isUnfinishedFile, unfinishedPath } from '../store/file-writer'
 import { type StoredBlob, StoredBlobReader, UnreadableBlob } from './read-stored-blob'
 import { ZipWriter } from './zip-writer'
 
@@ -35,7 +36,7 @@ export class BackupArchive {
 
   static async create(path: string, blobs: Pick<Blobs, 'findStoreBlob'>): Promise<BackupArchive> {
     const unfinished = unfinishedPath(path)
-    await rm(unfinished, { force: true }) // what a crash has left of an earlier one
+    await removeUnfinished(dirname(path), basename(unfinished))
     return new BackupArchive(path, await open(unfinished, 'wx', 0o600), blobs)
   }
 
@@ -125,6 +126,13 @@ export class BackupArchive {
     this.latest = result.catch(() => {})
     return result
   }
+}
+
+/** What a crash has left of earlier ones. Each day has another name, so nothing else would ever take its place. */
+async function removeUnfinished(folder: string, own: string): Promise<void> {
+  const isLeft = (name: string) => name === own || (isUnfinishedFile(name) && name.startsWith(`.${BACKUP_NAME}`))
+  const names = await readdir(folder).catch(() => [own]) // people may write into folders that they can't list
+  await Promise.all(names.filter(isLeft).map(name => rm(join(folder, name), { force: true })))
 }
 
 async function* withinLimit(bytes: AsyncIterable<Uint8Array>): AsyncGenerator<Uint8Array> {

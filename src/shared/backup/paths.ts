@@ -33,8 +33,11 @@ export type ZipLimits = typeof DEFAULT_ZIP_LIMITS
 const LONGEST_COMPONENT = 200
 
 /** "parlane-backup-2026-3-1.zip", by people's own calendar. */
+/** Begins the names that backups have unless people choose others. */
+export const BACKUP_NAME = 'parlane-backup-'
+
 export function getBackupFilename(date: Date): string {
-  return `parlane-backup-${date.getFullYear()}-${date.getMonth() + 1}-${date.getDate()}.zip`
+  return `${BACKUP_NAME}${date.getFullYear()}-${date.getMonth() + 1}-${date.getDate()}.zip`
 }
 
 /** The folder of a chat; ids come from outside, too. */
