@@ -40,7 +40,7 @@ beforeAll(async () => {
   const { providers, ...embedding } = createEmbeddingSettings(service.origin)
   const openai = { ...providers.openai, apiKey: 'sk-s3cret' }
   const settings = { ...embedding, __version: 6, languageInited: true, language: 'en', providers: { openai } }
-  writeFileSync(join(userData, 'config.json'), JSON.stringify({ settings, ownKey: 's3cret' }))
+  writeFileSync(join(userData, 'config.json'), JSON.stringify({ settings, keptSettings: { key: 's3cret' } }))
   program = await startProgram({ userData, env: { PARLANE_ORVENNA_ORIGIN: service.origin } })
   page = program.page
 }, BUILD_TIME)
@@ -77,8 +77,8 @@ test('whoever looks into the storage reads and finds what is there, but no key',
   await page.keyboard.press('Escape')
 
   const search = page.getByRole('textbox', { name: 'Search by key or preview' })
-  await search.fill(' OWNkey ')
-  await page.getByRole('button', { name: 'View ownKey' }).waitFor()
+  await search.fill(' KEPTset ')
+  await page.getByRole('button', { name: 'View keptSettings' }).waitFor()
   await search.fill('s3cret')
   await page.getByText('No items match the current filter.').waitFor()
 })

@@ -100,7 +100,6 @@ function useStored() {
   const [isLoading, setLoading] = useState(true)
   const [error, setError] = useState<string>()
   const latest = useRef(entries)
-  latest.current = entries
   const reading = useRef<AbortController>(undefined)
 
   const load = useCallback(async () => {
@@ -113,8 +112,12 @@ function useStored() {
       const keys = await storage.getBlobKeys()
       if (!signal.aborted) setBlobKeys(keys.toSorted())
     }
+    const showEntries = (read: StoredEntry[]) => {
+      latest.current = read
+      setEntries(read)
+    }
     try {
-      await Promise.all([readEntries(latest.current, setEntries, signal), readBlobKeys()])
+      await Promise.all([readEntries(latest.current, showEntries, signal), readBlobKeys()])
     } catch (failure) {
       if (!signal.aborted) setError((failure instanceof Error && failure.message) || 'Failed to load storage data')
     }

@@ -24,7 +24,7 @@ export async function readEntries(
   signal: AbortSignal,
 ): Promise<void> {
   const known = new Map(earlier.map(entry => [entry.key, entry]))
-  const keys = (await storage.getAllKeys()).sort((a, b) => a.localeCompare(b))
+  const keys = [...new Set(await storage.getAllKeys())].sort((a, b) => a.localeCompare(b))
   const entries = keys.map(key => known.get(key) ?? { key })
   const report = () => signal.aborted || onProgress([...entries])
   report()
@@ -40,12 +40,20 @@ export async function readEntries(
 }
 
 export async function readShownText(key: string): Promise<string> {
-  return safeStringify(getShownValue(key, await storage.getItem<unknown>(key, null)))
+  return safeStringify(await readShownValue(key))
+}
+
+/** Null is never stored. */
+async function readShownValue(key: string): Promise<unknown> {
+  const value = await storage.getItem<unknown>(key, null)
+  if (value === null)
+    throw new Error('The page can not read it: it is damaged, or the main process keeps it for itself.')
+  return getShownValue(key, value)
 }
 
 async function describe(key: string): Promise<StoredEntry> {
   try {
-    const value = getShownValue(key, await storage.getItem<unknown>(key, null))
+    const value = await readShownValue(key)
     const json = await writeJson(value)
     const beginning = new TextDecoder().decode(json[0]?.subarray(0, 4 * LONGEST_PREVIEW))
     return { key, type: detectType(value), preview: buildPreview(beginning), size: sizeOf(json) }
@@ -62,10 +70,7 @@ function safeStringify(value: unknown): string {
   }
 }
 
-function detectType(value: unknown): string {
-  if (value === null) return 'null'
-  return Array.isArray(value) ? 'array' : typeof value
-}
+const detectType = (value: unknown) => (Array.isArray(value) ? 'array' : typeof value)
 
 const LONGEST_PREVIEW = 160
 

@@ -27,12 +27,15 @@ export function StoredTextDialog({ selection, onClose }: StoredTextDialogProps) 
       size="xl"
       title={<span className="line-clamp-3 wrap-anywhere">{shown?.key}</span>}
     >
-      {shown?.kind === 'value' && (
-        <p className="flex items-center gap-2 pb-2 text-tint-tertiary">
-          {shown.type && <Mark tone="gray">{shown.type}</Mark>} Size: {formatAttachmentSize(shown.size)}
-        </p>
-      )}
-      {shown && <StoredText key={`${shown.kind} ${shown.key}`} kind={shown.kind} name={shown.key} />}
+      <div lang="en" dir="ltr">
+        {shown?.kind === 'value' && (
+          <p className="flex items-center gap-2 pb-2 text-tint-tertiary">
+            {shown.type && <Mark tone="gray">{shown.type}</Mark>}
+            {shown.size !== undefined && `Size: ${formatAttachmentSize(shown.size)}`}
+          </p>
+        )}
+        {shown && <StoredText key={`${shown.kind} ${shown.key}`} kind={shown.kind} name={shown.key} />}
+      </div>
     </AdaptiveModal>
   )
 }
