@@ -29,8 +29,12 @@ const answer = (url: string, body?: unknown) => {
     body: content,
   } = tasks.answer(new URL(url).pathname, JSON.parse(String(body ?? '{}'))) ?? {}
   if (isLost) throw new TypeError('Failed to fetch')
-  return { status, text: JSON.stringify(content) }
+  const whole = { status, text: JSON.stringify(content) }
+  return body ? { ...whole, ...confirm(whole.text) } : whole
 }
+
+/** What arrives in place of the answer to an order. */
+let confirm: (text: string) => { status?: number; text?: string } = () => ({})
 
 /** Holds back what the service says to an order. */
 let delivery: Promise<unknown> | undefined
@@ -69,6 +73,7 @@ beforeEach(() => {
   tasks.pace = 20
   tasks.losesAnswer = () => false
   delivery = undefined
+  confirm = () => ({})
 })
 
 const wish = {
@@ -97,6 +102,23 @@ test('an order whose answer is lost is not sent again, and people read what anot
   const { completion } = await startImageGeneration(wish)
   expect(await completion).toMatchObject({ status: 'error', error: expect.stringContaining('pay for it twice') })
   expect(tasks.ordered).toHaveLength(1)
+})
+
+test.each([
+  ['ends early', (text: string) => ({ text: text.slice(0, 30) })],
+  ['is that of a gateway', () => ({ status: 504, text: '<html>Gateway Time-out</html>' })],
+  ['is that of a gateway that speaks JSON', () => ({ status: 504, text: '{"message":"Endpoint request timed out"}' })],
+])('people read what another try may cost, too, when the answer to an order %s', async (_, arrives) => {
+  confirm = arrives
+  const { completion } = await startImageGeneration(wish)
+  expect(await completion).toMatchObject({ status: 'error', error: expect.stringContaining('pay for it twice') })
+  expect(tasks.ordered).toHaveLength(1)
+})
+
+test('an order whose answer has words that nobody knows still gets its pictures', async () => {
+  confirm = text => ({ text: text.replace('"processing"', '"queued"') })
+  const { completion } = await startImageGeneration(wish)
+  expect(await completion).toMatchObject({ status: 'done', taskId: tasks.ordered[0]?.id })
 })
 
 test('who cancels an order can still have its pictures, and the next wish has its own', async () => {

@@ -37,9 +37,17 @@ export async function confirmOrder<Answer>(order: Promise<Answer>): Promise<Answ
   try {
     return await order
   } catch (error) {
-    if (!(error instanceof NetworkError) || error.isUnsent) throw error
+    if (!mayHaveArrived(error)) throw error
     throw new BaseError(UNCONFIRMED, { cause: error })
   }
+}
+
+/** A gateway that gives up waiting can't tell what the service behind it has done. Services say themselves why they fail. */
+function mayHaveArrived(error: unknown): boolean {
+  if (error instanceof NetworkError) return !error.isUnsent
+  if (!(error instanceof ApiError)) return false
+  const { statusCode = 0, responseBody = '' } = error
+  return statusCode === 504 || (statusCode >= 500 && Object.keys(parseJsonOrEmpty(responseBody)).length === 0)
 }
 
 const UNCONFIRMED =

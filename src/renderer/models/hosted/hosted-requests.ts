@@ -1,7 +1,9 @@
 // The page's way to the hosted service. Its endpoints stand in the files beside this one, each a function.
 import type { z } from 'zod'
 import { addresses } from '../../../shared/addresses'
+import { BaseError, NetworkError } from '../../../shared/errors/errors'
 import type { HostedServiceFetch } from '../../../shared/models/call/model-dependencies'
+import { originOf } from '../../../shared/models/connection'
 import { createAfetch } from '../../../shared/models/hosted-service'
 import { boundedAnswer } from '../../../shared/requests/bounded-answer'
 import { platform } from '../../platform/desktop/platform'
@@ -96,7 +98,13 @@ export async function orderFromHostedService<Answer extends z.ZodType>(
   { body, headers }: { body: object; headers: Record<string, string> },
 ): Promise<z.output<Answer>> {
   const response = await sendOnce(url, body, { headers, silenceLimitMs: 10 * SILENCE_LIMIT_MS })
-  return answer.parse(await boundedAnswer(response).json())
+  try {
+    return answer.parse(await boundedAnswer(response).json())
+  } catch (error) {
+    // The service has accepted something, as after a connection that was lost on the way back.
+    logger.error('The answer to an order can’t be read:', error)
+    throw error instanceof BaseError ? error : new NetworkError('The answer can’t be read', originOf(url))
+  }
 }
 
 /** After a lost connection nobody knows whether it has arrived, and the browser would send it again by itself. */

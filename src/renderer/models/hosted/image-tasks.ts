@@ -45,9 +45,15 @@ export type ImageTask = z.infer<typeof ImageTaskSchema>
 const tasks = () => `${addresses.apiOrigin}/api/images/async_generations`
 const bearer = (serviceKey: string) => ({ Authorization: `Bearer ${serviceKey}` })
 
+/** Without its id a task is lost. Whatever else the service says of it can be asked for later. */
+const OrderedTaskSchema = ImageTaskSchema.pick({ task_id: true })
+
 /** Every call is paid for. */
-export function submitImageGeneration(request: ImageGenerationRequest, serviceKey: string): Promise<ImageTask> {
-  return orderFromHostedService(tasks(), ImageTaskSchema, { body: request, headers: bearer(serviceKey) })
+export function submitImageGeneration(
+  request: ImageGenerationRequest,
+  serviceKey: string,
+): Promise<Pick<ImageTask, 'task_id'>> {
+  return orderFromHostedService(tasks(), OrderedTaskSchema, { body: request, headers: bearer(serviceKey) })
 }
 
 function pollImageTask(taskId: string, serviceKey: string, signal?: AbortSignal): Promise<ImageTask> {
