@@ -69,7 +69,8 @@ const patient = {
   testTimeout: 60_000,
   hookTimeout: 60_000,
   expect: { poll: { timeout: 20_000 } },
-  env: { HOME: home },
+  // LC_ALL may name a language that the system lacks: Node speaks it all the same, but each shell would complain.
+  env: { HOME: home, LC_ALL: '', LANG: process.env.LC_ALL || process.env.LANG || 'C.UTF-8' },
 }
 
 const wholeProgram = { ...patient, retry: 2, environment: 'node' as const }

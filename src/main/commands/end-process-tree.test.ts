@@ -56,7 +56,7 @@ test('a program that is not there says so, and can be ended', async () => {
   const tree = startProcessTree(['no-such-program'])
   const exit = once(tree.root, 'exit')
   const [text] = await once(tree.root.stderr.setEncoding('utf8'), 'data')
-  expect(text).toContain('no-such-program: not found')
+  expect(text).toContain('exec: no-such-program: ') // and why, in the language of the system
   expect(await exit).toEqual([127, null])
   await tree.end()
 })

@@ -73,7 +73,7 @@ describe.runIf(available)('in its room', () => {
 
   test('a command reads nothing of it either, and writes nothing that would be lost', async () => {
     sandbox.initSandboxWithTempDir('chat')
-    const { stdout } = await run('find ~ -type f -exec cat {} + | sort')
+    const { stdout } = await run('find ~ -type f -exec cat {} + | LC_ALL=C sort')
     expect(stdout.trim().split('\n')).toEqual(OPEN.map(name => `# ${name}`).sort())
     expect((await run('cat ~/Current*/tides.txt')).stdout).toBe('# Documents/tides.txt\n')
     for (const place of ['.config/new', '.new', 'new', '.cargo/new'])

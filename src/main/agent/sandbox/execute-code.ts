@@ -181,12 +181,23 @@ async function getEnvironment({ workingDirectory, room }: SandboxSession, folder
       : await getGitSettings(folder, room.folders.userData).catch(() => undefined)
   return {
     ...withoutCredentials(process.env),
+    ...reportInEnglish(process.env),
     ...(cache && { XDG_CACHE_HOME: cache, npm_config_cache: join(cache, 'npm') }),
     ...(path && { PATH: path }),
     ...(gitSettings && { GIT_CONFIG_GLOBAL: gitSettings }),
     ...(process.platform === 'win32' && getWindowsFolders(workingDirectory)),
   }
 }
+
+/**
+ * Whether the room was the reason for a failure shows only in English words, which models know best, too. Dates, numbers and
+ * the order of names stay as people have them. LC_ALL would stand above all that.
+ */
+const reportInEnglish = ({ LC_ALL, LANG }: NodeJS.ProcessEnv): NodeJS.ProcessEnv => ({
+  LC_ALL: undefined,
+  LANG: LC_ALL || LANG,
+  LC_MESSAGES: 'C',
+})
 
 /** A command may have put a file there, and the next ones still run. */
 function makeCache(workingDirectory: string): string | undefined {
