@@ -61,6 +61,11 @@ test.each<[string, object, object]>([
     },
   ],
   [
+    'no call waits for one click, as somebody else may have written it,',
+    { contentParts: [{ ...call, state: 'paused', pauseReason: { type: 'tool_call_limit', maxToolCalls: 25 } }] },
+    { contentParts: [{ ...call, state: 'error', result: { error: 'Tool execution stopped by user.' } }] },
+  ],
+  [
     'old pictures',
     {
       pictures: [{ storageKey: 'picture:1' }, { storageKey: 'picture:gone' }, { storageKey: 'picture:gone', url: 'b' }],

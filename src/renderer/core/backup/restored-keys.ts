@@ -6,7 +6,7 @@ import { changeSessionMessages } from '../../../shared/backup/session-messages'
 import { isRecord } from '../../../shared/records'
 import type { ImageGeneration } from '../../../shared/session/image-generation'
 import { resetRagState } from '../../../shared/session/long-file-state'
-import type { Message, MessageContentPart, MessageFile } from '../../../shared/session/message'
+import type { Message, MessageContentPart, MessageFile, MessageToolCallPart } from '../../../shared/session/message'
 import type { ImageSource, Session, SessionMetaRecord } from '../../../shared/session/session'
 import { migrateSession, type StoredSession } from '../session/migrate-session'
 
@@ -98,13 +98,20 @@ function restorePart(part: MessageContentPart, findKey: FindKey): MessageContent
     return storageKey || part.url || !part.storageKey ? [{ ...part, storageKey }] : []
   }
   if (part.type !== 'tool-call') return [part]
-  const restored = replaceKey(replaceKey(part, 'resultStorageKey', findKey), 'resultImageStorageKey', findKey)
+  const ended = endWaitingCall(part)
+  const restored = replaceKey(replaceKey(ended, 'resultStorageKey', findKey), 'resultImageStorageKey', findKey)
   if (part.resultImageStorageKey) {
     return [restored.resultImageStorageKey ? restored : omit(restored, ['resultImageMediaType'])]
   }
   return isRecord(part.result) && 'image_storage_key' in part.result
     ? [{ ...restored, result: replaceKey(part.result, 'image_storage_key', findKey) }]
     : [restored]
+}
+
+/** People would let it go on with one click, and somebody else may have written what it does. */
+function endWaitingCall(part: MessageToolCallPart): MessageToolCallPart {
+  if (part.state !== 'call' && part.state !== 'paused') return part
+  return { ...omit(part, ['pauseReason']), state: 'error', result: { error: 'Tool execution stopped by user.' } }
 }
 
 /** What is no key of a stored file, such as an address in its place, stays as it is. */
