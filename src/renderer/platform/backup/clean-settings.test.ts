@@ -2,6 +2,13 @@ import { expect, test } from 'vitest'
 import { SECRET, settingsWithSecrets } from '../../../../tests/services/settings-with-secrets'
 import { cleanSettingsForBackup } from './clean-settings'
 
+test.each([
+  ['https://token@example.com/v1', 'https://example.com/v1'],
+  [' me:word@example.com', ' example.com'],
+  ['https://example.com:80/@me', 'https://example.com:80/@me'],
+  ['Contact:me@example.com when you are lost', 'Contact:me@example.com when you are lost'],
+])('%s leaves as %s', (text, left) => expect(cleanSettingsForBackup({ text }, false)).toEqual({ text: left }))
+
 test('settings leave without any secret, and with all else', () => {
   const before = structuredClone(settingsWithSecrets)
   const cleaned = cleanSettingsForBackup(settingsWithSecrets, false)
