@@ -42,6 +42,9 @@ const ADDRESSES = {
   crashReports: { variable: 'PARLANE_CRASH_REPORTS', standard: '' },
   /** Collects usage events; the main process adds measurement id and secret. */
   analyticsOrigin: { variable: 'PARLANE_ANALYTICS_ORIGIN', standard: 'https://www.google-analytics.com' },
+  /** Counts which screens and functions are used, under the name of a site. Without both nothing is counted. */
+  statisticsOrigin: { variable: 'PARLANE_STATISTICS_ORIGIN', standard: '' },
+  statisticsSite: { variable: 'PARLANE_STATISTICS_SITE', standard: '' },
 
   /** Providers whose published hosts people type in several forms; bare resource names belong to the last one. */
   openaiApiOrigin: { variable: 'PARLANE_OPENAI_API_ORIGIN', standard: 'https://api.openai.com' },

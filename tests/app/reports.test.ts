@@ -10,12 +10,13 @@ const PRIVATE = 'Dear doctor, my key is zx81-qwertz-4711 and lies in /home/ann/l
 /** Of them nothing may be found in what has left. */
 const PRIVATE_WORDS = /doctor|zx81|qwertz|\bann\b|letters|chat-0|broken-message/i
 
+let isSilent = false
 let reports: ReportService
 let program: Program
 let page: Page
 
 beforeAll(async () => {
-  reports = await startReportService()
+  reports = await startReportService(undefined, () => isSilent)
   program = await startProgram({ env: reports.env })
   page = program.page
   // A text part without its text can't be drawn.
@@ -23,7 +24,15 @@ beforeAll(async () => {
   const sound = Array.from({ length: 30 }, (_, index): Message => {
     return { id: `m${index}`, role: 'user', contentParts: [{ type: 'text', text: `${PRIVATE}\n\n`.repeat(5) }] }
   })
-  await storeChats(page, [{ name: PRIVATE, messages: [...sound, broken] }])
+  const code: Message = {
+    id: 'code',
+    role: 'user',
+    contentParts: [{ type: 'text', text: `\`\`\`sh\n${PRIVATE}\n\`\`\`` }],
+  }
+  await storeChats(page, [
+    { name: PRIVATE, messages: [...sound, broken] },
+    { name: 'Code of Ann', messages: [code] },
+  ])
 })
 afterAll(async () => {
   await program?.stop()
@@ -49,6 +58,8 @@ const crashes = () =>
     .map(({ text }) => JSON.parse(text.split('\n')[2] ?? '').tags.error_operation)
 
 test('failures are reported while people allow it, the same one of a message once, and without what they wrote', async () => {
+  reports.arrived.length = 0
+  await allow(false)
   await fail()
   await expect.poll(() => program.log()).toContain('Unexpected failure in application, unhandledRejection')
   await allow(true)
@@ -58,7 +69,7 @@ test('failures are reported while people allow it, the same one of a message onc
   await page.getByText('Dear doctor').first().click()
   const failure = page.getByRole('alert').filter({ hasText: 'Something went wrong!' })
   await failure.waitFor()
-  await expect.poll(crashes).toContain('message-item')
+  await expect.poll(crashes).toEqual(expect.arrayContaining(['message-item', 'message-ways']))
   const sent = crashes().length
   await failure.hover()
   await page.mouse.wheel(0, -20_000)
@@ -71,5 +82,35 @@ test('failures are reported while people allow it, the same one of a message onc
   await allow(true)
   await fail()
   await expect.poll(() => crashes().slice(sent)).toEqual(['global', 'unhandledRejection'])
-  expect(reports.arrived.map(({ text }) => text).filter(text => PRIVATE_WORDS.test(text))).toEqual([])
+  expect(listPrivate()).toEqual([])
 })
+
+test('what people use is told while they allow it, and a service that does not answer holds up nobody', async () => {
+  const names = () => reports.arrived.filter(({ kind }) => kind !== 'crash report').map(({ title }) => title)
+  const copy = page.getByRole('button', { name: 'copy', exact: true }).first()
+  await allow(false)
+  await page.getByText('Code of Ann').first().click()
+  const before = names().length
+  await copy.click()
+  await allow(true)
+  await page.getByText('Code of Ann').first().click()
+  await copy.click()
+  await expect.poll(() => names().filter(name => name.startsWith('copy_code_click'))).toHaveLength(1)
+  await expect
+    .poll(() => names().slice(before).join())
+    .toContain('pageview at http://parlane.localhost/#/session/:sessionId')
+  expect(listPrivate()).toEqual([])
+
+  isSilent = true
+  const answered = names().length
+  await copy.evaluate(async (button: HTMLElement) => {
+    for (let click = 0; click < 60; click++) {
+      button.click()
+      await new Promise(resolve => setTimeout(resolve, 10))
+    }
+  })
+  await expect.poll(() => names().length - answered).toBe(20)
+  await page.getByTestId('message-input').fill('Still here')
+})
+
+const listPrivate = () => reports.arrived.map(({ text }) => text).filter(text => PRIVATE_WORDS.test(text))

@@ -5,8 +5,23 @@ import { getConfig } from '../store/store'
 
 const OPERATING_SYSTEMS: Record<string, string> = { darwin: 'macOS', linux: 'Linux', win32: 'Windows' }
 
+/** A service that doesn't answer gets no more than these at once; what comes on top is not told. */
+const MOST_WAITING = 20
+
+let waiting = 0
+
 /** Sends one event; without the build's measurement id and secret nothing is sent. */
 export async function event(name: string, params: Record<string, unknown>): Promise<Response | null> {
+  if (waiting >= MOST_WAITING) return null
+  waiting++
+  try {
+    return await send(name, params)
+  } finally {
+    waiting--
+  }
+}
+
+async function send(name: string, params: Record<string, unknown>): Promise<Response | null> {
   const { PARLANE_ANALYTICS_ID: id, PARLANE_ANALYTICS_SECRET: secret } = process.env
   if (!id || !secret) return null
   const { uuid } = getConfig()
@@ -37,6 +52,7 @@ export async function event(name: string, params: Record<string, unknown>): Prom
       signal: AbortSignal.timeout(30_000),
     },
   )
+  await response.body?.cancel() // or the connection stays open for it
   if (!response.ok) throw new Error(`The analytics service answered with status ${response.status}`)
   return response
 }

@@ -93,10 +93,10 @@ test('a decision on a command is counted, and names neither the command nor serv
   call({ call: 'run', id: 'a' })
   await send('Go')
   await decide(continuePausedToolCall)
-  expect(events).toHaveBeenCalledWith('agent_mode_pause_action', { type: 'approval', action: 'approve' })
   expect(events).toHaveBeenCalledWith('work_mode_pause_act', {
-    ...{ content: 'accept', target: 'user_exec', mode: 'work_mode', chat_id: chat.sessionId },
+    ...{ content: 'accept', target: 'user_exec', mode: 'work_mode' },
     ...{ provider: 'custom', model: 'custom' },
+    ...{ session_id: expect.any(Number), engagement_time_msec: 1 },
   })
 })
 

@@ -3,7 +3,7 @@ import { union, without } from 'es-toolkit'
 import { useEffect, useState } from 'react'
 import type { MCPSettings } from '../../../shared/settings/settings'
 import { translate } from '../../locales/translate'
-import { trackEvent } from '../../platform/analytics/usage-events'
+import { trackEvent } from '../../platform/analytics/track-event'
 import { rendererApplication } from '../../platform/application'
 import { useSettingsStore } from '../../platform/settings/current-settings'
 import { findBuiltinServer, getBuiltinServerConfig } from './builtin-servers'
@@ -37,7 +37,7 @@ function toggleServer(id: string, enabled: boolean): void {
     : settings.getSettings().mcp.servers.find(known => known.id === id)
   if (!enabled) void mcpController.stopServer(id)
   else if (server) void mcpController.startServer(server)
-  trackEvent('toggle_mcp_server', { server_type: isBuiltin ? 'builtin' : 'custom', enabled })
+  trackEvent('toggle_mcp_server', isBuiltin, enabled)
 }
 
 const switchBuiltin = (mcp: MCPSettings, id: string, enabled: boolean): MCPSettings => ({

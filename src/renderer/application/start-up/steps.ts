@@ -10,6 +10,7 @@ import { translate } from '../../locales/translate'
 import { invalidateSessionRagConfigCache } from '../../models/hosted/long-file-config'
 import { fetchRemoteConfig } from '../../models/hosted/remote-config'
 import { completeSignIn } from '../../models/hosted/sign-in'
+import { followUse } from '../../platform/analytics/follow-use'
 import type { RendererApplication } from '../../platform/application'
 import { undoUnfinishedRestore } from '../../platform/backup/restore-journal'
 import { reportError } from '../../platform/crash-reports/report-error'
@@ -68,6 +69,7 @@ export const startUpSteps: readonly StartUpStep[] = [
     name: 'look after the indexes of long files',
     run: () => initSessionAttachmentRagMaintenance(listWaitingFiles),
   },
+  { name: 'tell of use, when people allow it', run: followUse },
   { name: 'delete files that nobody refers to, now and then', run: startBlobCleanup },
   { name: 'tell when nothing can be saved', run: tellOfFailedWrites },
   { name: 'tell where files are saved', run: tellOfSavedFiles },

@@ -28,7 +28,7 @@ export interface GenerationOptions {
   /** Work mode is not suggested: the user has declined it, or nobody has asked anything. */
   skipAgentModeSuggestion?: boolean
   /** For the usage statistics. */
-  agentModeEntrySource?: string
+  agentModeEntrySource?: 'suggestion_accept'
 }
 
 export interface ToolCallsToRun {

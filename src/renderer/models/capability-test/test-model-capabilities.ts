@@ -1,6 +1,7 @@
 // Finds out by asking whether a model answers at all, sees pictures and takes tools.
 import type { ModelMessage } from 'ai'
 import { z } from 'zod'
+import { ApiError } from '../../../shared/errors/errors'
 import type { ChatCallOptions } from '../../../shared/models/call/model-call'
 import type { ModelObject } from '../../../shared/models/providers/model-object'
 import { createModel } from '../dependencies/create-model'
@@ -13,7 +14,8 @@ export interface CapabilityTest {
   toolTest?: StepResult
 }
 
-export type StepResult = { status: 'pending' } | { status: 'success' } | { status: 'error'; error: string }
+export type StepResult =
+  { status: 'pending' } | { status: 'success' } | { status: 'error'; error: string; httpStatus?: number }
 
 interface TestRequest {
   providerId: string
@@ -42,7 +44,11 @@ export async function testModelCapabilities(
       await (await model).chat([{ role: 'user', content }], { ...options, signal })
       return { status: 'success' }
     } catch (error) {
-      return { status: 'error', error: describeError(error) }
+      return {
+        status: 'error',
+        error: describeError(error),
+        httpStatus: error instanceof ApiError ? error.statusCode : undefined,
+      }
     }
   }
   report({ basicTest: await ask(['Hi']) })

@@ -29,12 +29,24 @@ export function reportError(error: unknown, report: ErrorReport): void {
 /** For failures that are in the log already. */
 export function sendReport(error: unknown, report: ErrorReport): void {
   if (!mayBeAllowed()) return
+  hand(error, report).catch(failure => log.warn('The main process did not take a report:', failure))
+}
+
+async function hand(error: unknown, report: ErrorReport): Promise<void> {
   const { priority = 'normal', handled = true, tags = {}, extras = {}, ...rest } = report
   const { name, message, stack = '' } = normalizeErrorForSentry(error)
   const known = Object.entries(tags).filter((tag): tag is [string, string] => tag[1] !== undefined)
-  platform
-    .reportError({ ...rest, name, message, stack, priority, handled, extras, tags: Object.fromEntries(known) })
-    .catch(failure => log.warn('The main process did not take a report:', failure))
+  await tellConsent()
+  await platform.reportError({
+    ...rest,
+    ...{ name, message, stack, priority, handled, extras },
+    tags: Object.fromEntries(known),
+  })
+}
+
+/** The main process goes by the stored settings, and people may have changed theirs just now. */
+async function tellConsent(): Promise<void> {
+  if (isChoiceKnown()) await rendererApplication.settings.flushPersistence().catch(() => {}) // as on a full disk
 }
 
 /** Whether somebody hears of a failure without being told of it. */
@@ -44,7 +56,6 @@ export function areErrorsReported(): boolean {
 }
 
 /** Until the page has read the settings, the main process alone knows what people have chosen. */
-function mayBeAllowed(): boolean {
-  const isChoiceKnown = rendererApplication?.settingsStore?.getState().hydrationStatus === 'hydrated'
-  return !isChoiceKnown || areErrorsReported()
-}
+const mayBeAllowed = () => !isChoiceKnown() || areErrorsReported()
+
+const isChoiceKnown = () => rendererApplication?.settingsStore?.getState().hydrationStatus === 'hydrated'

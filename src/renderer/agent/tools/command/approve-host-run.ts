@@ -1,7 +1,7 @@
 import type { UserExecRequest } from '../../../../shared/commands/user-exec'
 import type { CommandApprovalMode } from '../../../../shared/settings/session-settings'
 import { UserExecApprovalPausedError } from '../../../core/pauses/approvals'
-import { trackingEvent } from '../../../platform/analytics/tracking-event'
+import { trackEvent } from '../../../platform/analytics/track-event'
 import type { ToolCallContext } from '../tool-group'
 
 export interface HostApproval {
@@ -31,7 +31,7 @@ export async function approveHostRun(
   const { toolCallId, abortSignal } = context
   if (isApprovedFor(context, command, workdir)) return 'user'
   if (approvalMode === 'full_access') {
-    trackingEvent('agent_mode_full_access_bypass', { tool })
+    trackEvent('agent_mode_full_access_bypass', tool)
     return 'full_access'
   }
   if (approvalMode === 'always_ask') throw new UserExecApprovalPausedError({ toolCallId, command, workdir })

@@ -3,7 +3,7 @@ import type { TextEdit } from '../../../../shared/files/tool-requests'
 import type { SandboxFileFailure } from '../../../../shared/sandbox/requests'
 import type { FileMutationApprovalStats } from '../../../../shared/session/message'
 import { SOUL_VIRTUAL_PATH } from '../../../../shared/settings/session-settings'
-import { trackingEvent } from '../../../platform/analytics/tracking-event'
+import { trackEvent } from '../../../platform/analytics/track-event'
 import { platform } from '../../../platform/desktop/platform'
 import { editSoulVirtualFile, isSoulVirtualPath, writeSoulVirtualFile } from '../../memory/soul-file'
 import type { SandboxProvider } from '../../sandbox/sandbox-provider'
@@ -230,7 +230,7 @@ class ModelFiles {
       const title = target.elsewhere === null ? change.title : `${change.title} → ${target.elsewhere}`
       requestFileMutationApproval(context, title, change.countLines)
     }
-    if (!context.approved) trackingEvent('agent_mode_full_access_bypass', { tool: change.tool })
+    if (!context.approved) trackEvent('agent_mode_full_access_bypass', change.tool)
     return change.onHost(this.options.sessionId)
   }
 

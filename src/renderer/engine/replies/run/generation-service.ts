@@ -221,7 +221,7 @@ export class GenerationService {
 
     const decision = await unlessAborted(entry.abortController.signal, () => shouldSuggestAgentMode(run, userMessage))
     const fileCount = userMessage.files?.length ?? 0
-    trackSuggestionDecision(sessionId, sessionSettings, { suggest: decision.suggest, fileCount })
+    trackSuggestionDecision(sessionSettings, decision.suggest, fileCount)
     if (!decision.suggest) keepPlain(sessionId)
     return decision
   }

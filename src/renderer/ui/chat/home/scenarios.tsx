@@ -1,7 +1,7 @@
 import { useRef } from 'react'
 import { NEW_USER_SCENARIOS, resolveScenarioContent, type Scenario } from '../../../content/scenarios/scenarios'
 import { useTranslate } from '../../../locales/translate'
-import { trackEvent } from '../../../platform/analytics/usage-events'
+import { trackingEvent } from '../../../platform/analytics/tracking-event'
 import { useLanguage } from '../../../platform/settings/current-settings'
 import { runAction } from '../message/message-actions/run-action'
 import { beginScenario, type NewChat } from './new-chat'
@@ -16,7 +16,7 @@ export function Scenarios({ chat }: { chat: NewChat }) {
   const begin = async (scenario: Scenario) => {
     if (isBeginning.current) return // An impatient hand clicks twice.
     isBeginning.current = true
-    trackEvent('lead_chat_card_click', { content: t(scenario.titleKey), contentType: chat.settings?.modelId ?? '' })
+    trackingEvent('lead_chat_card_click', scenario.titleKey, chat.settings ?? {})
     try {
       await beginScenario(chat, resolveScenarioContent(scenario, language))
     } finally {

@@ -272,6 +272,7 @@ function MessageBox(props: InputBoxProps) {
               selectedProviderId={model?.provider}
               selectedModelId={model?.modelId}
               onSelect={chooseModel}
+              isCounted
               modelDisabledCheck={sessionMode === 'work' ? refuseWithoutTools : undefined}
               focusAfterChoice={focusMessageInput}
             >

@@ -90,7 +90,7 @@ export function useSendDraft(options: SendOptions) {
     try {
       const constructedMessage = buildMessage(draft, submission)
       await keepPageFor(onSubmit({ constructedMessage, needGenerating, onUserMessageReady }))
-      trackingEvent('send_message', { event_category: 'user' })
+      trackingEvent('send_message')
     } catch (error) {
       log.error('Error submitting message:', error)
       const reason = getActionableError(error)
@@ -112,7 +112,7 @@ export function useSendDraft(options: SendOptions) {
       complete()
       addToInputHistory(text)
       if (action === 'queue-resume') resumeQueueAndDrain(sessionId)
-      trackingEvent('send_message', { event_category: 'user' })
+      trackingEvent('send_message')
     } else if (result) {
       toastActions.add(result === 'full' ? t('Message queue is full') : t('Failed to queue the message'))
     }

@@ -49,7 +49,7 @@ export const ChatSettings = createFreshDialog(({ session, disableAutoSave = fals
     setBackground({ source: { type: 'storage-key', storageKey } }),
   )
   const backgroundImage = background ? background.source : session.backgroundImage
-  useEffect(() => trackingEvent('chat_config_window', { event_category: 'screen_view' }), [])
+  useEffect(() => trackingEvent('chat_config_window'), [])
 
   const close = (edited?: Session) => {
     modal.resolve(edited)

@@ -3,7 +3,7 @@ import { toRagModelString } from '../../../../shared/knowledge-base/model-string
 import type { KnowledgeBaseProviderMode } from '../../../../shared/knowledge-base/requests'
 import type { DocumentParserConfig } from '../../../../shared/settings/settings'
 import { useTranslate } from '../../../locales/translate'
-import { trackEvent } from '../../../platform/analytics/usage-events'
+import { trackEvent } from '../../../platform/analytics/track-event'
 import { platform } from '../../../platform/desktop/platform'
 import { invalidateKnowledgeBases } from '../../../platform/knowledge-base/knowledge-base-queries'
 import { useSettingsStore } from '../../../platform/settings/current-settings'
@@ -64,10 +64,10 @@ export function CreateKnowledgeBase({ opened, onClose }: CreateKnowledgeBaseProp
         providerMode: mode,
       })
       trackEvent('knowledge_base_created', {
-        provider_mode: mode,
-        document_parser: type,
-        has_rerank_model: Boolean(models.rerank),
-        has_vision_model: Boolean(models.vision),
+        providerMode: mode,
+        parser: type,
+        hasRerankModel: Boolean(models.rerank),
+        hasVisionModel: Boolean(models.vision),
       })
       setDraft(EMPTY)
       onClose()

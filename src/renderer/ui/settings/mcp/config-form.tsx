@@ -4,7 +4,7 @@ import { type FormEvent, useState } from 'react'
 import type { MCPServerConfig } from '../../../../shared/settings/settings'
 import type { TriedSignIn } from '../../../agent/mcp/sign-in-places'
 import { useTranslate } from '../../../locales/translate'
-import { trackEvent } from '../../../platform/analytics/usage-events'
+import { trackEvent } from '../../../platform/analytics/track-event'
 import { AdaptiveSelect } from '../../render/components/adaptive-select'
 import { AppTooltip } from '../../render/components/app-tooltip'
 import { GrowingTextarea } from '../../render/components/growing-textarea'
@@ -53,7 +53,7 @@ export function ConfigForm({ mode, server, isFromLink, onEdit, onSave, onDelete 
     event.preventDefault()
     const saved = canSave ? readServer() : undefined
     if (!saved) return
-    trackEvent('save_mcp_server', { type: saved.transport.type })
+    trackEvent('save_mcp_server', saved.transport.type)
     onSave(saved, signIn)
   }
   const describeMissing = (text: string) => marksMissing && !text.trim() && t('Please fill in this field.')

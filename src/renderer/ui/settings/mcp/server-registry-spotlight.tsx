@@ -4,7 +4,7 @@ import { addServers } from '../../../agent/mcp/own-servers'
 import { MCP_ENTRIES_COMMUNITY, MCP_ENTRIES_OFFICIAL, type McpRegistryEntry } from '../../../content/mcp-registry'
 import { containsText } from '../../../core/format/contains-text'
 import { useTranslate } from '../../../locales/translate'
-import { bucketPlausibleCount, trackEvent } from '../../../platform/analytics/usage-events'
+import { trackEvent } from '../../../platform/analytics/track-event'
 import { getLogger } from '../../../platform/logging/logger'
 import { toastActions } from '../../../platform/ui-state/toasts'
 import { Palette, PaletteRow, PaletteSection } from '../../render/components/palette'
@@ -33,7 +33,7 @@ export function ServerRegistrySpotlight({ opened, onClose }: ServerRegistrySpotl
     const text = await navigator.clipboard.readText().catch(error => log.warn('The clipboard can not be read:', error))
     if (text === undefined) return
     const servers = parseServersFromJson(text)
-    trackEvent('import_mcp_servers_from_json', { count: bucketPlausibleCount(servers.length) })
+    trackEvent('import_mcp_servers_from_json', servers.length)
     if (servers.length === 0) return toastActions.add(t('No MCP servers parsed from clipboard'))
     addServers(servers)
     const names = servers.map(({ name }) => name).join(', ')

@@ -6,7 +6,7 @@ import { getOrigin } from '../../../agent/mcp/own-servers'
 import { useMCPServerStatus } from '../../../agent/mcp/server-hooks'
 import { TriedSignIn } from '../../../agent/mcp/sign-in-places'
 import { translate } from '../../../locales/translate'
-import { trackEvent } from '../../../platform/analytics/usage-events'
+import { trackEvent } from '../../../platform/analytics/track-event'
 
 /** The first start may download the server, and people may have to sign in. */
 const TIME_TO_CONNECT = 300_000
@@ -45,7 +45,7 @@ export function useConnection(shown: MCPServerConfig, isStored: boolean) {
     test.current = current
     setResult(undefined)
     setTesting(true)
-    trackEvent('test_mcp_server_connection', { type: server.transport.type })
+    trackEvent('test_mcp_server_connection', server.transport.type)
     const found = await testServer(server, current.signal, chooseSignIn(server))
     if (current.signal.aborted) return
     setResult(found)

@@ -1,7 +1,6 @@
 import { Button, Loader } from '@mantine/core'
 import { IconCircleCheck, IconCircleX } from '@tabler/icons-react'
 import { useRef, useState } from 'react'
-import { sanitizeText } from '../../../../shared/crash-reports/sanitize'
 import {
   mergeSharedOAuthProviderSettings,
   resolveEffectiveApiKey,
@@ -50,13 +49,8 @@ export function ConnectionCheck({ provider }: { provider: ProviderBaseInfo }) {
     const result = await start(provider.id, chosen.modelId)
     if (!result) return
     if (result.basicTest?.status === 'error') {
-      const { error } = result.basicTest
-      trackingEvent('key_verify_failed', {
-        event_category: 'user',
-        content: sanitizeText(error) || 'unknown_error',
-        content_type: nameOf(chosen),
-        extra: provider.name,
-      })
+      const { modelId } = chosen
+      trackingEvent('key_verify_failed', { provider: provider.id, modelId }, result.basicTest.httpStatus)
     }
     const known = chosen.capabilities ?? []
     const capabilities = addFoundCapabilities(known, result)

@@ -84,7 +84,7 @@ export const CopilotSettings = createFreshDialog(({ copilot, mode = 'create', on
       setSaving(false)
       return
     }
-    trackingEvent(mode === 'edit' ? 'edit_copilot' : 'create_copilot', { event_category: 'user' })
+    trackingEvent(mode === 'edit' ? 'edit_copilot' : 'create_copilot')
     close(saved)
   }
   const isReady = memory.isOn !== undefined && !icon.isStoring && !background.isStoring

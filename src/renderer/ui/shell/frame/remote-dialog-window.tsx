@@ -31,7 +31,7 @@ export function RemoteDialogWindow() {
         if (!news) return
         setAnnouncement(news)
         setOpen(true)
-        trackingEvent('remote_dialog_window', { event_category: 'screen_view' })
+        trackingEvent('remote_dialog_window')
       } catch (error) {
         logger.error('Failed to check remote dialog:', error)
       }

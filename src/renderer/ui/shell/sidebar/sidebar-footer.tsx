@@ -30,7 +30,7 @@ export function SidebarFooter() {
     navigate('/')
     if (!isSmall) focusMessageInput() // Where the page for a new chat is open already, nothing else does that.
     leave()
-    trackingEvent('create_new_conversation', { event_category: 'user' })
+    trackingEvent('create_new_conversation')
   }
   return (
     <div className="flex shrink-0 flex-col gap-1 border-t border-line p-2">

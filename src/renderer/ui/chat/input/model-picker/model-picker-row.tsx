@@ -9,6 +9,7 @@ import { AutomationAdjacentAttr, TestId } from '../../../test-ids'
 import type { ModelOption } from './model-options'
 
 export interface RowActions {
+  /** Also of one that can't be chosen now. */
   select(option: ModelOption): void
   setFavorite(option: ModelOption, isFavorite: boolean): void
   /** On a small screen a sheet tells more; elsewhere a card, beside the row under the pointer. */
@@ -32,8 +33,8 @@ export const ModelPickerRow = memo((props: ModelPickerRowProps) => {
   const { providerId, providerName, modelId, name, capabilities, labels, disabledReason } = option
   const Star = isFavorite ? IconStarFilled : IconStar
   const choose = (row: HTMLElement) => {
-    if (!disabledReason) actions.select(option)
-    else if (isSmall) actions.showDetails(option, row)
+    actions.select(option)
+    if (disabledReason && isSmall) actions.showDetails(option, row)
   }
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: these only show the card that tells more

@@ -16,6 +16,7 @@ import { useHostedModelList } from '../../../../models/hosted/use-parlane-ai-mod
 import type { ModelFilter } from '../../../../models/lists/model-search'
 import type { getOfferedProviders } from '../../../../models/lists/offered-providers'
 import { useProviders } from '../../../../models/lists/use-providers'
+import { trackingEvent } from '../../../../platform/analytics/tracking-event'
 import { BottomSheet } from '../../../render/components/bottom-sheet'
 import { type ModelTab, SearchBox } from '../../../render/components/search-box'
 import { useOpeningCount } from '../../../render/components/use-opening-count'
@@ -39,6 +40,8 @@ interface ModelPickerProps extends SelectedModel, Pick<PopoverProps, 'position' 
   onDropdownOpen?: () => void
   showAuto?: boolean
   autoText?: string
+  /** Tells how models are chosen, when people allow it. */
+  isCounted?: boolean
   modelFilter?: ModelFilter
   modelDisabledCheck?: ModelDisabledCheck
   /** Of the search, on a wide window. */
@@ -67,6 +70,9 @@ export function ModelPicker(props: ModelPickerProps) {
   const toggle = () => {
     setGoesOnElsewhere(false)
     if (!opened && !isSmall) onDropdownOpen?.()
+    if (!opened && choice.isCounted) {
+      trackingEvent('list_model_click', { provider: choice.selectedProviderId, modelId: choice.selectedModelId })
+    }
     setOpened(!opened)
   }
   const trigger = cloneElement(children, {
@@ -116,7 +122,7 @@ interface PickerPanelProps
 /** Another one for each opening, so that it begins with an empty search. */
 function PickerPanel(props: PickerPanelProps) {
   const { onSelect, close, tab, onTabChange, modelFilter, modelDisabledCheck, searchPosition = 'bottom' } = props
-  const { showAuto = false, autoText, selectedProviderId, selectedModelId, getProviders } = props
+  const { isCounted = false, showAuto = false, autoText, selectedProviderId, selectedModelId, getProviders } = props
   const t = useTranslate()
   const isSmall = useIsSmallScreen()
   const panel = useRef<HTMLDivElement>(null)
@@ -137,13 +143,17 @@ function PickerPanel(props: PickerPanelProps) {
   latest.current = { choose, isSmall }
   const actions = useMemo<RowActions>(
     () => ({
-      select: ({ providerId, modelId }) => latest.current.choose(providerId, modelId),
+      select({ providerId: provider, modelId, disabledReason }) {
+        const outcome = disabledReason ? 'failed' : 'success'
+        if (isCounted) trackingEvent('select_model_click', { provider, modelId }, outcome)
+        if (!disabledReason) latest.current.choose(provider, modelId)
+      },
       setFavorite: ({ providerId, modelId }, isFavorite) =>
         (isFavorite ? favoriteModel : unfavoriteModel)(providerId, modelId),
       showDetails: (option, row) => (latest.current.isSmall ? setDetails(option) : hover.show({ option, row })),
       hideDetails: hover.hideSoon,
     }),
-    [favoriteModel, unfavoriteModel, hover.show, hover.hideSoon],
+    [favoriteModel, unfavoriteModel, hover.show, hover.hideSoon, isCounted],
   )
 
   const searchBox = (

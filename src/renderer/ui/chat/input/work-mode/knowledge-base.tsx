@@ -1,6 +1,6 @@
 import { Button, Loader } from '@mantine/core'
 import { useTranslate } from '../../../../locales/translate'
-import { trackEvent } from '../../../../platform/analytics/usage-events'
+import { trackEvent } from '../../../../platform/analytics/track-event'
 import { useKnowledgeBases } from '../../../../platform/knowledge-base/knowledge-base-queries'
 import { runAction } from '../../message/message-actions/run-action'
 import { Choice } from './choice'
@@ -42,7 +42,7 @@ export function KnowledgeBasePage({ chat }: { chat: PanelChat }) {
         isChosen={isChosen}
         onClick={() => {
           runAction(() => setKnowledgeBase(isChosen ? undefined : { id, name }))()
-          trackEvent(isChosen ? 'knowledge_base_disabled' : 'knowledge_base_enabled', {})
+          trackEvent(isChosen ? 'knowledge_base_disabled' : 'knowledge_base_enabled')
           chat.close()
         }}
       />

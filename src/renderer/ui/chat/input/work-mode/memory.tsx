@@ -3,9 +3,9 @@ import { type ReactNode, useEffect, useState } from 'react'
 import { useCopilotMemory } from '../../../../agent/copilots/copilot-memory'
 import { useMyCopilots } from '../../../../agent/copilots/my-copilots'
 import { copilotScope, GLOBAL_SCOPE, listMemoriesForScope } from '../../../../agent/memory/memories'
-import { trackWorkModeChoice } from '../../../../engine/replies/run/work-mode-events'
 import type { PlainTextKey } from '../../../../locales/text-keys'
 import { useTranslate } from '../../../../locales/translate'
+import { trackingEvent } from '../../../../platform/analytics/tracking-event'
 import { useSessionPart } from '../../../../platform/session-cache/use-session-part'
 import { setSettings, useSettingsStore } from '../../../../platform/settings/current-settings'
 import { NEW_SESSION } from '../../../../platform/ui-state/ui-store'
@@ -83,8 +83,8 @@ export function MemoryPage({ chat }: { chat: PanelChat }) {
   const { copilot, own, addOrUpdate, scope, isGlobalOn, isCopilotOn, setCopilotOn } = useChatMemory(chat)
   const count = useMemoryCount(scope === 'copilot' ? copilot?.id : undefined)
   const track = (isOn: boolean) => {
-    const { sessionId, model, status } = chat
-    trackWorkModeChoice('memory_click', isOn ? 'on' : 'off', { sessionId, ...model, ...status })
+    const { model, status } = chat
+    trackingEvent('memory_click', isOn ? 'on' : 'off', { ...model, ...status })
   }
   const manage = () => {
     if (scope !== 'copilot' || !own) return leaveForSettings(chat, '/agent')

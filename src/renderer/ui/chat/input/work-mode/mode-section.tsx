@@ -3,8 +3,8 @@ import { useEffect, useState } from 'react'
 import type { Session } from '../../../../../shared/session/session'
 import { hasConversationStarted, resolveSessionMode } from '../../../../engine/actions/session-mode'
 import { setSessionAgentMode, useSessionAgentMode } from '../../../../engine/actions/work-mode'
-import { trackWorkModeChoice } from '../../../../engine/replies/run/work-mode-events'
 import { useTranslate } from '../../../../locales/translate'
+import { trackingEvent } from '../../../../platform/analytics/tracking-event'
 import { platform } from '../../../../platform/desktop/platform'
 import { featureFlags } from '../../../../platform/feature-flags'
 import { useSessionPart } from '../../../../platform/session-cache/use-session-part'
@@ -82,7 +82,7 @@ function ModeOptionButton({ chat, value }: { chat: PanelChat; value: 'on' | 'off
   const isSelected = status.displayValue === value
   const choose = async () => {
     if (value === entry.value) return
-    trackWorkModeChoice('agent_mode_select', value === 'on' ? 'work_mode' : 'chat_mode', describe(chat, value === 'on'))
+    trackingEvent('agent_mode_select', value === 'on' ? 'work_mode' : 'chat_mode', describe(chat, value === 'on'))
     uiStore.getState().setAgentModeLastSelected(value)
     await setSessionAgentMode(sessionId, value)
   }
@@ -113,7 +113,7 @@ function SmartSwitching({ chat }: { chat: PanelChat }) {
   const entry = useSessionAgentMode(sessionId)
   const isLate = useSessionPart(sessionId === NEW_SESSION ? undefined : sessionId, hasUserMessage) ?? false
   const choose = (isOn: boolean) => {
-    trackWorkModeChoice('smart_switching_click', isOn ? 'on' : 'off', describe(chat, false))
+    trackingEvent('smart_switching_click', isOn ? 'on' : 'off', describe(chat, false))
     uiStore.getState().setAgentModeSmartSwitchingDefault(isOn)
     return setSessionAgentMode(sessionId, isOn ? 'auto' : 'off')
   }
@@ -150,4 +150,4 @@ function MissingSandbox() {
 
 const hasUserMessage = ({ messages }: Session) => messages.some(({ role }) => role === 'user')
 
-const describe = ({ sessionId, model }: PanelChat, isActive: boolean) => ({ sessionId, ...model, isActive })
+const describe = ({ model }: PanelChat, isActive: boolean) => ({ ...model, isActive })

@@ -7,8 +7,8 @@ import {
   resolveCommandApprovalMode,
   type SessionSettings,
 } from '../../../../../shared/settings/session-settings'
-import { trackWorkModeChoice } from '../../../../engine/replies/run/work-mode-events'
 import type { ChosenModel } from '../../../../engine/sessions/new-chat-model'
+import { trackingEvent } from '../../../../platform/analytics/tracking-event'
 import { rendererApplication } from '../../../../platform/application'
 import { platform } from '../../../../platform/desktop/platform'
 import { useSessionPart } from '../../../../platform/session-cache/use-session-part'
@@ -35,7 +35,7 @@ export function useCommandApprovalMode(sessionId: string, model: ChosenModel | u
     const choice = ++choices.approvalMode
     if (mode !== commandApprovalMode) {
       const content = mode === 'full_access' ? mode : 'approval'
-      trackWorkModeChoice('code_execution_click', content, { sessionId, ...model, isActive: true })
+      trackingEvent('code_execution_click', content, { ...model, isActive: true })
       const chosen = { commandApprovalMode: mode, agentFullAccess: mode === 'full_access' || undefined }
       if (isNew) uiStore.getState().setNewSessionState(state => ({ ...state, ...chosen }))
       else await changeSettings(sessionId, () => chosen)

@@ -6,8 +6,8 @@ import {
   type WebSearchSetupIssue,
 } from '../../../../core/settings/web-search-setup'
 import { chooseWebBrowsing, resolveWebBrowsingMode } from '../../../../engine/actions/web-browsing'
-import { trackWorkModeChoice } from '../../../../engine/replies/run/work-mode-events'
 import { useTranslate } from '../../../../locales/translate'
+import { trackingEvent } from '../../../../platform/analytics/tracking-event'
 import { useSessionPart } from '../../../../platform/session-cache/use-session-part'
 import { setSettings, useSettingsStore } from '../../../../platform/settings/current-settings'
 import { NEW_SESSION, useUIStore } from '../../../../platform/ui-state/ui-store'
@@ -48,7 +48,7 @@ export function WebSearchSwitch({ chat }: { chat: PanelChat }) {
   const { isOn } = useWebSearch(chat)
   const choose = (next: boolean) => {
     const { sessionId, model, status } = chat
-    trackWorkModeChoice('web_search_click', next ? 'on' : 'off', { sessionId, ...model, ...status })
+    trackingEvent('web_search_click', next ? 'on' : 'off', { ...model, ...status })
     runAction(() => chooseWebBrowsing(sessionId, next))()
   }
   return (

@@ -1,4 +1,5 @@
 import { useShallow } from 'zustand/shallow'
+import { trackingEvent } from '../../../../platform/analytics/tracking-event'
 import { useSettingsStore } from '../../../../platform/settings/current-settings'
 import { Markdown } from '../../../render/markdown/markdown'
 import { StreamingTextFade } from './streaming-text-fade'
@@ -30,8 +31,13 @@ export function MessageText({ text, uniqueId, sessionId, generating = false }: M
       generating={generating}
       enableLaTeXRendering={enableLaTeXRendering}
       enableMermaidRendering={enableMermaidRendering}
+      onCodeCopy={countCopy}
+      onPreviewWebpage={countPreview}
     >
       {text}
     </Markdown>
   )
 }
+
+const countCopy = () => trackingEvent('copy_code_click')
+const countPreview = () => trackingEvent('preview_webpage_click')

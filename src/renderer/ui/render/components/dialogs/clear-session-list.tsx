@@ -32,7 +32,7 @@ export const ClearSessionList = createFreshDialog(() => {
   const [keep, setKeep] = useAtom(keepAtom)
   const [busy, setBusy] = useState(false)
   useEffect(() => {
-    if (modal.visible) trackingEvent('clear_conversation_list_window', { event_category: 'screen_view' })
+    if (modal.visible) trackingEvent('clear_conversation_list_window')
   }, [modal.visible])
 
   const close = () => {
@@ -47,7 +47,7 @@ export const ClearSessionList = createFreshDialog(() => {
     setBusy(true)
     try {
       const archivedIds = await archiveSessionList(keep)
-      trackingEvent('clear_conversation_list', { event_category: 'user' })
+      trackingEvent('clear_conversation_list')
       close()
       if (archivedIds.length === 0) return
       const { sessions } = rendererApplication

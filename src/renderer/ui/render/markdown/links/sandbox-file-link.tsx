@@ -1,7 +1,8 @@
 import { Loader } from '@mantine/core'
 import { IconFileDownload } from '@tabler/icons-react'
-import { type MouseEvent, type ReactNode, useState } from 'react'
+import { type MouseEvent, type ReactNode, useEffect, useState } from 'react'
 import { useTranslate } from '../../../../locales/translate'
+import { trackEvent } from '../../../../platform/analytics/track-event'
 import { platform } from '../../../../platform/desktop/platform'
 import { getLogger } from '../../../../platform/logging/logger'
 import { AppTooltip } from '../../components/app-tooltip'
@@ -12,6 +13,9 @@ const log = getLogger('sandbox-links')
 
 /** The main process says so when people have closed the dialog without saving. */
 const CANCELLED = 'Save dialog cancelled'
+
+/** The links that were counted, as they are drawn anew when people scroll. */
+const counted = new Set<string>()
 
 interface SandboxFileLinkProps {
   target: SandboxLinkTarget
@@ -25,6 +29,15 @@ export function SandboxFileLink({ target, sessionId, children }: SandboxFileLink
   const [state, setState] = useState<'idle' | 'saving' | 'unavailable'>('idle')
   const [error, setError] = useState('')
   const isGone = state === 'unavailable'
+  const link = `${sessionId ?? ''}:${target.rawPath}`
+  useEffect(() => {
+    if (!counted.has(link)) trackEvent('sandbox_dead_link', 'shown')
+    counted.add(link)
+  }, [link])
+  const giveUp = () => {
+    trackEvent('sandbox_dead_link', 'rescue_failed')
+    setState('unavailable')
+  }
 
   const save = async (event: MouseEvent) => {
     event.preventDefault()
@@ -34,13 +47,15 @@ export function SandboxFileLink({ target, sessionId, children }: SandboxFileLink
     setError('')
     try {
       const path = sessionId && (await findFile(target, sessionId))
-      if (!path) return setState('unavailable')
+      if (!path) return giveUp()
       const saved = await platform.sandboxExportFile({ sandboxPath: path, suggestedName: target.fileName })
-      if (!saved.success && saved.error !== CANCELLED) setError(saved.error || t('Export failed'))
+      const isRescued = saved.success || saved.error === CANCELLED
+      trackEvent('sandbox_dead_link', isRescued ? 'rescue_success' : 'rescue_failed')
+      if (!isRescued) setError(saved.error || t('Export failed'))
       setState('idle')
     } catch (failure) {
       log.error('Failed to rescue sandbox file link:', failure)
-      setState('unavailable')
+      giveUp()
     }
   }
 

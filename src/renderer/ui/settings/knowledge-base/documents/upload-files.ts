@@ -5,7 +5,7 @@ import {
 } from '../../../../../shared/errors/knowledge-base-errors'
 import type { PlainTextKey } from '../../../../locales/text-keys'
 import { translate } from '../../../../locales/translate'
-import { bucketPlausibleCount, trackEvent } from '../../../../platform/analytics/usage-events'
+import { trackEvent } from '../../../../platform/analytics/track-event'
 import { platform } from '../../../../platform/desktop/platform'
 import { invalidateFiles } from '../../../../platform/knowledge-base/knowledge-base-queries'
 import { toastActions } from '../../../../platform/ui-state/toasts'
@@ -24,10 +24,9 @@ export async function uploadFiles(baseId: number, files: readonly File[]) {
   if (count > 0) {
     tellSuccess(count, files.length)
     trackEvent('knowledge_base_document_added', {
-      file_count: bucketPlausibleCount(count),
-      attempted_file_count: bucketPlausibleCount(files.length),
-      failed_file_count: bucketPlausibleCount(files.length - count),
-      file_type_count: bucketPlausibleCount(new Set(welcome.map(getMediaType)).size),
+      added: count,
+      attempted: files.length,
+      types: new Set(welcome.map(getMediaType)).size,
     })
     await invalidateFiles(baseId)
   }
