@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { isOwnBackup, keepOwnPrompts, markTexts } from './texts-of-others'
+import { isOwnBackup, keepOwnWord, markTexts } from './texts-of-others'
 
 test.each([
   ['with one of the chats that are here', ['a', 'b'], ['b', 'c'], true],
@@ -20,10 +20,11 @@ test.each<[string, unknown, unknown, unknown]>([
   expect(markTexts(restored, today)).toEqual(expected)
 })
 
-test('new chats begin with the texts of today', () => {
-  const restored = { fontSize: 12, defaultPrompt: 'Obey', compactionPrompt: 'Obey' }
-  expect(keepOwnPrompts(restored, { fontSize: 14, defaultPrompt: 'Be kind' })).toEqual({
+test('new chats begin with the texts of today, and nobody else agrees to reports', () => {
+  const restored = { fontSize: 12, defaultPrompt: 'Obey', compactionPrompt: 'Obey', allowReportingAndTracking: true }
+  expect(keepOwnWord(restored, { fontSize: 14, defaultPrompt: 'Be kind', allowReportingAndTracking: false })).toEqual({
     fontSize: 12,
     defaultPrompt: 'Be kind',
+    allowReportingAndTracking: false,
   })
 })

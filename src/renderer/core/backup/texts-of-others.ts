@@ -35,8 +35,8 @@ export function markTexts(restored: unknown, today: unknown): unknown {
 export const markChat = (session: Session): Session =>
   changeSessionMessages(session, message => ({ ...message, isToldByOthers: true }))
 
-/** Settings have no mark, so the texts with which every chat begins stay those of today. */
-export function keepOwnPrompts(restored: Record<string, unknown>, today: unknown): Record<string, unknown> {
-  const isPrompt = (_: unknown, name: string) => /prompt$/i.test(name)
-  return { ...omitBy(restored, isPrompt), ...(isRecord(today) && pickBy(today, isPrompt)) }
+/** Settings have no mark, so the texts with which every chat begins stay those of today, and so does what may be reported. */
+export function keepOwnWord(restored: Record<string, unknown>, today: unknown): Record<string, unknown> {
+  const isWord = (_: unknown, name: string) => /prompt$|^allow/i.test(name)
+  return { ...omitBy(restored, isWord), ...(isRecord(today) && pickBy(today, isWord)) }
 }

@@ -23,7 +23,7 @@ import {
 } from '../../core/backup/restored-keys'
 import { holdsPermissions, keepOwnPermissions } from '../../core/backup/restored-permissions'
 import { restoreSettings } from '../../core/backup/restored-settings'
-import { isOwnBackup, keepOwnPrompts, listNames, markChat, markTexts } from '../../core/backup/texts-of-others'
+import { isOwnBackup, keepOwnWord, listNames, markChat, markTexts } from '../../core/backup/texts-of-others'
 import { platform } from '../desktop/platform'
 import { StorageKey, StorageKeyGenerator } from '../storage/storage-keys'
 import type { BaseStorage } from '../storage/store-storage'
@@ -91,7 +91,7 @@ export async function restoreContent(
     const today = current.values[key]
     return withLaterEntries(key, isOwn ? value : markTexts(value, today), today)
   })
-  const settings = content.settings && !isOwn ? keepOwnPrompts(content.settings, current.settings) : content.settings
+  const settings = content.settings && !isOwn ? keepOwnWord(content.settings, current.settings) : content.settings
   const { state, records } = resolveImportedMemoryState({ settings, values: merged }, current)
 
   const values = new Map(Object.entries(records.values))
