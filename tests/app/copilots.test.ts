@@ -41,8 +41,9 @@ test('a published copilot is found, and its chat does as its prompt says; nobody
   const chat = new ChatPage(page)
   await chat.send('When does it leave?')
   await chat.see(messages => messages.at(-1)?.role === 'assistant' && !messages.at(-1)?.generating)
-  const asked = models.requests.find(({ asked }) => asked)
-  expect(JSON.stringify(asked?.body)).toContain('You are the \\"Ferry Expert\\".\\n')
+  // A model is also asked for a name of the chat, which may come first.
+  const asked = models.requests.map(({ body }) => JSON.stringify(body))
+  expect(asked).toContainEqual(expect.stringContaining('You are the \\"Ferry Expert\\".\\n'))
   expect(told()).toEqual([])
 })
 
