@@ -136,7 +136,7 @@ test('the catalogue of the interface finds a page by its words, and leads there'
 
 const looks = [
   { width: 1000, colorScheme: 'light' },
-  { width: 320, colorScheme: 'dark' },
+  { width: 280, colorScheme: 'dark' },
 ] as const
 
 test.each(looks)('nobody is shut out, $width wide, $colorScheme', async ({ width, colorScheme }) => {

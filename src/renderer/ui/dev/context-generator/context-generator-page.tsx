@@ -14,31 +14,46 @@ import {
 } from './generate-conversation'
 import { GeneratedMessages } from './generated-messages'
 
-const MODES = [
-  { value: 'count', label: 'By Message Count' },
-  { value: 'tokens', label: 'By Target Tokens' },
-]
-const LENGTHS = Object.entries(MESSAGE_LENGTH_PRESETS).map(([value, { label }]) => ({ value, label }))
+/** How much is made, and in what that is counted. */
+const MODES = {
+  count: {
+    label: 'By Message Count',
+    field: { label: 'Number of Messages', min: 1, max: 1000, step: 1 },
+    initial: 10,
+    generate: generateConversation,
+  },
+  tokens: {
+    label: 'By Target Tokens',
+    field: { label: 'Target Token Count', min: 100, max: 1_000_000, step: 1000 },
+    initial: 4000,
+    generate: generateToTargetTokens,
+  },
+} as const
+type Mode = keyof typeof MODES
 
-const MESSAGE_COUNT = { min: 1, max: 1000, initial: 10 }
-const TOKEN_COUNT = { min: 100, max: 1_000_000, initial: 4000 }
+const toOptions = (table: Readonly<Record<string, { label: string }>>) =>
+  Object.entries(table).map(([value, { label }]) => ({ value, label }))
 
 /** Makes long chats without asking a model. */
 export function ContextGeneratorPage() {
-  const [mode, setMode] = useState('count')
-  const [messageCount, setMessageCount] = useState<number | string>(MESSAGE_COUNT.initial)
-  const [targetTokens, setTargetTokens] = useState<number | string>(TOKEN_COUNT.initial)
+  const [mode, setMode] = useState<Mode>('count')
+  const [amounts, setAmounts] = useState<Record<Mode, number | string>>({
+    count: MODES.count.initial,
+    tokens: MODES.tokens.initial,
+  })
   const [length, setLength] = useState<MessageLength>('medium')
   const [includesSystemPrompt, setIncludesSystemPrompt] = useState(true)
   const [messages, setMessages] = useState<readonly FakeMessage[]>([])
   const isEmpty = messages.length === 0
 
-  const generate = () =>
-    setMessages(
-      mode === 'count'
-        ? generateConversation(readNumber(messageCount, MESSAGE_COUNT), length, includesSystemPrompt)
-        : generateToTargetTokens(readNumber(targetTokens, TOKEN_COUNT), length, includesSystemPrompt),
-    )
+  const { field, initial, generate: make } = MODES[mode]
+  const amount = amounts[mode]
+
+  const generate = () => {
+    // An emptied field stands for what it began with.
+    const wanted = typeof amount === 'number' ? clamp(amount, field.min, field.max) : initial
+    setMessages(make(wanted, length, includesSystemPrompt))
+  }
   return (
     <>
       <DevHeading
@@ -51,35 +66,22 @@ export function ContextGeneratorPage() {
         <div className="grid grid-cols-[repeat(auto-fill,minmax(min(100%,13rem),1fr))] items-end gap-4">
           <AdaptiveSelect
             label="Generation Mode"
-            data={MODES}
+            data={toOptions(MODES)}
             value={mode}
-            onChange={value => setMode(value ?? 'count')}
+            onChange={value => setMode(isKeyOf(MODES, value) ? value : 'count')}
           />
-          {mode === 'count' ? (
-            <NumberInput
-              label="Number of Messages"
-              allowDecimal={false}
-              min={MESSAGE_COUNT.min}
-              max={MESSAGE_COUNT.max}
-              value={messageCount}
-              onChange={setMessageCount}
-            />
-          ) : (
-            <NumberInput
-              label="Target Token Count"
-              allowDecimal={false}
-              step={1000}
-              min={TOKEN_COUNT.min}
-              max={TOKEN_COUNT.max}
-              value={targetTokens}
-              onChange={setTargetTokens}
-            />
-          )}
+          <NumberInput
+            {...field}
+            key={mode}
+            allowDecimal={false}
+            value={amount}
+            onChange={value => setAmounts({ ...amounts, [mode]: value })}
+          />
           <AdaptiveSelect
             label="Message Length"
-            data={LENGTHS}
+            data={toOptions(MESSAGE_LENGTH_PRESETS)}
             value={length}
-            onChange={value => setLength(isMessageLength(value) ? value : 'medium')}
+            onChange={value => setLength(isKeyOf(MESSAGE_LENGTH_PRESETS, value) ? value : 'medium')}
           />
           <Switch
             className="py-2"
@@ -118,9 +120,5 @@ export function ContextGeneratorPage() {
   )
 }
 
-const isMessageLength = (value: string | null): value is MessageLength =>
-  value !== null && Object.hasOwn(MESSAGE_LENGTH_PRESETS, value)
-
-/** An emptied field stands for what it began with. */
-const readNumber = (value: number | string, { min, max, initial }: typeof MESSAGE_COUNT) =>
-  typeof value === 'number' ? clamp(value, min, max) : initial
+const isKeyOf = <Table extends object>(table: Table, key: string | null): key is keyof Table & string =>
+  key !== null && Object.hasOwn(table, key)

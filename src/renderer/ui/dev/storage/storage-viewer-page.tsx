@@ -23,6 +23,10 @@ export function StorageViewerPage() {
     [entries, query],
   )
   const foundBlobs = useMemo(() => blobKeys.filter(key => key.toLowerCase().includes(query)), [blobKeys, query])
+  const explainEmpty = (stored: readonly unknown[], noMatch: string, nothing: string) => {
+    if (stored.length > 0) return noMatch
+    return isLoading ? 'Loading...' : nothing
+  }
   return (
     <>
       <DevHeading
@@ -61,7 +65,7 @@ export function StorageViewerPage() {
           columns={columnsOf(entry => setSelection({ kind: 'value', ...entry }))}
           rows={foundEntries}
           keyOf={({ key }) => key}
-          empty={entries.length > 0 ? 'No items match the current filter.' : 'No stored key-value data found.'}
+          empty={explainEmpty(entries, 'No items match the current filter.', 'No stored key-value data found.')}
         />
       </Panel>
       <Panel
@@ -72,7 +76,7 @@ export function StorageViewerPage() {
       >
         {foundBlobs.length === 0 ? (
           <p className="p-6 text-center text-tint-tertiary">
-            {blobKeys.length > 0 ? 'No blob keys match the current filter.' : 'No blob entries found.'}
+            {explainEmpty(blobKeys, 'No blob keys match the current filter.', 'No blob entries found.')}
           </p>
         ) : (
           <Virtuoso

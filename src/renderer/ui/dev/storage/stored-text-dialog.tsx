@@ -2,8 +2,8 @@ import { Loader } from '@mantine/core'
 import { useEffect, useState } from 'react'
 import { storage } from '../../../platform/storage'
 import { formatAttachmentSize } from '../../chat/message/attachments/attachment-labels'
-import { AdaptiveModal } from '../../render/components/adaptive-modal'
 import { PlainText } from '../../render/components/plain-text'
+import { DetailDialog } from '../detail-dialog'
 import { Mark } from '../mark'
 import { readShownText, type StoredEntry } from './stored-entries'
 
@@ -15,30 +15,21 @@ interface StoredTextDialogProps {
 }
 
 /** All of a stored text, read when it is asked for. */
-export function StoredTextDialog({ selection, onClose }: StoredTextDialogProps) {
-  // While it fades away, what was shown stays.
-  const [shown, setShown] = useState(selection)
-  if (selection && selection !== shown) setShown(selection)
-  return (
-    <AdaptiveModal
-      opened={selection !== undefined}
-      onClose={onClose}
-      onExitTransitionEnd={() => setShown(undefined)}
-      size="xl"
-      title={<span className="line-clamp-3 wrap-anywhere">{shown?.key}</span>}
-    >
-      <div lang="en" dir="ltr">
-        {shown?.kind === 'value' && (
+export const StoredTextDialog = ({ selection, onClose }: StoredTextDialogProps) => (
+  <DetailDialog detail={selection} titleOf={({ key }) => key} onClose={onClose}>
+    {selected => (
+      <>
+        {selected.kind === 'value' && (
           <p className="flex items-center gap-2 pb-2 text-tint-tertiary">
-            {shown.type && <Mark tone="gray">{shown.type}</Mark>}
-            {shown.size !== undefined && `Size: ${formatAttachmentSize(shown.size)}`}
+            {selected.type && <Mark tone="gray">{selected.type}</Mark>}
+            {selected.size !== undefined && `Size: ${formatAttachmentSize(selected.size)}`}
           </p>
         )}
-        {shown && <StoredText key={`${shown.kind} ${shown.key}`} kind={shown.kind} name={shown.key} />}
-      </div>
-    </AdaptiveModal>
-  )
-}
+        <StoredText key={`${selected.kind} ${selected.key}`} kind={selected.kind} name={selected.key} />
+      </>
+    )}
+  </DetailDialog>
+)
 
 type Reading = { text?: string; failure?: string }
 

@@ -12,7 +12,7 @@ export function ComponentPreview({ item }: { item: InventoryItem }) {
   const hasPreview = previewLinks.length > 0
   const signals = platforms.map(platform => <Mark key={platform}>{platform}</Mark>)
   return (
-    <div lang="en" dir="ltr" className="flex flex-col gap-4">
+    <div className="flex flex-col gap-4">
       <Panel>
         <header className="flex items-start justify-between gap-2">
           <div className="min-w-0">

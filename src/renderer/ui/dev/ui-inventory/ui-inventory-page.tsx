@@ -3,8 +3,8 @@ import { Button, TextInput } from '@mantine/core'
 import { IconFileText, IconSearch } from '@tabler/icons-react'
 import { useDeferredValue, useMemo, useState } from 'react'
 import { platform } from '../../../platform/desktop/platform'
-import { AdaptiveModal } from '../../render/components/adaptive-modal'
 import { AdaptiveSelect } from '../../render/components/adaptive-select'
+import { DetailDialog } from '../detail-dialog'
 import { DevHeading } from '../dev-heading'
 import { Mark } from '../mark'
 import { Metric } from '../metric'
@@ -64,7 +64,13 @@ export function UiInventoryPage() {
           <InventoryCard key={item.path} item={item} onPreview={setPreviewed} />
         ))}
       </ul>
-      <PreviewDialog item={previewed} onClose={() => setPreviewed(undefined)} />
+      <DetailDialog
+        detail={previewed}
+        titleOf={({ title }) => `Preview: ${title}`}
+        onClose={() => setPreviewed(undefined)}
+      >
+        {item => <ComponentPreview key={item.path} item={item} />}
+      </DetailDialog>
     </>
   )
 }
@@ -152,20 +158,3 @@ const Choice = ({ label, options, chosen, onChoose }: ChoiceProps) => (
     ))}
   </fieldset>
 )
-
-function PreviewDialog({ item, onClose }: { item: InventoryItem | undefined; onClose: () => void }) {
-  // While it fades away, what was shown stays.
-  const [shown, setShown] = useState(item)
-  if (item && item !== shown) setShown(item)
-  return (
-    <AdaptiveModal
-      opened={item !== undefined}
-      onClose={onClose}
-      onExitTransitionEnd={() => setShown(undefined)}
-      size="xl"
-      title={<span className="wrap-anywhere">Preview: {shown?.title}</span>}
-    >
-      {shown && <ComponentPreview key={shown.path} item={shown} />}
-    </AdaptiveModal>
-  )
-}
