@@ -64,13 +64,16 @@ const packagesOfThePage = [
 const home = join(homedir(), '.cache/parlane-tests/home')
 mkdirSync(home, { recursive: true })
 
+// A language that the system lacks is none to a shell, which complains of LC_ALL each time. Node speaks all of them.
+if (process.env.LC_ALL) process.env.LANG = process.env.LC_ALL
+delete process.env.LC_ALL
+
 /** Limits that only something hanging reaches, also on a busy machine. */
 const patient = {
   testTimeout: 60_000,
   hookTimeout: 60_000,
   expect: { poll: { timeout: 20_000 } },
-  // LC_ALL may name a language that the system lacks: Node speaks it all the same, but each shell would complain.
-  env: { HOME: home, LC_ALL: '', LANG: process.env.LC_ALL || process.env.LANG || 'C.UTF-8' },
+  env: { HOME: home },
 }
 
 const wholeProgram = { ...patient, retry: 2, environment: 'node' as const }
