@@ -1,10 +1,11 @@
-import { beforeEach, expect, test, vi } from 'vitest'
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { answers, blobs } from '../../../../../tests/page-writes'
 import { createTestApplication } from '../../../application/test-application'
 import { getChosenReferences } from '../../../engine/pictures/chosen-references'
 import { setCurrentRecordId } from '../../../engine/pictures/current-generation'
 import { createRecord } from '../../../engine/pictures/picture-records'
+import { hostedModelsQuery } from '../../../models/hosted/use-parlane-ai-models'
 import { rendererApplication, setRendererApplication } from '../../../platform/application'
 import { showOnPage } from '../../render/theme/test-page'
 import { ImageCreatorPage } from './image-creator-page'
@@ -54,6 +55,22 @@ test('a shape stays as long as the model offers it', async () => {
   await expect.element(ratio).toHaveTextContent('Auto')
   await choose(/GPT Image 2$/, 'Nano Banana 2')
   await expect.element(ratio).toHaveTextContent('Auto')
+})
+
+test('the model that people see stays, also when the hosted service can be reached a moment later', async () => {
+  const offline = vi.spyOn(globalThis, 'fetch').mockRejectedValue(new TypeError('There is no network'))
+  onTestFinished(() => offline.mockRestore())
+  rendererApplication.settings.updateSettings({ serviceKey: 'k', language: 'en' })
+  showCreator()
+  const own = page.getByRole('button', { name: / - (Nano Banana|GPT Image)/ })
+  await expect.element(own).toBeVisible()
+  const imageModels = [{ modelId: 'brush', nickname: 'Brush', type: 'image' as const }]
+  const { queryKey } = hostedModelsQuery('en', 'k')
+  rendererApplication.queryClient.setQueryData(queryKey, { models: [], list: null, imageModels })
+  await new Promise(resolve => setTimeout(resolve, 50)) // The page has heard of it.
+  await expect.element(own).toBeVisible()
+  await own.click()
+  await expect.element(page.getByRole('menuitemradio', { name: 'Brush', exact: true })).toBeVisible()
 })
 
 test('a request holds fourteen pictures, whatever else people pick, and leaving the page gives them back', async () => {

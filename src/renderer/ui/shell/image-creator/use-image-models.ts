@@ -73,6 +73,8 @@ export function useImageModels() {
   const isLoading = hosted.isLoading
   const first = isLoading ? undefined : groups[0]?.models[0]
   const selected = findModel(groups, chosen) ?? first
+  // What people have seen stays: another list that arrives under their hands would have them pay somebody else.
+  if (selected && !(selected.provider === chosen?.provider && selected.modelId === chosen.modelId)) setChosen(selected)
   const model: ChosenModel | undefined = selected && { provider: selected.provider, modelId: selected.modelId }
   const ratios: readonly string[] = getRatioOptionsForModel(model?.modelId ?? '')
   const ratio = ratios.includes(chosenRatio) ? chosenRatio : 'auto'
