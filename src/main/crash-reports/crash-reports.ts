@@ -5,24 +5,20 @@ import { version } from '../../../package.json'
 import { addresses } from '../../shared/addresses'
 import { createSentryEventProcessor, type Priority } from '../../shared/crash-reports/event-processor'
 import type { PageError } from '../../shared/crash-reports/page-error'
+import { ReportContext } from '../../shared/crash-reports/report-context'
 import { sanitizeText } from '../../shared/crash-reports/sanitize'
 import { normalizeErrorForSentry } from '../../shared/crash-reports/thrown-values'
-import type { CrashReporter, CrashReportScope } from '../../shared/models/call/model-dependencies'
+import type { CrashReporter } from '../../shared/models/call/model-dependencies'
 import { log } from '../logging/logger'
 import type { Store } from '../store/store'
 import { keepOwnWords } from './own-words'
 
-export interface ReportContext {
+export interface FailurePlace {
   domain: string
   operation: string
   handled: boolean
   priority: Priority
   extras?: Record<string, unknown>
-}
-
-interface Context {
-  tags: Record<string, string>
-  extras: Record<string, unknown>
 }
 
 interface Running {
@@ -38,11 +34,10 @@ const MOST_OF_THE_SAME = 10
 const MOST_FAILURES = 200
 const ALWAYS_TRACED = ['knowledge-base-file', 'knowledge-base-db', 'knowledge-base']
 
-export class MainSentryAdapter implements CrashReporter {
+export class MainSentryAdapter extends ReportContext implements CrashReporter {
   /** The client, once it has loaded; null while people don't allow reports. Changes follow one another. */
   private running: Promise<Running | null> = Promise.resolve(null)
   private isAllowed = () => false
-  private context: Context = { tags: {}, extras: {} }
 
   /** Follows the consent that the settings hold, from now on. Gives a way to stop. */
   followConsent(store: Pick<Store, 'get' | 'onChange'>): () => void {
@@ -69,7 +64,7 @@ export class MainSentryAdapter implements CrashReporter {
   }
 
   captureException(error: unknown): void {
-    const { tags, extras } = this.context
+    const { tags, extras } = this.current
     this.running
       .then(running => {
         if (!running) return
@@ -99,25 +94,6 @@ export class MainSentryAdapter implements CrashReporter {
     if (componentStack) scope.setContext('react', { componentStack, errorBoundary: tags.errorBoundary })
     const error = Object.assign(new Error(message), { name, stack: `Error\n${listPlaces(report)}` })
     running.client.captureException(error, { mechanism: { type: 'generic', handled: report.handled } }, scope)
-  }
-
-  /** Tags and extras hold for what is captured inside the callback. */
-  withScope(callback: (scope: CrashReportScope) => void): void {
-    const outer = this.context
-    const inner = { tags: { ...outer.tags }, extras: { ...outer.extras } }
-    this.context = inner
-    try {
-      callback({
-        setTag: (name, value) => {
-          inner.tags[name] = value
-        },
-        setExtra: (name, value) => {
-          inner.extras[name] = value
-        },
-      })
-    } finally {
-      this.context = outer
-    }
   }
 
   async flushSentry(timeoutMs: number): Promise<void> {
@@ -180,7 +156,7 @@ export class MainSentryAdapter implements CrashReporter {
 
 export const sentry = new MainSentryAdapter()
 
-export function reportMainProcessError(error: unknown, context: ReportContext): void {
+export function reportMainProcessError(error: unknown, context: FailurePlace): void {
   sentry.withScope(scope => {
     for (const [name, value] of Object.entries(tagsOf(context))) scope.setTag(name, value)
     for (const [name, value] of Object.entries(context.extras ?? {})) scope.setExtra(name, value)
@@ -188,7 +164,7 @@ export function reportMainProcessError(error: unknown, context: ReportContext): 
   })
 }
 
-const tagsOf = ({ domain, operation, handled, priority }: ReportContext) => ({
+const tagsOf = ({ domain, operation, handled, priority }: FailurePlace) => ({
   component: domain,
   error_domain: domain,
   operation,

@@ -20,6 +20,7 @@ test.each([
 test.each([
   [undefined, undefined, 'unknown'],
   ['openai', 'the-one-for-ann', 'custom'],
+  ['orvenna', 'gpt-6-luna', 'gpt-6-luna'],
   ['custom-provider-1', 'gpt-4o', 'custom'],
   [undefined, 'gpt-4o', 'custom'],
   ['parlane-ai', 'parlaneai-4', 'parlaneai-4'],

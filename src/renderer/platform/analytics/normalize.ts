@@ -1,19 +1,27 @@
 // Makes of what people have what may be told of it: names that come with the program, and coarse numbers.
+import { ORVENNA_MODELS, ORVENNA_PROVIDER_ID } from '../../../shared/providers/orvenna'
 import { ModelProviderEnum } from '../../../shared/providers/provider-records'
 import { getProviderDefinition } from '../../../shared/providers/registry'
 
 /** Names that people give to their own services and models stay with them. */
 export function normalizePlausibleProvider(provider: string | undefined): string {
   if (!provider) return 'unknown'
-  return getProviderDefinition(provider) ? provider : 'custom'
+  return listShippedModels(provider) ? provider : 'custom'
 }
 
 export function normalizePlausibleModel(provider: string | undefined, modelId: string | undefined): string {
   if (!modelId) return 'unknown'
   if (provider === ModelProviderEnum.ParlaneAI) return modelId
-  const { curatedModelIds = [], defaultSettings } = (provider && getProviderDefinition(provider)) || {}
-  const isKnown = curatedModelIds.includes(modelId) || defaultSettings?.models?.some(model => model.modelId === modelId)
-  return isKnown ? modelId : 'custom'
+  return provider && listShippedModels(provider)?.includes(modelId) ? modelId : 'custom'
+}
+
+/** Nothing for a provider that doesn't come with the program. The one that all begin with is stored like their own. */
+function listShippedModels(provider: string): string[] | undefined {
+  if (provider === ORVENNA_PROVIDER_ID) return ORVENNA_MODELS.map(({ modelId }) => modelId)
+  const definition = getProviderDefinition(provider)
+  if (!definition) return undefined
+  const { curatedModelIds = [], defaultSettings } = definition
+  return [...curatedModelIds, ...(defaultSettings?.models ?? []).map(({ modelId }) => modelId)]
 }
 
 /** Exact numbers would tell people apart. */
@@ -62,7 +70,7 @@ function keepAttributionParams(query: string): string {
 
 function normalizePlausiblePath(path: string): string {
   const [, provider] = /^\/settings\/provider\/([^/]+)/.exec(path) ?? []
-  return provider && getProviderDefinition(provider)
+  return provider && listShippedModels(provider)
     ? path
     : path
         .replace(/^(\/settings\/provider\/)[^/]+/, '$1:providerId')

@@ -1,5 +1,6 @@
 import { isExpectedGenerationError } from '../../../shared/models/generation/expected-errors'
 import type { WorkModeValue } from '../../../shared/settings/session-settings'
+import { normalizePlausibleModel, normalizePlausibleProvider } from '../analytics/normalize'
 import { reportError } from './report-error'
 
 export interface WorkModeFailure {
@@ -16,14 +17,13 @@ export interface WorkModeFailure {
 /** Reports a failure of an agent's reply, unless a service or the settings are to blame. */
 export function captureAgentModeException(error: unknown, failure: WorkModeFailure): void {
   if (isExpectedGenerationError(error)) return
-  const isCustom = failure.provider?.startsWith('custom-provider-')
   reportError(error, {
     domain: 'agent-mode',
     operation: failure.operation,
     priority: 'high',
     tags: {
-      provider: isCustom ? 'custom' : failure.provider,
-      model: isCustom ? undefined : failure.model,
+      provider: normalizePlausibleProvider(failure.provider),
+      model: normalizePlausibleModel(failure.provider, failure.model),
       agent_mode: failure.agentMode,
       full_access: failure.fullAccess?.toString(),
       tool_name: failure.toolName && hideToolServer(failure.toolName),
