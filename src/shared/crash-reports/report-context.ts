@@ -1,8 +1,11 @@
-import type { CrashReportScope } from '../models/call/model-dependencies'
-
 interface Context {
   tags: Record<string, string>
   extras: Record<string, unknown>
+}
+
+interface Scope {
+  setTag(name: string, value: string): void
+  setExtra(name: string, value: unknown): void
 }
 
 /** What reports say of the place where something failed. */
@@ -10,7 +13,7 @@ export class ReportContext {
   current: Context = { tags: {}, extras: {} }
 
   /** Tags and extras hold for what is captured inside the callback. */
-  withScope(callback: (scope: CrashReportScope) => void): void {
+  withScope(callback: (scope: Scope) => void): void {
     const outer = this.current
     const inner = { tags: { ...outer.tags }, extras: { ...outer.extras } }
     this.current = inner
