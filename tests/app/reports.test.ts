@@ -64,7 +64,7 @@ test('failures are reported while people allow it, the same one of a message onc
   await expect.poll(() => program.log()).toContain('Unexpected failure in application, unhandledRejection')
   await allow(true)
   await fail()
-  await expect.poll(crashes).toEqual(['global', 'unhandledRejection'])
+  await expect.poll(() => crashes().toSorted()).toEqual(['global', 'unhandledRejection'])
 
   await page.getByText('Dear doctor').first().click()
   const failure = page.getByRole('alert').filter({ hasText: 'Something went wrong!' })
@@ -81,7 +81,7 @@ test('failures are reported while people allow it, the same one of a message onc
   await fail()
   await allow(true)
   await fail()
-  await expect.poll(() => crashes().slice(sent)).toEqual(['global', 'unhandledRejection'])
+  await expect.poll(() => crashes().slice(sent).toSorted()).toEqual(['global', 'unhandledRejection'])
   expect(listPrivate()).toEqual([])
 })
 

@@ -36,13 +36,14 @@ export function followUse({ settings }: Pick<RendererApplication, 'settings'>): 
       settings.flushPersistence().catch(error => log.warn('The choice about reports is not stored yet:', error))
     }),
   ]
-  navigation.addEventListener('currententrychange', trackPageView)
+  const history = globalThis.navigation as Navigation | undefined // which older browsers lack
+  history?.addEventListener('currententrychange', trackPageView)
 
   trackingEvent('app_launch')
   followConsent()
   return () => {
     clearTimeout(timer)
-    navigation.removeEventListener('currententrychange', trackPageView)
+    history?.removeEventListener('currententrychange', trackPageView)
     for (const stop of stopFollowing) stop()
   }
 }
