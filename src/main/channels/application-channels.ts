@@ -5,7 +5,7 @@ import { z } from 'zod'
 import { version } from '../../../package.json'
 import { ProxyRequestSchema, ShortcutRequestSchema, TrackingEventSchema } from '../../shared/application/requests'
 import { PageErrorSchema } from '../../shared/crash-reports/page-error'
-import { event } from '../crash-reports/analytics'
+import { passOn } from '../crash-reports/analytics'
 import { sentry } from '../crash-reports/crash-reports'
 import { checked } from '../door/door'
 import type { Service, ServiceParts } from '../door/services'
@@ -50,9 +50,7 @@ export function createApplicationService(parts: ServiceParts): Service {
       reportError: checked(PageErrorSchema, (_, error) => {
         sentry.capturePageError(error).catch(failure => log.error('An error of the page was not reported:', failure))
       }),
-      analyticsTrackingEvent: checked(TrackingEventSchema, (_, { name, params = {} }) => {
-        event(name, params).catch(error => log.error('analystic_tracking_event', error))
-      }),
+      analyticsTrackingEvent: checked(TrackingEventSchema, (_, { name, params = {} }) => passOn(name, params)),
     },
   }
 }

@@ -1,6 +1,7 @@
 // Passes the page's usage events on. The page sends them only while people allow it.
 import { version } from '../../../package.json'
 import { addresses } from '../../shared/addresses'
+import { log } from '../logging/logger'
 import { getConfig } from '../store/store'
 
 const OPERATING_SYSTEMS: Record<string, string> = { darwin: 'macOS', linux: 'Linux', win32: 'Windows' }
@@ -9,6 +10,20 @@ const OPERATING_SYSTEMS: Record<string, string> = { darwin: 'macOS', linux: 'Lin
 const MOST_WAITING = 20
 
 let waiting = 0
+let isAnswered = true
+
+/** For those who don't wait for it. Without a network the log says so once, not at every click. */
+export function passOn(name: string, params: Record<string, unknown>): void {
+  event(name, params).then(
+    response => {
+      isAnswered ||= response !== null
+    },
+    error => {
+      if (isAnswered) log.warn('Usage events do not arrive:', error)
+      isAnswered = false
+    },
+  )
+}
 
 /** Sends one event; without the build's measurement id and secret nothing is sent. */
 export async function event(name: string, params: Record<string, unknown>): Promise<Response | null> {

@@ -76,6 +76,26 @@ test('reports leave the machine only while people allow it, with their tags and 
   expect(events[0].exception.values[0].stacktrace.frames.length).toBeGreaterThan(1)
 })
 
+test('a failure in a loop is reported a few times, and one of a part of the screen once', async () => {
+  const { openStore } = await import('../store/store')
+  const { sentry } = await import('./crash-reports')
+  const store = openStore(folder, [randomBytes(32)])
+  await store.set('settings', { allowReportingAndTracking: true })
+  const stop = sentry.followConsent(store)
+  received.length = 0
+  const failure = { name: 'Error', message: 'Lost', domain: 'ui', handled: true, extras: {} }
+  for (let frame = 0; frame < 60; frame++) {
+    const seen = { ...failure, stack: '', priority: 'critical' } as const
+    await sentry.capturePageError({ ...seen, operation: 'global', tags: { errorType: 'global' } })
+    await sentry.capturePageError({ ...seen, operation: 'message', tags: { errorBoundary: 'message' } })
+  }
+  await sentry.flushSentry(2000)
+  const operations = received.map(({ text }) => JSON.parse(text.split('\n')[2] ?? '').tags.error_operation)
+  expect(operations.filter(name => name === 'global')).toHaveLength(10)
+  expect(operations.filter(name => name === 'message')).toHaveLength(1)
+  stop()
+})
+
 test('usage events need the build’s secret', async () => {
   const { event } = await import('./analytics')
   received.length = 0
