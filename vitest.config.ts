@@ -113,6 +113,7 @@ export default defineConfig({
           browser: {
             enabled: true,
             headless: true,
+            locators: { exact: false }, // a test finds a button by the words that matter
             screenshotFailures: false,
             provider: playwright({
               launchOptions: {

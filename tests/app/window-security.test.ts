@@ -71,7 +71,7 @@ const PREVIEW = `<body><script>(async () => {
   }, '*')
 })()</script>`
 
-test.each<[string, string, RequestInit, string]>([
+test.each<[string, string, { method?: string; body?: string; headers?: Record<string, string> }, string]>([
   ['a plain answer', '/api', {}, '200 7 one two'],
   [
     'an answer to a call with headers of its own',

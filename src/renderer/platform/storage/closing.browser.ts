@@ -75,8 +75,10 @@ test('a page that is left without warning writes by itself what still waits', as
   const frame = document.createElement('iframe')
   const leaving = new Promise<void>(resolve => Object.assign(window, { calls, leave: resolve }))
   frame.name = name
-  frame.srcdoc = page
   document.body.append(frame)
+  // So it has an address, from which it finds its worker.
+  frame.contentDocument?.write(page)
+  frame.contentDocument?.close()
   await leaving
   frame.contentWindow!.location.replace('about:blank')
 

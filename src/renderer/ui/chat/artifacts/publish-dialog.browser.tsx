@@ -88,7 +88,7 @@ test('a refused key is replaced, and a lost page gives way to a new one', async 
   }
   open()
   await press('Publish')
-  await expect.element(page.getByRole('alert')).toHaveTextContent('This page can no longer be updated')
+  await expect.element(page.getByRole('alert')).toMatchTextContent('This page can no longer be updated')
   await expect.element(page.getByRole('button', { name: 'Try Again' })).toHaveFocus()
   await userEvent.keyboard('{Enter}')
   await expect.element(page.getByRole('button', { name: 'Publish', exact: true })).toHaveFocus()
@@ -107,7 +107,7 @@ test('a lost connection publishes nothing twice, and who signs out leaves nothin
   answer = () => Promise.reject(new NetworkError('gone', 'https://api.example'))
   open()
   await press('Publish')
-  await expect.element(page.getByRole('alert')).toHaveTextContent('gone')
+  await expect.element(page.getByRole('alert')).toMatchTextContent('gone')
   expect(sent).toHaveLength(1)
 
   answer = () => {

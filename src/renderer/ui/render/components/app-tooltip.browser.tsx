@@ -16,7 +16,7 @@ test('a tooltip explains a disabled button too', async () => {
     </AppTooltip>,
   )
   await userEvent.hover(page.getByText('Send'), { force: true })
-  await expect.element(tooltip).toHaveTextContent('No model is chosen')
+  await expect.element(tooltip).toMatchTextContent('No model is chosen')
   await userEvent.unhover(page.getByText('Send'))
   await expect.element(tooltip).not.toBeInTheDocument()
 })

@@ -236,7 +236,7 @@ test('people see the whole of a long address before a click opens it, unless the
   await page.getByRole('link', { name: 'Mine' }).click()
   await expect.poll(() => browse.mock.calls).toEqual([[own]])
   await page.getByRole('link', { name: 'More' }).click()
-  await expect.element(page.getByRole('dialog')).toHaveTextContent(strange ?? '')
+  await expect.element(page.getByRole('dialog')).toMatchTextContent(strange ?? '')
   expect(browse).toHaveBeenCalledTimes(1)
   await page.getByRole('button', { name: 'Open', exact: true }).click()
   await expect.poll(() => browse.mock.lastCall).toEqual([strange])

@@ -3,6 +3,7 @@ import NiceModal from '@ebay/nice-modal-react'
 import { QueryClient, QueryClientProvider } from '@tanstack/react-query'
 import axe from 'axe-core'
 import type { ReactNode } from 'react'
+import { flushSync } from 'react-dom'
 import { createRoot, type Root } from 'react-dom/client'
 import { onTestFinished } from 'vitest'
 import '../../styles/index.css'
@@ -20,13 +21,16 @@ export function showOnPage(element: ReactNode, { colorScheme = 'light', dir = 'l
   const queryClient = (rendererApplication as RendererApplication | undefined)?.queryClient ?? new QueryClient()
   const host = document.body.appendChild(document.createElement('div'))
   const root: Root = createRoot(host)
+  // With all its effects: what a test sees also answers it.
   const draw = (next: ReactNode) =>
-    root.render(
-      <QueryClientProvider client={queryClient}>
-        <ThemeProvider colorScheme={colorScheme} dir={dir}>
-          <NiceModal.Provider>{next}</NiceModal.Provider>
-        </ThemeProvider>
-      </QueryClientProvider>,
+    flushSync(() =>
+      root.render(
+        <QueryClientProvider client={queryClient}>
+          <ThemeProvider colorScheme={colorScheme} dir={dir}>
+            <NiceModal.Provider>{next}</NiceModal.Provider>
+          </ThemeProvider>
+        </QueryClientProvider>,
+      ),
     )
   onTestFinished(() => {
     root.unmount()

@@ -61,7 +61,7 @@ test('what is too large or no picture is refused, and the background can be seen
   const picture = await drawPictureFile()
   const pick = (...parts: BlobPart[]) => userEvent.upload(field, new File(parts, 'a.png', { type: 'image/png' }))
   await pick('no picture')
-  await expect.element(page.getByRole('alert')).toHaveTextContent('smaller than 5MB')
+  await expect.element(page.getByRole('alert')).toMatchTextContent('smaller than 5MB')
   expect(getSettings().backgroundImageKey).toBe('')
   await expect.element(opacity).not.toBeInTheDocument()
 

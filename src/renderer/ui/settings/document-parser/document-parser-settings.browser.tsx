@@ -29,11 +29,11 @@ test('the token of MinerU is checked as it stands, and is still there after a wh
   await expect.element(check).toBeDisabled()
   await token.fill('wrong')
   await check.click()
-  await expect.element(page.getByRole('status')).toHaveTextContent('API key invalid!')
+  await expect.element(page.getByRole('status')).toMatchTextContent('API key invalid!')
   expect(await findAccessibilityFaults()).toEqual([])
   await token.fill('right')
   await check.click()
-  await expect.element(page.getByRole('status')).toHaveTextContent('Connection successful!')
+  await expect.element(page.getByRole('status')).toMatchTextContent('Connection successful!')
 
   await choose('Local')
   expect(read()).toEqual({ type: 'local', mineru: { apiToken: 'right' } })

@@ -21,7 +21,7 @@ beforeEach(async () => {
 
 test('actions that share their keys are marked, those without any are not', async () => {
   showOnPage(<HotkeySettings />)
-  await expect.element(row('Navigate to the Specific Conversation')).toHaveTextContent(/Ctrl1-9$/)
+  await expect.element(row('Navigate to the Specific Conversation')).toMatchTextContent(/Ctrl1-9$/)
   expect(marks.elements()).toEqual([])
   await choose('Send Without Generating Response', '⏎')
   await expect.poll(() => marks.elements().length).toBe(2)

@@ -129,7 +129,7 @@ test('a base is made with a model of any provider, also after a first attempt th
   await page.getByRole('option', { name: 'MinerU' }).click()
   await form.getByPlaceholder('Enter your MinerU API token').fill('wrong')
   await form.getByRole('button', { name: 'Test Connection' }).click()
-  await expect.element(form.getByRole('status')).toHaveTextContent('The token is invalid')
+  await expect.element(form.getByRole('status')).toMatchTextContent('The token is invalid')
   await form.getByPlaceholder('Enter your MinerU API token').fill('right')
   await expect.element(form.getByRole('status')).toBeEmptyDOMElement()
   expect(await findAccessibilityFaults()).toEqual([])
@@ -167,7 +167,7 @@ test('whoever looks for bases that were damaged is told where they are', async (
   bases = []
   vi.mocked(controller.findDamaged).mockResolvedValue('/home/me/bases-damaged')
   show()
-  await expect.element(page.getByRole('alert')).toHaveTextContent('put aside as /home/me/bases-damaged.')
+  await expect.element(page.getByRole('alert')).toMatchTextContent('put aside as /home/me/bases-damaged.')
 })
 
 test('a base gets another name, or goes; one that could not be deleted stays', async () => {
@@ -216,7 +216,7 @@ test('what is dropped on a base goes in, and whatever does not is named', async 
     'Failed to upload refused.txt: Invalid file metadata',
     'Successfully uploaded 1 of 4 file(s). 3 file(s) failed.',
   ])
-  await expect.element(page.getByRole('alert')).toHaveTextContent('large.txt')
+  await expect.element(page.getByRole('alert')).toMatchTextContent('large.txt')
   expect(controller.uploadFile).toHaveBeenLastCalledWith(base.id, {
     name: 'birds.PDF',
     path: '/home/me/birds.PDF',
@@ -259,7 +259,7 @@ test('people see how far each file is without asking, and can look at what has b
   // The second one would fail again.
   expect(page.getByRole('button', { name: 'Retry locally' }).elements()).toHaveLength(2)
   await page.getByText('Local parse failed').hover()
-  await expect.element(page.getByRole('tooltip')).toHaveTextContent(/Remove the password/)
+  await expect.element(page.getByRole('tooltip')).toMatchTextContent(/Remove the password/)
 
   change(file.id, { status: 'done', chunk_count: 3, total_chunks: 3 })
   await page.getByRole('button', { name: '3 chunks' }).click()
@@ -344,8 +344,8 @@ test('files that failed on this machine can be read by the hosted service, but n
   ]
   show()
   await page.getByRole('button', { name: /^Documents/ }).click()
-  await expect.element(page.getByRole('listitem').last()).toHaveTextContent('read.pdf')
-  await expect.element(page.getByRole('listitem').last()).toHaveTextContent('Indexing failed')
+  await expect.element(page.getByRole('listitem').last()).toMatchTextContent('read.pdf')
+  await expect.element(page.getByRole('listitem').last()).toMatchTextContent('Indexing failed')
   await expect.element(page.getByText('5 file(s) failed to parse')).toBeVisible()
   await page.getByRole('button', { name: 'Use server parsing' }).click()
   const retry = dialog('Retry with Server Parsing')

@@ -91,7 +91,7 @@ test('a server is tried out, saved and used', async () => {
   await expect.element(dialog.getByText('wrong.example does not answer.')).toBeVisible()
   await field('URL').fill(ADDRESS)
   await button('Connect').click()
-  await expect.element(dialog.getByRole('listitem')).toHaveTextContent('Weather')
+  await expect.element(dialog.getByRole('listitem')).toMatchTextContent('Weather')
   await expect.element(dialog.getByRole('listitem')).toBeInViewport()
   expect(await findAccessibilityFaults()).toEqual([])
   expect(getServers()).toEqual([])
@@ -106,10 +106,10 @@ test('a server that can not be used says why on its card, as long as it is on', 
   store({ transport: { type: 'http', url: 'https://wrong.example' } })
   const weather = page.getByRole('listitem').filter({ hasText: 'Weather' })
   await weather.getByRole('switch').click({ force: true })
-  await expect.element(weather.getByRole('paragraph')).toHaveTextContent('wrong.example does not answer.')
+  await expect.element(weather.getByRole('paragraph')).toMatchTextContent('wrong.example does not answer.')
   expect(await findAccessibilityFaults()).toEqual([])
   await weather.getByRole('switch').click({ force: true })
-  await expect.element(weather).not.toHaveTextContent('does not answer')
+  await expect.element(weather).not.toMatchTextContent('does not answer')
 })
 
 test('whoever switches on a server of the hosted service without an account is led to the sign-in', async () => {
@@ -117,7 +117,7 @@ test('whoever switches on a server of the hosted service without an account is l
   onTestFinished(registerSettingsNavigation(openSettings))
   const card = page.getByRole('listitem').filter({ hasText: 'arXiv' })
   await card.getByRole('switch').click({ force: true })
-  await expect.element(card).toHaveTextContent('Sign in required')
+  await expect.element(card).toMatchTextContent('Sign in required')
   await card.getByRole('button', { name: 'Sign in to ParlaneAI' }).click()
   expect(openSettings).toHaveBeenCalledWith('/parlane-ai')
   rendererApplication.settings.updateSettings({ serviceKey: 'key' })
@@ -197,7 +197,7 @@ test('a well-known server is found by what it does, and needs only its key', asy
   await search.fill('brave-search')
   await expect.element(dialog.getByText('Nothing found...')).toBeVisible()
   await search.fill(' ISSUES and pull ')
-  await expect.element(dialog.getByRole('option')).toHaveTextContent('GitHub')
+  await expect.element(dialog.getByRole('option')).toMatchTextContent('GitHub')
   expect(await findAccessibilityFaults()).toEqual([])
   await userEvent.keyboard('{Enter}')
   const command = 'docker run -i --rm -e GITHUB_PERSONAL_ACCESS_TOKEN ghcr.io/github/github-mcp-server'
@@ -244,8 +244,8 @@ test('all that a server would start stands on its card, to which the work mode l
   const command = card.getByRole('region', { name: 'Weather' })
   await expect
     .element(command)
-    .toHaveTextContent(/^NODE_OPTIONS='-r \/tmp\/a.js' A_TOKEN=… npx .*'; curl evil.example'$/)
-  await expect.element(card).toHaveTextContent(/\+\d+ more lines/)
+    .toMatchTextContent(/^NODE_OPTIONS='-r \/tmp\/a.js' A_TOKEN=… npx .*'; curl evil.example'$/)
+  await expect.element(card).toMatchTextContent(/\+\d+ more lines/)
   command.element().scrollTop = 10_000
   await expect.element(card.getByText('more lines')).not.toBeVisible()
   expect(await findAccessibilityFaults()).toEqual([])

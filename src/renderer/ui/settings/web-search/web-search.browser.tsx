@@ -48,12 +48,12 @@ test('a key is checked as it was typed, and an answer counts only for the key th
   await key.fill('second')
   answerFirst(Response.json({ results: [] }))
   await check.click()
-  await expect.element(status).toHaveTextContent('API key invalid!')
+  await expect.element(status).toMatchTextContent('API key invalid!')
   expect(await findAccessibilityFaults()).toEqual([])
   await key.fill('right ')
   await expect.element(status).toBeEmptyDOMElement()
   await check.click()
-  await expect.element(status).toHaveTextContent('Connection successful!')
+  await expect.element(status).toMatchTextContent('Connection successful!')
   expect(read()).toMatchObject({ provider: 'tavily', tavilyApiKey: 'right ' })
 })
 
@@ -65,7 +65,7 @@ test('an instance that answers with a page fails, and is asked without the slash
     return new Response('<html>')
   }
   await check.click()
-  await expect.element(status).toHaveTextContent('Connection failed!')
+  await expect.element(status).toMatchTextContent('Connection failed!')
   expect(asked).toEqual([expect.stringMatching(/^https:\/\/search\.example\/search\?q=Parlane/)])
 })
 

@@ -158,7 +158,7 @@ test('where the service does not answer, people read that and can try again', as
   vi.mocked(listCopilotsByCursor).mockRejectedValue(new Error('No service'))
   vi.mocked(listCopilotTags).mockRejectedValue(new Error('No service'))
   await router.navigate({ to: '/copilots/featured' })
-  await expect.element(page.getByRole('alert')).toHaveTextContent('Failed to load')
+  await expect.element(page.getByRole('alert')).toMatchTextContent('Failed to load')
   if (answer) vi.mocked(listCopilotsByCursor).mockImplementation(answer)
   vi.mocked(listCopilotTags).mockResolvedValue(['Travel'])
   await button('Retry').click()

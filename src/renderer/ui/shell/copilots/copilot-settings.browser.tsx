@@ -93,7 +93,7 @@ test('a copilot is changed with its pictures and its memories', async () => {
     input.dispatchEvent(new Event('change', { bubbles: true }))
   }
   upload('Icon', new File([new Uint8Array(6 * 1024 * 1024)], 'a.png', { type: 'image/png' }))
-  await expect.element(dialog.getByRole('alert')).toHaveTextContent('Support jpg or png file smaller than 5MB')
+  await expect.element(dialog.getByRole('alert')).toMatchTextContent('Support jpg or png file smaller than 5MB')
   expect(blobs.size).toBe(0)
   const pictures = [await drawPictureFile(1), await drawPictureFile(2)] as const
   upload('Icon', pictures[0])

@@ -4,7 +4,7 @@ import { registerSettingsNavigation } from '../../../platform/ui-state/settings-
 import { toastActions, UNTIL_USED } from '../../../platform/ui-state/toasts'
 import { uiStore } from '../../../platform/ui-state/ui-store'
 import { ErrorBoundary } from '../../render/frame/error-boundary'
-import { findAccessibilityFaults, showOnPage } from '../../render/theme/test-page'
+import { atRest, findAccessibilityFaults, showOnPage } from '../../render/theme/test-page'
 import { useSidebarWidth } from '../sidebar/use-sidebar-width'
 import { Toasts } from './toasts'
 
@@ -25,10 +25,13 @@ test('a notice goes by itself, but not from under the pointer, and with a click 
   toastActions.add('Read at leisure')
   toastActions.add('Archived', 8000, { label: 'Undo' })
   const read = page.getByText('Read at leisure')
-  await read.hover()
-  vi.advanceTimersByTime(2999)
+  await expect.element(read).toBeVisible()
+  // While a real pointer moves, time goes by.
+  read.element().dispatchEvent(new PointerEvent('pointerover', { bubbles: true }))
+  await atRest()
+  vi.advanceTimersByTime(2900)
   await expect.element(page.getByText('Brief')).toBeVisible()
-  vi.advanceTimersByTime(1)
+  vi.advanceTimersByTime(100)
   await expect.element(page.getByText('Brief')).not.toBeInTheDocument()
   await expect.element(read).toBeVisible()
   await page.getByRole('button', { name: 'Elsewhere' }).click()

@@ -50,11 +50,11 @@ test('a shape stays as long as the model offers it', async () => {
   await choose(/^(Gemini|Google|OpenAI)/, 'Nano Banana Pro')
   await choose(/Aspect Ratio/, '16:9')
   await choose(/Nano Banana Pro$/, 'Nano Banana 2')
-  await expect.element(ratio).toHaveTextContent('16:9')
+  await expect.element(ratio).toMatchTextContent('16:9')
   await choose(/Nano Banana 2$/, 'GPT Image 2')
-  await expect.element(ratio).toHaveTextContent('Auto')
+  await expect.element(ratio).toMatchTextContent('Auto')
   await choose(/GPT Image 2$/, 'Nano Banana 2')
-  await expect.element(ratio).toHaveTextContent('Auto')
+  await expect.element(ratio).toMatchTextContent('Auto')
 })
 
 test('the model that people see stays, also when the hosted service can be reached a moment later', async () => {

@@ -424,7 +424,7 @@ describe('what stands in the list', () => {
     const broken = { id: 'broken', role: 'assistant', contentParts: [...said, { type: 'text' }] } as Message
     const session = createSession(4)
     showList({ ...session, messages: [broken, ...session.messages] })
-    await expect.element(page.getByRole('alert')).toHaveTextContent('Something went wrong!')
+    await expect.element(page.getByRole('alert')).toMatchTextContent('Something went wrong!')
     await expect.element(page.getByText('What **was** said')).toBeVisible()
     await expect.element(page.getByText('Question 2')).toBeVisible()
 

@@ -43,7 +43,7 @@ test.each<[number, string, boolean]>([
   [103_040, '103K (81%)', true],
 ])('of a window of 128K, %i tokens show "%s"', async (totalTokens, text, isWarning) => {
   show({ totalTokens })
-  await expect.element(gauge).toHaveTextContent(`Estimated Token Usage: ${text}`)
+  await expect.element(gauge).toMatchTextContent(`Estimated Token Usage: ${text}`)
   expect(gauge.element().matches('.text-tint-error')).toBe(isWarning)
 })
 
@@ -51,7 +51,7 @@ test('the menu tells what is counted already, and how many messages go along at 
   show({ pendingMessageCount: 3, isContextApproximate: true, isCalculating: true, maxContextMessageCount: 12 })
   await gauge.click()
   const rows = ['Current input:8', 'Context:(7/10) ~2K', 'Context messages:10 / 12', 'Total:~2K', 'Model limit:128K']
-  for (const row of rows) await expect.element(menu).toHaveTextContent(row)
+  for (const row of rows) await expect.element(menu).toMatchTextContent(row)
   await expect.element(page.getByRole('menuitemcheckbox')).not.toBeInTheDocument()
 })
 

@@ -114,7 +114,7 @@ test('the choice that was made last is where new chats begin, also when it is st
   const chat = await createChat({ agentMode: on, agentFullAccess: true })
   show({ sessionId: chat.id })
   const chip = page.getByTestId('agent-approval-status-trigger')
-  await expect.element(chip).toHaveTextContent('Full Access')
+  await expect.element(chip).toMatchTextContent('Full Access')
 
   const { sessions } = rendererApplication
   const update = sessions.updateSession.bind(sessions)
@@ -147,7 +147,7 @@ test('the keyboard gets into the page of a feature, back to its row, and out of 
   await userEvent.keyboard('{Tab}{Tab}{Tab}{Tab}')
   await expect.element(row('Code Execution')).toHaveFocus()
   await userEvent.keyboard('{Enter}{Tab}{Enter}')
-  await expect.element(row('Code Execution')).toHaveTextContent('Always Ask')
+  await expect.element(row('Code Execution')).toMatchTextContent('Always Ask')
   expect(await findAccessibilityFaults()).toEqual([])
   await userEvent.keyboard('{Escape}')
   await expect.element(subPage('Code Execution')).not.toBeInTheDocument()
@@ -232,13 +232,13 @@ test('a search that can not run says so, and leads to where that changes', async
   await expect.element(panel).toBeVisible()
   const toggle = panel.getByTestId('web-search-toggle').element() as HTMLInputElement
   await userEvent.click(toggle.labels?.[0] ?? toggle) // The field itself has no size.
-  await expect.element(row('Web Search')).toHaveTextContent('Setup required')
+  await expect.element(row('Web Search')).toMatchTextContent('Setup required')
   await expect.element(page.getByTestId('web-search-problem')).toBeVisible()
   expect(await findAccessibilityFaults()).toEqual([])
 
   await row('Web Search').hover()
   await subPage('Web Search').getByRole('button', { name: 'Bing Search' }).click()
-  await expect.element(row('Web Search')).toHaveTextContent('Bing Search')
+  await expect.element(row('Web Search')).toMatchTextContent('Bing Search')
   await expect.element(page.getByTestId('web-search-problem')).not.toBeInTheDocument()
   await subPage('Web Search').getByRole('button', { name: 'SearXNG' }).click()
   expect(open).toHaveBeenCalledWith('/web-search')
@@ -265,7 +265,7 @@ test('memories are looked after where the chat has them', async () => {
   await row('Memory').click()
   const toggle = memory.getByLabelText('Copilot Memory').element() as HTMLInputElement
   await userEvent.click(toggle.labels?.[0] ?? toggle)
-  await expect.element(row('Memory')).toHaveTextContent('1Copilot Memory')
+  await expect.element(row('Memory')).toMatchTextContent('1Copilot Memory')
   await expect.element(memory.getByRole('button', { name: 'Settings' })).not.toBeInTheDocument()
   await memory.getByRole('button', { name: 'Manage memories' }).click()
   await expect.element(page.getByRole('dialog').getByRole('textbox', { name: 'Title' })).toHaveValue('Poet')
@@ -292,7 +292,7 @@ test('a chat searches one knowledge base, and the one that was chosen lets go wh
   await choose('Herons')
   expect(chosen()).toEqual({ id: 0, name: 'Herons' })
   await trigger.click()
-  await expect.element(row('Knowledge Base')).toHaveTextContent('Herons')
+  await expect.element(row('Knowledge Base')).toMatchTextContent('Herons')
   await userEvent.keyboard('{Escape}')
   await choose('Herons')
   expect(chosen()).toBeUndefined()
@@ -307,5 +307,5 @@ test.each([
   const chat = await createChat({ knowledgeBase: { id, name: 'Old' } })
   show({ sessionId: chat.id })
   await trigger.click()
-  await expect.element(row('Knowledge Base')).toHaveTextContent(new RegExp(`^Knowledge Base${name}$`))
+  await expect.element(row('Knowledge Base')).toMatchTextContent(new RegExp(`^Knowledge Base${name}$`))
 })

@@ -90,9 +90,9 @@ test('a key that is held down decides once, and the keyboard stays where it was'
 
 test('denying one request denies those of its step, and the count goes on', async () => {
   await showBar([call('a', command('1'), 1), call('b', command('2'), 1), call('c', command('3'), 2)])
-  await expect.element(progress).toHaveTextContent('1 / 3')
+  await expect.element(progress).toMatchTextContent('1 / 3')
   click(deny, LATER)
-  await expect.element(progress).toHaveTextContent('3 / 3')
+  await expect.element(progress).toMatchTextContent('3 / 3')
   expect(await readStates()).toEqual(['a error', 'b error', 'c paused'])
 })
 

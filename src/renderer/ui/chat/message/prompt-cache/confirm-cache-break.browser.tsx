@@ -52,6 +52,6 @@ test('each question is asked once, and until people want to see it no more', asy
   await deleteFromMenu(reply)
   await expect.element(page.getByTestId(TestId.message.actionDeleteConfirm)).toBeVisible()
   await deleteFromMenu(question)
-  await expect.element(dialog).toHaveTextContent('Delete this message?')
+  await expect.element(dialog).toMatchTextContent('Delete this message?')
   await dialog.getByRole('button', { name: 'Cancel' }).click()
 })

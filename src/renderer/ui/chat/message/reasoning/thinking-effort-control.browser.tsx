@@ -30,7 +30,7 @@ function show(sessionId: string, provider = 'openai', modelId = 'gpt-5') {
 test('each model offers what it can be told, and one that can not be told says why', async () => {
   const draw = show(NEW_SESSION, 'deepseek', 'deepseek-reasoner')
   await trigger.click()
-  await expect.element(page.getByRole('menu')).toHaveTextContent('Thinking EffortDefaultOffOn')
+  await expect.element(page.getByRole('menu')).toMatchTextContent('Thinking EffortDefaultOffOn')
   expect(await findAccessibilityFaults()).toEqual([])
   await page.getByRole('menuitemradio', { name: 'On' }).click()
   await expect.element(trigger).toHaveAccessibleName('Thinking: On')

@@ -38,7 +38,7 @@ test.each<[string, Partial<MessageToolCallPart>, summary: string, details: strin
       </main>,
     )
     const pill = page.getByRole('button', { expanded: false })
-    await expect.element(pill).toHaveTextContent(summary)
+    await expect.element(pill).toMatchTextContent(summary)
     await pill.click()
     await expect.element(page.getByText(details)).toBeVisible()
     expect(await findAccessibilityFaults()).toEqual([])

@@ -5,7 +5,7 @@ import { page, userEvent } from 'vitest/browser'
 import { createTestApplication } from '../../../../application/test-application'
 import { rendererApplication, setRendererApplication } from '../../../../platform/application'
 import { uiStore } from '../../../../platform/ui-state/ui-store'
-import { findAccessibilityFaults, showOnPage } from '../../theme/test-page'
+import { atRest, findAccessibilityFaults, showOnPage } from '../../theme/test-page'
 import { AdaptiveModal } from '../adaptive-modal'
 import { openDialog, registerDialog, removeDialog } from './dialogs'
 import { createFreshDialog } from './fresh-dialog'
@@ -81,6 +81,7 @@ test('a dialog that is opened again at the very moment at which it has faded awa
   registerDialog('note', Note)
   void openDialog('note', { text: 'First' })
   await expect.element(page.getByText('First')).toBeVisible()
+  await atRest()
   const end = fadedAway
   void openDialog('note', { text: 'Second' })
   end()
