@@ -8,6 +8,10 @@ import { join } from 'node:path'
 import { gunzipSync } from 'node:zlib'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 
+/** Far from where it is thrown, as words from around there are kept. */
+const LETTER = 'Failed:\nMeet me at Dr Smith in Oslo\n    at mail (/mnt/Ann/heirs.js:3:4)'
+const OF_LETTER = /Smith|Oslo|Ann|heirs/
+
 const folder = mkdtempSync(join(tmpdir(), 'parlane-reports-'))
 const received: { url: string; text: string }[] = []
 const service = createServer(async (incoming, answer) => {
@@ -76,9 +80,30 @@ test('reports leave the machine only while people allow it, with their tags and 
   expect(events[0].exception.values[0].stacktrace.frames.length).toBeGreaterThan(1)
 })
 
+test('a message that reads like the places below it tells of no file and nobody', async () => {
+  const { openStore } = await import('../store/store')
+  const { reportMainProcessError, sentry } = await import('./crash-reports')
+  const store = openStore(folder, [randomBytes(32)])
+  await store.set('settings', { allowReportingAndTracking: true })
+  const stop = sentry.followConsent(store)
+  received.length = 0
+  const error = new Error(LETTER)
+  const place = { domain: 'test', operation: 'test', priority: 'critical', handled: true } as const
+  reportMainProcessError(error, place)
+  const { name, stack = '' } = error
+  await sentry.capturePageError({ ...place, name, message: 'Hidden', stack, tags: {}, extras: {} })
+  await sentry.flushSentry(2000)
+  expect(received).toHaveLength(2)
+  for (const { text } of received) {
+    expect(text).toContain('"src/main/crash-reports/crash-reports.test.ts"')
+    expect(text).not.toMatch(OF_LETTER)
+  }
+  stop()
+})
+
 test('a failure in a loop is reported a few times, and one of a part of the screen once', async () => {
   const { openStore } = await import('../store/store')
-  const { sentry } = await import('./crash-reports')
+  const { reportMainProcessError, sentry } = await import('./crash-reports')
   const store = openStore(folder, [randomBytes(32)])
   await store.set('settings', { allowReportingAndTracking: true })
   const stop = sentry.followConsent(store)
@@ -88,11 +113,13 @@ test('a failure in a loop is reported a few times, and one of a part of the scre
     const seen = { ...failure, stack: '', priority: 'critical' } as const
     await sentry.capturePageError({ ...seen, operation: 'global', tags: { errorType: 'global' } })
     await sentry.capturePageError({ ...seen, operation: 'message', tags: { errorBoundary: 'message' } })
+    reportMainProcessError(new Error('Lost'), { ...seen, operation: 'main' })
   }
   await sentry.flushSentry(2000)
   const operations = received.map(({ text }) => JSON.parse(text.split('\n')[2] ?? '').tags.error_operation)
   expect(operations.filter(name => name === 'global')).toHaveLength(10)
   expect(operations.filter(name => name === 'message')).toHaveLength(1)
+  expect(operations.filter(name => name === 'main')).toHaveLength(10)
   stop()
 })
 

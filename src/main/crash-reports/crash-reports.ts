@@ -8,9 +8,11 @@ import type { PageError } from '../../shared/crash-reports/page-error'
 import { ReportContext } from '../../shared/crash-reports/report-context'
 import { sanitizeText } from '../../shared/crash-reports/sanitize'
 import { normalizeErrorForSentry } from '../../shared/crash-reports/thrown-values'
+import { cutText } from '../../shared/cut-text'
 import type { CrashReporter } from '../../shared/models/call/model-dependencies'
 import { log } from '../logging/logger'
 import type { Store } from '../store/store'
+import { onlyOwnPlaces } from './own-places'
 import { keepOwnWords } from './own-words'
 
 export interface FailurePlace {
@@ -24,7 +26,7 @@ export interface FailurePlace {
 interface Running {
   client: Client
   newScope(): Scope
-  /** How often each failure of the page was told. */
+  /** How often each failure was told. */
   told: Map<string, number>
 }
 
@@ -32,6 +34,8 @@ const TIME_TO_SEND = 2000
 /** A failure in a loop would else be told sixty times a second. */
 const MOST_OF_THE_SAME = 10
 const MOST_FAILURES = 200
+/** In characters. One may quote a whole file. */
+const LONGEST_MESSAGE = 1000
 const ALWAYS_TRACED = ['knowledge-base-file', 'knowledge-base-db', 'knowledge-base']
 
 export class MainSentryAdapter extends ReportContext implements CrashReporter {
@@ -68,8 +72,10 @@ export class MainSentryAdapter extends ReportContext implements CrashReporter {
     this.running
       .then(running => {
         if (!running) return
+        const failure = normalizeErrorForSentry(error)
+        if (!isNews(running, tags.operation, failure)) return
         const scope = running.newScope().setTags(tags).setExtras(extras)
-        running.client.captureException(normalizeErrorForSentry(error), undefined, scope)
+        running.client.captureException(failure, undefined, scope)
       })
       // Unhandled, it would be reported in its turn, and fail again.
       .catch(failure => log.error('An error could not be reported:', failure))
@@ -79,11 +85,8 @@ export class MainSentryAdapter extends ReportContext implements CrashReporter {
   async capturePageError(report: PageError): Promise<void> {
     const running = await this.running
     if (!running) return
-    const { name, message, operation, tags, extras, componentStack } = report
-    const failure = JSON.stringify([operation, name, message])
-    const times = running.told.get(failure) ?? 0
-    if (times >= (tags.errorBoundary ? 1 : MOST_OF_THE_SAME) || running.told.size >= MOST_FAILURES) return
-    running.told.set(failure, times + 1)
+    const { name, message, stack, operation, tags, extras, componentStack } = report
+    if (!isNews(running, operation, report, tags.errorBoundary ? 1 : MOST_OF_THE_SAME)) return
 
     const scope = running
       .newScope()
@@ -92,7 +95,7 @@ export class MainSentryAdapter extends ReportContext implements CrashReporter {
       .setExtras(extras)
       .addEventProcessor(event => ({ ...event, platform: 'javascript' }))
     if (componentStack) scope.setContext('react', { componentStack, errorBoundary: tags.errorBoundary })
-    const error = Object.assign(new Error(message), { name, stack: `Error\n${listPlaces(report)}` })
+    const error = Object.assign(new Error(message), { name, stack })
     running.client.captureException(error, { mechanism: { type: 'generic', handled: report.handled } }, scope)
   }
 
@@ -118,7 +121,8 @@ export class MainSentryAdapter extends ReportContext implements CrashReporter {
       release: version,
       platform: 'node',
       integrations: [],
-      stackParser: createStackParser(nodeStackLineParser()),
+      stackParser: onlyOwnPlaces(createStackParser(nodeStackLineParser())),
+      maxValueLength: LONGEST_MESSAGE,
       sampleRate: 1,
       tracesSampler: ({ attributes }) => (ALWAYS_TRACED.includes(String(attributes?.component)) ? 1 : 0.1),
       transport: options =>
@@ -141,7 +145,7 @@ export class MainSentryAdapter extends ReportContext implements CrashReporter {
         const process = processors[event.tags?.error_source === 'renderer' ? 'renderer' : 'main']
         const clean = this.isAllowed() && process(event, hint)
         if (!clean) return null
-        await keepOwnMessages(clean, event)
+        await keepOwnMessages(clean)
         return this.isAllowed() ? clean : null
       },
     })
@@ -173,22 +177,18 @@ const tagsOf = ({ domain, operation, handled, priority }: FailurePlace) => ({
   error_priority: priority,
 })
 
-/** The message stands above them and may look like one. */
-function listPlaces({ message, stack }: PageError): string {
-  const end = stack.indexOf(message)
-  const places = end < 0 ? stack : stack.slice(end + message.length)
-  return places
-    .split('\n')
-    .filter(line => /^\s+at /.test(line))
-    .join('\n')
+/** Notes that a failure is told, unless it was often enough. */
+function isNews({ told }: Running, operation = '', { name, message }: Error, most = MOST_OF_THE_SAME): boolean {
+  const failure = JSON.stringify([operation, name, cutText(message, LONGEST_MESSAGE)])
+  const times = told.get(failure) ?? 0
+  if (times >= most || told.size >= MOST_FAILURES) return false
+  told.set(failure, times + 1)
+  return true
 }
 
-/** `original` still has the paths under which the code lies. */
-async function keepOwnMessages(clean: ErrorEvent, original: ErrorEvent): Promise<void> {
-  const exceptions = clean.exception?.values ?? []
-  for (const [index, exception] of exceptions.entries()) {
-    const frames = original.exception?.values?.[index]?.stacktrace?.frames ?? []
-    if (exception.value) exception.value = await keepOwnWords(exception.value, frames)
+async function keepOwnMessages({ exception }: ErrorEvent): Promise<void> {
+  for (const failure of exception?.values ?? []) {
+    if (failure.value) failure.value = await keepOwnWords(failure.value, failure.stacktrace?.frames ?? [])
   }
 }
 

@@ -2,10 +2,8 @@
 // machine are the words that stand in the program's own code where the error passed through, and those of the engine.
 import { readFile } from 'node:fs/promises'
 import { constants } from 'node:os'
-import { join } from 'node:path'
-import { fileURLToPath } from 'node:url'
 import type { StackFrame } from '@sentry/core'
-import { getRendererFolder } from '../environment/folders'
+import { findFile } from './own-places'
 
 /** In characters, to both sides of each place. */
 const SURROUNDINGS = 500
@@ -38,19 +36,10 @@ export async function keepOwnWords(message: string, frames: readonly StackFrame[
 const WORD = /[\p{L}\p{M}\p{N}_$]+/gu
 
 async function readSurroundings({ filename, lineno = 0, colno = 0 }: StackFrame): Promise<string> {
-  const path = filename && findFile(filename)
-  if (!path || !lineno) return ''
-  const code = await readFile(path, 'utf8').catch(() => '') // a frame may name anything
+  if (!filename || !lineno) return ''
+  const code = await readFile(findFile(filename), 'utf8').catch(() => '') // as for the engine's own places
   let line = 0
   for (let number = 1; number < lineno; number++) line = code.indexOf('\n', line) + 1
   const place = line + colno
   return code.slice(Math.max(0, place - SURROUNDINGS), place + SURROUNDINGS)
-}
-
-/** A page's script lies in the folder that the page is served from. */
-function findFile(address: string): string | undefined {
-  if (!URL.canParse(address)) return address
-  const url = new URL(address)
-  if (url.protocol === 'file:') return fileURLToPath(url)
-  return url.protocol.startsWith('http') ? join(getRendererFolder(), url.pathname) : address
 }
