@@ -88,6 +88,10 @@ test('the keyboard alone makes a picture, goes on from it and throws it away', a
   await page.keyboard.press('Enter')
   await page.getByRole('dialog').getByRole('button', { name: 'Delete' }).press('Enter')
   await expect.poll(() => cards().count()).toBe(1)
+  await page
+    .locator(':focus')
+    .and(page.getByRole('button', { name: 'Delete: A lighthouse' }))
+    .waitFor({ timeout: 5000 })
   await page.getByRole('heading', { name: 'Create amazing images' }).waitFor()
 })
 

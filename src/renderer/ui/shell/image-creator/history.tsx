@@ -1,6 +1,6 @@
 import { ActionIcon, Button } from '@mantine/core'
 import { IconPhoto, IconPlus, IconTrash, IconX } from '@tabler/icons-react'
-import { memo, useCallback, useMemo } from 'react'
+import { memo, useCallback, useMemo, useRef } from 'react'
 import { type Components, Virtuoso } from 'react-virtuoso'
 import type { ImageGeneration } from '../../../../shared/session/image-generation'
 import { useCurrentRecordId } from '../../../engine/pictures/current-generation'
@@ -11,6 +11,7 @@ import { useLanguage } from '../../../platform/settings/current-settings'
 import { runAction } from '../../chat/message/message-actions/run-action'
 import { AppTooltip } from '../../render/components/app-tooltip'
 import { openDialog } from '../../render/components/dialogs/dialogs'
+import { keepFocusNear } from '../../render/components/keep-focus-near'
 import { PopoverConfirm } from '../../render/components/popover-confirm'
 import { SmallPicture } from './small-picture'
 
@@ -144,7 +145,8 @@ const RecordCard = memo(({ record, modelName, isCurrent, isPanel, onOpen }: Reco
   const t = useTranslate()
   const language = useLanguage()
   const { id, prompt, generatedImages, generatedImageThumbnails, createdAt } = record
-  const remove = runAction(() => deleteRecord(id))
+  const card = useRef<HTMLDivElement>(null)
+  const remove = runAction(() => keepFocusNear(card.current, '.history-delete', () => deleteRecord(id)))
   const askAndRemove = async () => {
     const question = { title: t('Delete this record?'), confirmText: t('Delete'), danger: true }
     if (await openDialog('confirm', question)) remove()
@@ -160,7 +162,7 @@ const RecordCard = memo(({ record, modelName, isCurrent, isPanel, onOpen }: Reco
     </ActionIcon>
   )
   return (
-    <div className="history-card" data-panel={isPanel || undefined}>
+    <div ref={card} className="history-card" data-panel={isPanel || undefined}>
       <button type="button" aria-current={isCurrent || undefined} title={prompt} onClick={() => onOpen(record)}>
         <span className="history-picture">
           <SmallPicture source={generatedImageThumbnails?.[0] ?? generatedImages[0]} />

@@ -2,7 +2,7 @@ import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { answers, blobs } from '../../../../../tests/page-writes'
 import { createTestApplication } from '../../../application/test-application'
-import { getChosenReferences } from '../../../engine/pictures/chosen-references'
+import { addReference, getChosenReferences } from '../../../engine/pictures/chosen-references'
 import { setCurrentRecordId } from '../../../engine/pictures/current-generation'
 import { createRecord } from '../../../engine/pictures/picture-records'
 import { hostedModelsQuery } from '../../../models/hosted/use-parlane-ai-models'
@@ -71,6 +71,17 @@ test('the model that people see stays, also when the hosted service can be reach
   await expect.element(own).toBeVisible()
   await own.click()
   await expect.element(page.getByRole('menuitemradio', { name: 'Brush', exact: true })).toBeVisible()
+})
+
+test('who takes away one picture after the other with the keyboard stays among them', async () => {
+  showCreator()
+  await expect.element(page.getByRole('button', { name: 'Upload' })).toBeVisible()
+  for (const storageKey of ['picture:a', 'picture:b']) addReference({ storageKey, isTempUpload: false })
+  const remove = page.getByRole('button', { name: 'Remove' })
+  await expect.element(remove.last()).toBeVisible()
+  remove.first().element().focus()
+  await userEvent.keyboard('{Enter}')
+  await expect.poll(() => remove.elements().map(element => element === document.activeElement)).toEqual([true])
 })
 
 test('a request holds fourteen pictures, whatever else people pick, and leaving the page gives them back', async () => {

@@ -1,9 +1,10 @@
 import { ActionIcon } from '@mantine/core'
 import { IconPlus, IconX } from '@tabler/icons-react'
 import { MAX_REFERENCE_IMAGES } from '../../../core/images/image-creator'
-import { removeReference, useChosenReferences } from '../../../engine/pictures/chosen-references'
+import { type ChosenReference, removeReference, useChosenReferences } from '../../../engine/pictures/chosen-references'
 import { useTranslate } from '../../../locales/translate'
 import { AppTooltip } from '../../render/components/app-tooltip'
+import { keepFocusNear } from '../../render/components/keep-focus-near'
 import { SmallPicture } from './small-picture'
 
 interface ReferenceStripProps {
@@ -20,8 +21,7 @@ export function ReferenceStrip({ pendingCount, onAdd }: ReferenceStripProps) {
   return (
     <ul className="flex flex-wrap gap-2 px-3 pt-3">
       {references.map(({ storageKey }, index) => (
-        // biome-ignore lint/suspicious/noArrayIndexKey: the same picture may stand there twice
-        <li key={`${storageKey} ${index}`} className="relative size-16">
+        <li key={`${storageKey} ${countBefore(references, index)}`} className="relative size-16">
           <SmallPicture source={storageKey} className="rounded-md" />
           <ActionIcon
             size={20}
@@ -29,7 +29,9 @@ export function ReferenceStrip({ pendingCount, onAdd }: ReferenceStripProps) {
             variant="default"
             className="absolute! -end-1.5 -top-1.5 bg-background-raised!"
             aria-label={t('Remove')}
-            onClick={() => removeReference(storageKey)}
+            onClick={({ currentTarget }) =>
+              keepFocusNear(currentTarget, 'button', async () => removeReference(storageKey))
+            }
           >
             <IconX size={12} />
           </ActionIcon>
@@ -56,3 +58,7 @@ export function ReferenceStrip({ pendingCount, onAdd }: ReferenceStripProps) {
     </ul>
   )
 }
+
+/** How often the same picture stands before it. */
+const countBefore = (references: readonly ChosenReference[], index: number) =>
+  references.slice(0, index).filter(({ storageKey }) => storageKey === references[index]?.storageKey).length
