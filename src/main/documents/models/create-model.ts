@@ -2,6 +2,7 @@ import { getModel } from '../../../shared/models/get-model'
 import type { ModelObject } from '../../../shared/models/providers/model-object'
 import { loadBuiltInRegistry } from '../../../shared/models/registry/model-registry'
 import { ModelProviderEnum } from '../../../shared/providers/provider-records'
+import { normalizePlausibleModel, normalizePlausibleProvider } from '../../../shared/providers/shipped-names'
 import { type SessionSettings, SessionSettingsSchema } from '../../../shared/settings/session-settings'
 import { sentry } from '../../crash-reports/crash-reports'
 import { getLogger } from '../../logging/logger'
@@ -40,8 +41,8 @@ function report(error: unknown, operation: string, providerId: string, modelId: 
   sentry.withScope(scope => {
     scope.setTag('component', 'knowledge-base-model')
     scope.setTag('operation', operation)
-    scope.setExtra('providerId', providerId)
-    scope.setExtra('modelId', modelId)
+    scope.setExtra('providerId', normalizePlausibleProvider(providerId))
+    scope.setExtra('modelId', normalizePlausibleModel(providerId, modelId))
     sentry.captureException(error)
   })
 }

@@ -3,6 +3,7 @@ import {
   FILE_STORAGE_QUOTA_EXCEEDED_ERROR,
   type FilePreprocessFailure,
 } from '../../../shared/errors/file-preprocess-errors'
+import { getUnsupportedFileType, isSupportedFile, mayBeDropped } from '../../../shared/files/file-kinds'
 import { reportError } from '../../platform/crash-reports/report-error'
 import { platform } from '../../platform/desktop/platform'
 
@@ -31,7 +32,9 @@ export async function reportFilePreprocessFailure(
   })
 }
 
+/** Only of a kind of file: a letter to "Dr.Smith" has none. */
 export function getSafeFileExtension(name: string): string {
+  if (!isSupportedFile(name) && !getUnsupportedFileType(name) && !mayBeDropped({ name, type: '' })) return 'none'
   return /\.([a-z\d]{1,12})$/i.exec(name)?.[1]?.toLowerCase() ?? 'none'
 }
 

@@ -1,17 +1,12 @@
 // Every event of use, with the function that makes its fields. They hold fixed words, coarse numbers, and names that come
 // with the program: what people wrote, named or stored has no way in.
 import type { KnowledgeBaseProviderMode } from '../../../shared/knowledge-base/requests'
+import { normalizePlausibleModel, normalizePlausibleProvider } from '../../../shared/providers/shipped-names'
 import type { SessionType } from '../../../shared/session/session'
 import type { WorkModeValue } from '../../../shared/settings/session-settings'
 import type { DocumentParserConfig, MCPServerConfig } from '../../../shared/settings/settings'
 import type { Scenario } from '../../content/scenarios/scenarios'
-import {
-  bucketCount,
-  bucketPlausibleCount,
-  normalizePlausibleModel,
-  normalizePlausibleProvider,
-  toBooleanString,
-} from './normalize'
+import { bucketCount, bucketPlausibleCount, toBooleanString } from './normalize'
 
 export type Fields = Readonly<Record<string, string | number>>
 

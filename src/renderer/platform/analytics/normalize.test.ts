@@ -1,11 +1,5 @@
 import { expect, test } from 'vitest'
-import {
-  bucketCount,
-  bucketPlausibleCount,
-  normalizePlausibleModel,
-  normalizePlausibleUrl,
-  normalizePlausibleVersion,
-} from './normalize'
+import { bucketCount, bucketPlausibleCount, normalizePlausibleUrl, normalizePlausibleVersion } from './normalize'
 
 test.each([
   ['/#/session/8f3c?utm_source=mail&q=doctor', '/#/session/:sessionId?utm_source=mail'],
@@ -15,17 +9,6 @@ test.each([
   ['/session/8f3c?ref=blog&token=abc', '/session/:sessionId?ref=blog'],
 ])('%s is told as %s', (address, told) => {
   expect(normalizePlausibleUrl(`http://parlane.localhost${address}`)).toBe(`http://parlane.localhost${told}`)
-})
-
-test.each([
-  [undefined, undefined, 'unknown'],
-  ['openai', 'the-one-for-ann', 'custom'],
-  ['orvenna', 'gpt-6-luna', 'gpt-6-luna'],
-  ['custom-provider-1', 'gpt-4o', 'custom'],
-  [undefined, 'gpt-4o', 'custom'],
-  ['parlane-ai', 'parlaneai-4', 'parlaneai-4'],
-])('of %s, the model %s is told as %s', (provider, model, told) => {
-  expect(normalizePlausibleModel(provider, model)).toBe(told)
 })
 
 test('numbers and versions are coarse', () => {

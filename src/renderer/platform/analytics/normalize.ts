@@ -1,28 +1,5 @@
-// Makes of what people have what may be told of it: names that come with the program, and coarse numbers.
-import { ORVENNA_MODELS, ORVENNA_PROVIDER_ID } from '../../../shared/providers/orvenna'
-import { ModelProviderEnum } from '../../../shared/providers/provider-records'
-import { getProviderDefinition } from '../../../shared/providers/registry'
-
-/** Names that people give to their own services and models stay with them. */
-export function normalizePlausibleProvider(provider: string | undefined): string {
-  if (!provider) return 'unknown'
-  return listShippedModels(provider) ? provider : 'custom'
-}
-
-export function normalizePlausibleModel(provider: string | undefined, modelId: string | undefined): string {
-  if (!modelId) return 'unknown'
-  if (provider === ModelProviderEnum.ParlaneAI) return modelId
-  return provider && listShippedModels(provider)?.includes(modelId) ? modelId : 'custom'
-}
-
-/** Nothing for a provider that doesn't come with the program. The one that all begin with is stored like their own. */
-function listShippedModels(provider: string): string[] | undefined {
-  if (provider === ORVENNA_PROVIDER_ID) return ORVENNA_MODELS.map(({ modelId }) => modelId)
-  const definition = getProviderDefinition(provider)
-  if (!definition) return undefined
-  const { curatedModelIds = [], defaultSettings } = definition
-  return [...curatedModelIds, ...(defaultSettings?.models ?? []).map(({ modelId }) => modelId)]
-}
+// Makes of what people have what may be told of it: coarse numbers, and the addresses of screens without what they show.
+import { listShippedModels } from '../../../shared/providers/shipped-names'
 
 /** Exact numbers would tell people apart. */
 export function bucketPlausibleCount(count: number): string {

@@ -1,6 +1,6 @@
 import { isExpectedGenerationError } from '../../../shared/models/generation/expected-errors'
+import { normalizePlausibleModel, normalizePlausibleProvider } from '../../../shared/providers/shipped-names'
 import type { WorkModeValue } from '../../../shared/settings/session-settings'
-import { normalizePlausibleModel, normalizePlausibleProvider } from '../analytics/normalize'
 import { reportError } from './report-error'
 
 export interface WorkModeFailure {
@@ -33,8 +33,5 @@ export function captureAgentModeException(error: unknown, failure: WorkModeFailu
   })
 }
 
-/** "mcp__server__tool" names a server of the user. */
-function hideToolServer(toolName: string): string {
-  const [kind, server, ...tool] = toolName.split('__')
-  return kind === 'mcp' && server && tool.length > 0 ? ['mcp', ...tool].join('__') : toolName
-}
+/** "mcp__server__tool" names a server of the user. Without a third part, the second may be the server's. */
+const hideToolServer = (toolName: string) => toolName.replace(/^mcp(?:__.+(?=__)|__.*)/, 'mcp')

@@ -38,15 +38,26 @@ test.each<[string, unknown, object]>([
 })
 
 test.each([
-  ['that waited', { type: 'tool_call_limit', maxToolCalls: 25 }, 'tool_pause_continue'],
-  ['of a broken reply', undefined, 'tool_retry'],
-] as const)('a call %s and can not run again is reported with its tool', (_, pauseReason, operation) => {
-  const reports: string[] = []
-  setLogSink(async (_, line) => void reports.push(line))
-  const call = { type: 'tool-call', state: 'call', toolCallId: 'a', toolName: 'mcp__home__look', pauseReason } as const
-  handleGenerationError(new Error('No tools'), reply, {}, { toolCalls: { parts: [call] } })
-  setLogSink(undefined)
-  expect(reports).toHaveLength(1)
-  expect(reports[0]).toContain(`agent-mode, ${operation} `)
-  expect(reports[0]).toContain('"tool_name":"mcp__look"')
-})
+  ['that waited', { type: 'tool_call_limit', maxToolCalls: 25 }, 'tool_pause_continue', 'mcp__home__look', 'mcp__look'],
+  ['of a broken reply', undefined, 'tool_retry', 'mcp__ann__home__look', 'mcp__look'],
+  [
+    'of a server with a long name',
+    undefined,
+    'tool_retry',
+    'mcp__letters_of_ann_smith_to_her_doctor_in_oslo_and_to_t_6081c678',
+    'mcp',
+  ],
+  ['of the program', undefined, 'tool_retry', 'read_file', 'read_file'],
+] as const)(
+  'a call %s that can not run again is reported without its server',
+  (_, pauseReason, operation, toolName, told) => {
+    const reports: string[] = []
+    setLogSink(async (_, line) => void reports.push(line))
+    const call = { type: 'tool-call', state: 'call', toolCallId: 'a', toolName, pauseReason } as const
+    handleGenerationError(new Error('No tools'), reply, {}, { toolCalls: { parts: [call] } })
+    setLogSink(undefined)
+    expect(reports).toHaveLength(1)
+    expect(reports[0]).toContain(`agent-mode, ${operation} `)
+    expect(reports[0]).toContain(`"tool_name":"${told}"`)
+  },
+)
