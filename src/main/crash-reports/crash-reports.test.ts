@@ -14,10 +14,13 @@ const OF_LETTER = /Smith|Oslo|Ann|heirs/
 
 const folder = mkdtempSync(join(tmpdir(), 'parlane-reports-'))
 const received: { url: string; text: string }[] = []
+let isEndless = false
+let left = 0
 const service = createServer(async (incoming, answer) => {
   const body = Buffer.concat(await incoming.toArray())
   received.push({ url: incoming.url ?? '', text: (body[0] === 0x1f ? gunzipSync(body) : body).toString() })
-  answer.end('{}')
+  if (!isEndless) return void answer.end('{}')
+  answer.on('close', () => left++).write('{')
 })
 
 beforeAll(async () => {
@@ -69,6 +72,7 @@ test('reports leave the machine only while people allow it, with their tags and 
   expect(events.map(event => event.exception.values[0].value)).toEqual(['refused [redacted]', 'again'])
   expect(events[0]).toMatchObject({
     extra: { reason: 'oom', apiKey: '[redacted]' },
+    sdk: { settings: { infer_ip: 'never' } },
     tags: {
       platform: 'desktop',
       error_domain: 'renderer-process',
@@ -98,6 +102,19 @@ test('a message that reads like the places below it tells of no file and nobody'
     expect(text).toContain('"src/main/crash-reports/crash-reports.test.ts"')
     expect(text).not.toMatch(OF_LETTER)
   }
+  stop()
+})
+
+test('an answer that never ends is not waited for', async () => {
+  const { openStore } = await import('../store/store')
+  const { reportMainProcessError, sentry } = await import('./crash-reports')
+  const store = openStore(folder, [randomBytes(32)])
+  await store.set('settings', { allowReportingAndTracking: true })
+  const stop = sentry.followConsent(store)
+  isEndless = true
+  reportMainProcessError(new Error('Lost'), { domain: 'test', operation: 'end', priority: 'critical', handled: true })
+  await vi.waitFor(() => expect(left).toBe(1))
+  isEndless = false
   stop()
 })
 

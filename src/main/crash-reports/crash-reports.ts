@@ -132,7 +132,7 @@ export class MainSentryAdapter extends ReportContext implements CrashReporter {
             body: typeof body === 'string' ? body : new Uint8Array(body),
             signal: AbortSignal.timeout(30_000),
           })
-          await response.arrayBuffer()
+          await response.body?.cancel() // it may never end
           return {
             statusCode: response.status,
             headers: {
@@ -146,6 +146,8 @@ export class MainSentryAdapter extends ReportContext implements CrashReporter {
         const clean = this.isAllowed() && process(event, hint)
         if (!clean) return null
         await keepOwnMessages(clean)
+        // The service would else note the address that a report of a page comes from.
+        clean.sdk = { ...clean.sdk, settings: { infer_ip: 'never' } }
         return this.isAllowed() ? clean : null
       },
     })
