@@ -137,6 +137,15 @@ test('a failure in a loop is reported a few times, and one of a part of the scre
   expect(operations.filter(name => name === 'global')).toHaveLength(10)
   expect(operations.filter(name => name === 'message')).toHaveLength(1)
   expect(operations.filter(name => name === 'main')).toHaveLength(10)
+
+  for (let kind = 0; kind < 300; kind++) {
+    await sentry.capturePageError({ ...failure, stack: '', priority: 'normal', operation: `${kind}`, tags: {} })
+  }
+  await sentry.flushSentry(2000)
+  received.length = 0
+  reportMainProcessError(new Error('Gone'), { ...failure, priority: 'critical', operation: 'after many of the page' })
+  await sentry.flushSentry(2000)
+  expect(received).toHaveLength(1)
   stop()
 })
 

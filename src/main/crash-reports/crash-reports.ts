@@ -26,8 +26,8 @@ export interface FailurePlace {
 interface Running {
   client: Client
   newScope(): Scope
-  /** How often each failure was told. */
-  told: Map<string, number>
+  /** How often each failure was told. Those of the page, which may be many, don't silence the others. */
+  told: { main: Map<string, number>; page: Map<string, number> }
 }
 
 const TIME_TO_SEND = 2000
@@ -73,7 +73,7 @@ export class MainSentryAdapter extends ReportContext implements CrashReporter {
       .then(running => {
         if (!running) return
         const failure = normalizeErrorForSentry(error)
-        if (!isNews(running, tags.operation, failure)) return
+        if (!isNews(running.told.main, tags.operation, failure)) return
         const scope = running.newScope().setTags(tags).setExtras(extras)
         running.client.captureException(failure, undefined, scope)
       })
@@ -86,7 +86,7 @@ export class MainSentryAdapter extends ReportContext implements CrashReporter {
     const running = await this.running
     if (!running) return
     const { name, message, stack, operation, tags, extras, componentStack } = report
-    if (!isNews(running, operation, report, tags.errorBoundary ? 1 : MOST_OF_THE_SAME)) return
+    if (!isNews(running.told.page, operation, report, tags.errorBoundary ? 1 : MOST_OF_THE_SAME)) return
 
     const scope = running
       .newScope()
@@ -154,7 +154,7 @@ export class MainSentryAdapter extends ReportContext implements CrashReporter {
     client.init()
     return {
       client,
-      told: new Map(),
+      told: { main: new Map(), page: new Map() },
       newScope: () => new Scope().setTags({ platform: 'desktop', app_version: version, error_source: 'main' }),
     }
   }
@@ -180,7 +180,7 @@ const tagsOf = ({ domain, operation, handled, priority }: FailurePlace) => ({
 })
 
 /** Notes that a failure is told, unless it was often enough. */
-function isNews({ told }: Running, operation = '', { name, message }: Error, most = MOST_OF_THE_SAME): boolean {
+function isNews(told: Map<string, number>, operation = '', { name, message }: Error, most = MOST_OF_THE_SAME): boolean {
   const failure = JSON.stringify([operation, name, cutText(message, LONGEST_MESSAGE)])
   const times = told.get(failure) ?? 0
   if (times >= most || told.size >= MOST_FAILURES) return false

@@ -24,11 +24,15 @@ const ENGINE_WORDS = `
 
 const ALWAYS_KEPT = [...ENGINE_WORDS.split(/\s+/), ...Object.keys(constants.errno)]
 
-/** The message with "…" for all that the program didn't say itself. Short numbers stay: they are codes and counts. */
+/**
+ * The message with "…" for all that the program didn't say itself. Short numbers stay, as they are codes and counts;
+ * several in a row are the address of a machine, a telephone or a date.
+ */
 export async function keepOwnWords(message: string, frames: readonly StackFrame[]): Promise<string> {
   const code = await Promise.all(frames.slice(-PLACES).map(readSurroundings))
   const own = new Set([...ALWAYS_KEPT, ...(code.join(' ').match(WORD) ?? [])])
   return message
+    .replace(/\d+(?:[^\p{L}\d]+\d+)+/gu, '…')
     .replace(WORD, word => (own.has(word) || /^\d{1,3}$/.test(word) ? word : '…'))
     .replace(/…(?:[^\p{L}\p{N}…]*…)+/gu, '…')
 }
