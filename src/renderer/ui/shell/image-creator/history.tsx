@@ -147,9 +147,12 @@ const RecordCard = memo(({ record, modelName, isCurrent, isPanel, onOpen }: Reco
   const { id, prompt, generatedImages, generatedImageThumbnails, createdAt } = record
   const card = useRef<HTMLDivElement>(null)
   const remove = runAction(() => keepFocusNear(card.current, '.history-delete', () => deleteRecord(id)))
+  const question = record.source
+    ? t('Delete this record? Its images disappear from the chat, too.')
+    : t('Delete this record?')
   const askAndRemove = async () => {
-    const question = { title: t('Delete this record?'), confirmText: t('Delete'), danger: true }
-    if (await openDialog('confirm', question)) remove()
+    const dialog = { title: question, confirmText: t('Delete'), danger: true }
+    if (await openDialog('confirm', dialog)) remove()
   }
   const deleteButton = (
     <ActionIcon
@@ -179,7 +182,7 @@ const RecordCard = memo(({ record, modelName, isCurrent, isPanel, onOpen }: Reco
       </button>
       {isPanel ? (
         <PopoverConfirm
-          title={t('Delete this record?')}
+          title={question}
           confirmButtonText={t('Delete')}
           confirmButtonColor="parlane-error"
           onConfirm={remove}

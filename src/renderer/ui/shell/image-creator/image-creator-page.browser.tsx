@@ -84,6 +84,17 @@ test('who takes away one picture after the other with the keyboard stays among t
   await expect.poll(() => remove.elements().map(element => element === document.activeElement)).toEqual([true])
 })
 
+test('who deletes pictures that a chat shows reads that they are gone from there, too', async () => {
+  const source = { type: 'parlane_cli', sessionId: 'chat', toolCallId: 'call' }
+  await store([draw(4, 4)], { prompt: 'Asked for in a chat', source })
+  showCreator()
+  const remove = page.getByRole('button', { name: 'Delete: Asked for in a chat' })
+  await expect.element(remove).toBeInTheDocument()
+  remove.element().focus()
+  await userEvent.keyboard('{Enter}')
+  await expect.poll(() => document.querySelector('[role=dialog]')?.textContent).toContain('Its images disappear')
+})
+
 test('a request holds fourteen pictures, whatever else people pick, and leaving the page gives them back', async () => {
   const shown = showCreator()
   const field = await vi.waitUntil(() => document.querySelector<HTMLElement>('input[type=file]'))
