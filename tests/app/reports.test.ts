@@ -10,6 +10,9 @@ const PRIVATE = 'Dear doctor, my key is zx81-qwertz-4711 and lies in /home/ann/l
 /** Of them nothing may be found in what has left. */
 const PRIVATE_WORDS = /doctor|zx81|qwertz|\bann\b|letters|chat-0|broken-message/i
 
+/** As the client's queue holds them. */
+const MOST_REPORTS_AT_ONCE = 64
+
 let isSilent = false
 let reports: ReportService
 let program: Program
@@ -110,7 +113,19 @@ test('what people use is told while they allow it, and a service that does not a
     }
   })
   await expect.poll(() => names().length - answered).toBe(20)
+
+  const reported = crashes().length
+  await page.evaluate(() => {
+    for (let failure = 0; failure < 100; failure++) {
+      setTimeout(() => {
+        throw new Error(`Failure ${failure}`)
+      })
+    }
+  })
+  await expect.poll(() => crashes().length - reported).toBeGreaterThanOrEqual(MOST_REPORTS_AT_ONCE)
   await page.getByTestId('message-input').fill('Still here')
+  await allow(false)
+  expect(crashes().length - reported).toBe(MOST_REPORTS_AT_ONCE)
 })
 
 const listPrivate = () => reports.arrived.map(({ text }) => text).filter(text => PRIVATE_WORDS.test(text))
