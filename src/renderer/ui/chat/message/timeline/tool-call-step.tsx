@@ -58,6 +58,7 @@ const imageTaskOutcomes: Record<ImageTaskState, StepOutcome> = {
   interrupted: 'failed',
   failed: 'failed',
   done: 'succeeded',
+  gone: 'stopped',
 }
 
 interface ToolCallStepContentProps extends ToolCallStepProps {

@@ -6,7 +6,7 @@ import type { PlainTextKey } from '../../../../locales/text-keys'
 import type { Translate } from '../../../../locales/translate'
 
 /** How pictures stand that a model has asked for. "Resumable" ones are made by a service while nobody asks it for them. */
-export type ImageTaskState = 'running' | 'resumable' | 'interrupted' | 'failed' | 'done'
+export type ImageTaskState = 'running' | 'resumable' | 'interrupted' | 'failed' | 'done' | 'gone'
 
 interface Known {
   /** Null when there is none, nothing while it is being read. */
@@ -17,10 +17,11 @@ interface Known {
 
 export function getImageTaskState({ record, isCurrent }: Known): ImageTaskState {
   if (record === undefined) return 'running'
-  if (record?.status === 'done') return 'done'
-  if (record?.status === 'error') return 'failed'
-  if (record && isCurrent) return 'running'
-  return record?.taskId ? 'resumable' : 'interrupted'
+  if (record === null) return 'gone'
+  if (record.status === 'done') return 'done'
+  if (record.status === 'error') return 'failed'
+  if (isCurrent) return 'running'
+  return record.taskId ? 'resumable' : 'interrupted'
 }
 
 export function useImageTask({ recordId }: AcceptedImageTask) {
@@ -36,6 +37,7 @@ const texts = {
   interrupted: 'Image generation interrupted',
   failed: 'Image generation failed',
   done: 'Image generated',
+  gone: 'File no longer available',
 } as const satisfies Record<ImageTaskState, PlainTextKey>
 
 export const describeImageTask = (state: ImageTaskState, t: Translate): string => t(texts[state])
