@@ -11,6 +11,7 @@ import {
 import { ApiError } from '../../errors/errors'
 import { ParlaneAIAPIError } from '../../errors/hosted-service-errors'
 import type { ModelApiStyle } from '../../providers/provider-records'
+import { normalizePlausibleProvider } from '../../providers/shipped-names'
 import type { MessageContentPart } from '../../session/message'
 import type { ToolUseScope } from '../../session/model-call-result'
 import type {
@@ -274,7 +275,7 @@ export abstract class AbstractAISDKModel<Options extends ModelOptions = ModelOpt
       scope.setTag('error_operation', 'chat_completion')
       scope.setTag('error_priority', 'high')
       scope.setTag('error_handled', 'true')
-      scope.setTag('provider_name', providerId?.startsWith('custom-provider-') ? 'custom' : (providerId ?? 'unknown'))
+      scope.setTag('provider_name', normalizePlausibleProvider(providerId))
       scope.setExtra('messageCount', messageCount)
       this.dependencies.sentry.captureException(error)
     })

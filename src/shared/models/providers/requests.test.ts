@@ -605,3 +605,22 @@ test.each([
   expect(sent[0]?.headers).toMatchObject({ 'api-key': 'secret-key' })
   expect(sent[0]?.headers).not.toHaveProperty('authorization')
 })
+
+test('a reply that fails for no known reason is reported without the name of people’s own provider', async () => {
+  const scope = { setTag: vi.fn(), setExtra: () => {} }
+  const sentry = { captureException: () => {}, withScope: (callback: (to: typeof scope) => void) => callback(scope) }
+  const model = getModel(
+    { provider: 'home-of-ann', modelId: 'm' },
+    {
+      providers: { 'home-of-ann': { apiKey: 'key', apiHost: service.origin, models: [{ modelId: 'm' }] } },
+      customProviders: [{ id: 'home-of-ann', name: 'Ann', type: 'openai', isCustom: true }],
+    },
+    { uuid: 'test' },
+    { ...dependencies, sentry },
+  )
+  const onResultChange = () => {
+    throw new Error('Odd')
+  }
+  await expect(model.chat(question, { onResultChange })).rejects.toThrow('Odd')
+  expect(scope.setTag).toHaveBeenCalledWith('provider_name', 'custom')
+})

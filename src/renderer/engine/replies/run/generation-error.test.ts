@@ -61,3 +61,14 @@ test.each([
     expect(reports[0]).toContain(`"tool_name":"${told}"`)
   },
 )
+
+test.each([
+  ['claude', 'claude'],
+  ['home-of-ann', 'custom'],
+])('a failure of the provider %s is reported as one of %s', (provider, told) => {
+  const reports: string[] = []
+  setLogSink(async (_, line) => void reports.push(line))
+  handleGenerationError(new Error('Odd'), reply, { provider })
+  setLogSink(undefined)
+  expect(reports[0]).toContain(`"provider":"${told}"`)
+})

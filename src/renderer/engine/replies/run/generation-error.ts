@@ -1,6 +1,7 @@
 import { ApiError, BaseError, NetworkError, OCRError } from '../../../../shared/errors/errors'
 import { extractStreamErrorMessage } from '../../../../shared/models/call/error-message'
 import { isExpectedGenerationError } from '../../../../shared/models/generation/expected-errors'
+import { normalizePlausibleProvider } from '../../../../shared/providers/shipped-names'
 import type { Message, MessageToolCallPart } from '../../../../shared/session/message'
 import {
   resolveCommandApprovalMode,
@@ -59,7 +60,7 @@ function report(error: unknown, settings: SessionSettings, operation: FailedOper
     captureAgentModeException(error, { provider, model, agentMode, fullAccess, ...failed })
     return
   }
-  const tags = provider ? { provider: provider.startsWith('custom-provider-') ? 'custom' : provider } : undefined
+  const tags = provider ? { provider: normalizePlausibleProvider(provider) } : undefined
   reportError(error, { domain: 'ai-generation', operation: operationType ?? 'generation', priority: 'high', tags })
 }
 
