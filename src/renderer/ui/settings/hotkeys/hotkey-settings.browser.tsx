@@ -12,6 +12,7 @@ const marks = page.getByRole('img', { name: 'Another action has the same keys.' 
 async function choose(action: string, keys: string) {
   await row(action).getByRole('button').click()
   await page.getByRole('menuitem', { name: keys, exact: true }).click()
+  await expect.element(page.getByRole('menu')).not.toBeInTheDocument()
 }
 
 beforeEach(async () => {
