@@ -60,6 +60,10 @@ test.each([
   await page.evaluate(() => location.assign('#/session/sea'))
   await page.getByTestId(TestId.message.item).nth(1).waitFor()
   await page.locator('.background-picture[style*="blob:"]').waitFor({ state: 'attached' })
+  // Whatever still fades lies over the colours.
+  await page.waitForFunction(() =>
+    document.getAnimations().every(({ effect }) => effect?.getComputedTiming().endTime === Number.POSITIVE_INFINITY),
+  )
   const pixels = (await page.screenshot()).toString('base64')
   const { unreadable, steps, edge } = await page.evaluate(examine, pixels)
   expect(unreadable).toEqual([])
