@@ -53,6 +53,7 @@ describeDesktop('the running program', () => {
   })
 
   test('the global shortcut does the same, with any lock key on', async () => {
+    await wait(500) // while the window still comes up, which nothing tells from outside, another wish is passed over
     await desktop.press('alt+grave')
     await expect.poll(focused).toBe(null)
     await desktop.press('Num_Lock')
