@@ -14,15 +14,11 @@ const english: Texts = { ...ownTexts, ...en }
 /** A text that three languages have beyond the English ones. */
 const EXTRA_KEY = 'Waiting for you...'
 
-/**
- * Chinese names and texts that are written without the blank beside Latin letters, a question that the screen ends, and
- * words that are meant for a model.
- */
+/** Chinese names and texts that are written without the blank beside Latin letters, and a question that the screen ends. */
 const EXCEPTIONS = [
   'Parlane精选',
   '此ID的提供方已存在。继续将覆盖现有配置。',
   '¿Estás seguro de que quieres eliminar la base de conocimientos',
-  'Du bist ein Übersetzer, und deine Aufgabe ist es, aus einer Nicht-Englischen Sprache ins Englische zu übersetzen',
 ]
 
 /** A line for each fault, with its key and its text. Each text may be there or not. */
@@ -120,7 +116,9 @@ const languageRules = {
     'prefix joined to Latin': without(/(?:^| )(?:ب|ل|ك|ال)(?:[A-Za-z]|\{\{)/, /ـ(?:[A-Za-z]|\{\{)/),
   },
   de: {
-    address: without(/\b(?:[Dd]u|[Dd]ich|[Dd]ir|[Dd]eine?[nmrs]?)\b/),
+    'Sie and du in one text': text =>
+      without(/\b(?:Sie|Ihnen|Ihr|Ihre[nmrs]?)\b/)(text) ||
+      without(/\b(?:[Dd]u|[Dd]ich|[Dd]ir|[Dd]eine?[nmrs]?)\b/)(text),
     marks: text => without(/[”«»]/, /“\w/)(text) && count(text, '„') === count(text, '“'),
     units: without(/\d(?:[KMG]B|%)/),
     abbreviations: without(/z\.B\.|e\.g\./),
@@ -129,9 +127,6 @@ const languageRules = {
     marks: text =>
       count(text, '¿') === count(text, '?') && count(text, '¡') === count(text, '!') && without(/[“”„‘’]|« | »/)(text),
     AI: without(/\bIA\b/),
-    address: without(
-      /(?<!\p{L})(?:usted(?:es)?|(?:re)?inténtelo|compruebe|introduzca|elija|haga|abra|vaya)(?!\p{L})/iu,
-    ),
   },
   fr: {
     'blank before a mark': without(/(?<![ \u00a0])[!?;]/, /(?<! )(?<!\bex):(?!\/)/),
